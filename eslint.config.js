@@ -1,0 +1,43 @@
+import prettier from 'eslint-config-prettier'
+import vue from 'eslint-plugin-vue'
+import { defineConfig } from 'eslint/config'
+import ts from 'typescript-eslint'
+
+/** Only the platform layer touches what a phone or browser gives; everything else asks it. */
+const platformOnly = [
+  'localStorage',
+  'sessionStorage',
+  'history',
+  'fetch',
+  'XMLHttpRequest',
+  'indexedDB',
+  'alert',
+  'confirm',
+  'prompt',
+]
+
+export default defineConfig(
+  { ignores: ['dist', 'data', 'node_modules', '.cache'] },
+  ts.configs.recommended,
+  vue.configs['flat/recommended'],
+  {
+    files: ['**/*.vue'],
+    languageOptions: { parserOptions: { parser: ts.parser } },
+  },
+  {
+    rules: {
+      'no-undef': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      'vue/no-v-html': 'error',
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+    },
+  },
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/platform/**', '**/*.test.ts'],
+    rules: { 'no-restricted-globals': ['error', ...platformOnly] },
+  },
+  prettier,
+)

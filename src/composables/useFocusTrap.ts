@@ -1,0 +1,42 @@
+import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
+
+const focusable =
+  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
+
+/** Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes. */
+export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen: () => boolean): void {
+  let before: Element | null = null
+
+  const release = () => {
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    before = null
+  }
+
+  watch(
+    isOpen,
+    async (open) => {
+      if (!open) return release()
+      before = document.activeElement
+      await nextTick()
+      if (!layer.value?.contains(document.activeElement)) layer.value?.focus({ preventScroll: true })
+    },
+    { immediate: true },
+  )
+  onBeforeUnmount(release)
+
+  watch(
+    layer,
+    (element) =>
+      element?.addEventListener('keydown', (event) => {
+        if (event.key !== 'Tab') return
+        const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter(
+          (stop) => stop.offsetParent,
+        )
+        const edge = event.shiftKey ? stops[0] : stops.at(-1)
+        if (document.activeElement !== edge && document.activeElement !== element) return
+        event.preventDefault()
+        ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
+      }),
+    { flush: 'post' },
+  )
+}

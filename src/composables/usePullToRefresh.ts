@@ -1,0 +1,84 @@
+import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
+
+interface Options {
+  enabled: () => boolean
+  refreshing: Ref<boolean>
+  onRefresh: () => void
+}
+
+/** How far a finger pulls, in pixels, before letting go refreshes. */
+const threshold = 64
+const furthest = 96
+
+/** Pulling a scroller down at its top: gives how far the indicator hangs out, and whether a finger holds it. */
+export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, options: Options) {
+  const distance = shallowRef(0)
+  const held = shallowRef(false)
+  let startX = 0
+  let startY = 0
+  let follows: boolean | undefined
+
+  function start(event: TouchEvent) {
+    const touch = event.touches[0]
+    follows = undefined
+    if (!touch || event.touches.length > 1 || !options.enabled() || options.refreshing.value) follows = false
+    startX = touch?.clientX ?? 0
+    startY = touch?.clientY ?? 0
+  }
+
+  function move(event: TouchEvent) {
+    const touch = event.touches[0]
+    if (follows === false || !touch || !scroller.value) return
+    const down = touch.clientY - startY
+    if (follows === undefined) {
+      const isDownward = down > 6 && down > Math.abs(touch.clientX - startX)
+      if (!isDownward && Math.abs(down) <= 6) return
+      follows =
+        isDownward && scroller.value.scrollTop <= 0 && !isInsideScrolledArea(event.target, scroller.value)
+      if (!follows) return
+    }
+    if (event.cancelable) event.preventDefault()
+    held.value = true
+    distance.value = Math.min(furthest, Math.max(0, down) * 0.5)
+  }
+
+  function end() {
+    if (!held.value) return
+    held.value = false
+    if (distance.value >= threshold * 0.75) {
+      options.refreshing.value = true
+      options.onRefresh()
+    }
+    distance.value = 0
+  }
+
+  const listeners = { touchstart: start, touchmove: move, touchend: end, touchcancel: end } as const
+  const attach = (element: HTMLElement | undefined, action: 'addEventListener' | 'removeEventListener') => {
+    for (const [name, listener] of Object.entries(listeners)) {
+      element?.[action](name, listener as EventListener, { passive: name !== 'touchmove' })
+    }
+  }
+  watch(
+    scroller,
+    (element, former) => {
+      attach(former, 'removeEventListener')
+      attach(element, 'addEventListener')
+    },
+    { immediate: true, flush: 'post' },
+  )
+  onBeforeUnmount(() => attach(scroller.value, 'removeEventListener'))
+
+  return { distance, held }
+}
+
+/** An area of its own under the finger that isn't at its top scrolls itself first. */
+function isInsideScrolledArea(target: EventTarget | null, outer: HTMLElement): boolean {
+  for (
+    let element = target as HTMLElement | null;
+    element && element !== outer;
+    element = element.parentElement
+  ) {
+    if (element.scrollTop > 0) return true
+  }
+  return false
+}

@@ -1,0 +1,77 @@
+import { keepFile, readFile } from './files'
+import type { PhoneHost, PickedFile } from './host'
+
+const notAvailable = async (what: string): Promise<never> => {
+  throw { errMsg: `${what}:fail not available in a browser` }
+}
+
+function pick(accept: string, count: number): Promise<PickedFile[]> {
+  return new Promise((resolve, reject) => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = accept
+    input.multiple = count > 1
+    input.addEventListener('change', () => {
+      const files = [...(input.files ?? [])].slice(0, count)
+      resolve(files.map((file) => ({ path: keepFile(file), name: file.name, size: file.size })))
+    })
+    input.addEventListener('cancel', () => reject({ errMsg: 'choose:fail cancel' }))
+    input.click()
+  })
+}
+
+/** Any browser, on a phone or on a desk. */
+export const browserHost: PhoneHost = {
+  systemInfo: () => ({
+    system: /\(([^;)]+)/.exec(navigator.userAgent)?.[1] ?? 'Web',
+    platform: 'web',
+    hostName: 'browser',
+    language: navigator.language,
+  }),
+  networkType() {
+    if (!navigator.onLine) return 'none'
+    const connection = (navigator as Navigator & { connection?: { effectiveType?: string } }).connection
+    return connection?.effectiveType ?? 'unknown'
+  },
+  async copyText(text) {
+    try {
+      await navigator.clipboard.writeText(text)
+    } catch {
+      throw { errMsg: 'copyText:fail the browser refused' }
+    }
+  },
+  choosePictures: ({ count }) => pick('image/png,image/jpeg,image/bmp', count),
+  async chooseFile({ extensions }) {
+    const [file] = await pick(extensions.map((extension) => `.${extension}`).join(','), 1)
+    return file ?? Promise.reject({ errMsg: 'choose:fail cancel' })
+  },
+  scanCode: () => notAvailable('scanCode'),
+  async openAddress(address) {
+    const opened = window.open(address, '_blank', 'noopener,noreferrer')
+    // A window without opener is never handed back; only an address of another scheme can be told to have failed.
+    if (opened === null && !/^https?:/i.test(address))
+      throw { errMsg: 'openAddress:fail no app takes this address' }
+  },
+  async openFile(path, name) {
+    const file = await readFile(path)
+    if (!file) throw { errMsg: 'openFile:fail file not found' }
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(file)
+    link.download = name
+    link.click()
+    setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+  },
+  async lockOrientation(orientation) {
+    const screenOrientation = screen.orientation as ScreenOrientation & {
+      lock?: (kind: string) => Promise<void>
+    }
+    if (orientation === 'any') screenOrientation.unlock()
+    else await screenOrientation.lock?.(orientation)
+  },
+  vibrate: () => void navigator.vibrate?.(15),
+  signInProviders: () => [],
+  signInWithWeChat: () => notAvailable('signIn'),
+  signInWithApple: () => notAvailable('signIn'),
+  isWeChatInstalled: () => false,
+  exitApp: () => window.close(),
+}

@@ -1,0 +1,37 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+
+/** The named events of the app with what they carry. */
+export interface AppEvents {
+  'auth:expired': { wasLoggedIn: boolean }
+  'auth:logout': undefined
+  'auth:user-switch': undefined
+  transactionListNeedRefresh: undefined
+  dividend_recorded: undefined
+}
+
+type Listener<Name extends keyof AppEvents> = (payload: AppEvents[Name]) => void
+
+const listeners = new Map<keyof AppEvents, Set<Listener<never>>>()
+
+/** Listens until the returned function is called or the component that listens is gone. */
+export function onEvent<Name extends keyof AppEvents>(name: Name, listener: Listener<Name>): () => void {
+  const group = listeners.get(name) ?? new Set()
+  listeners.set(name, group.add(listener))
+  const stop = () => void group.delete(listener)
+  if (getCurrentScope()) onScopeDispose(stop)
+  return stop
+}
+
+/** Calls every listener before it returns; one that throws doesn't stop the others. */
+export function emitEvent<Name extends keyof AppEvents>(
+  name: Name,
+  ...[payload]: undefined extends AppEvents[Name] ? [] : [AppEvents[Name]]
+): void {
+  for (const listener of [...(listeners.get(name) ?? [])]) {
+    try {
+      ;(listener as Listener<Name>)(payload as AppEvents[Name])
+    } catch (error) {
+      console.error(`[Events] "${name}" listener failed:`, error)
+    }
+  }
+}

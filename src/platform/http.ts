@@ -1,0 +1,129 @@
+import { readFile } from './files'
+
+export interface HttpCall {
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  /** Query parameters of a GET, the JSON body of any other method. */
+  data?: unknown
+  /** Milliseconds; 60 seconds when absent. */
+  timeout?: number
+}
+
+export interface HttpAnswer {
+  statusCode: number
+  data: unknown
+  headers: Record<string, string>
+}
+
+/** What a call rejects with when no answer came; `errMsg` contains "timeout" when it took too long. */
+export interface HttpFailure {
+  errMsg: string
+}
+
+/** One finished call, as observers see it. */
+export interface HttpRecord {
+  url: string
+  method: string
+  startedAt: number
+  duration: number
+  statusCode?: number
+  errMsg?: string
+  data?: unknown
+}
+
+type Transport = (request: Request) => Response | Promise<Response>
+
+const defaultTimeout = 60_000
+const online: Transport = (request) => fetch(request)
+const observers = new Set<(record: HttpRecord) => void>()
+let transport = online
+
+/** Tests send every call to a backend in the same process; without an argument calls go out again. */
+export function setTransport(replacement: Transport = online): void {
+  transport = replacement
+}
+
+/** Tells the observer of every call once it has ended. */
+export function observeHttp(observer: (record: HttpRecord) => void): () => void {
+  observers.add(observer)
+  return () => observers.delete(observer)
+}
+
+/** Every status is an answer; only a missing answer rejects, with an `HttpFailure`. */
+export function httpRequest(call: HttpCall): Promise<HttpAnswer> {
+  const method = (call.method ?? 'GET').toUpperCase()
+  const isRead = method === 'GET' || method === 'HEAD'
+  const url = isRead ? withQuery(call.url, call.data) : call.url
+  const body = isRead || call.data === undefined ? undefined : JSON.stringify(call.data)
+  return send(url, { method, headers: call.headers, body }, call.timeout)
+}
+
+export interface Upload {
+  url: string
+  /** The reference of a picked or kept file. */
+  filePath: string
+  name: string
+  formData?: Record<string, string>
+  headers?: Record<string, string>
+  timeout?: number
+}
+
+/** Posts one file as a multipart field, behind its form fields. */
+export async function uploadFile(upload: Upload): Promise<HttpAnswer> {
+  const file = await readFile(upload.filePath)
+  if (!file) throw { errMsg: 'uploadFile:fail file not found' } satisfies HttpFailure
+  const form = new FormData()
+  for (const [name, value] of Object.entries(upload.formData ?? {})) form.append(name, value)
+  form.append(upload.name, file, 'name' in file ? String(file.name) : 'file')
+  return send(upload.url, { method: 'POST', headers: upload.headers, body: form }, upload.timeout)
+}
+
+async function send(url: string, init: RequestInit, timeout = defaultTimeout): Promise<HttpAnswer> {
+  const startedAt = Date.now()
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), timeout)
+  const report = (outcome: Partial<HttpRecord>) => {
+    const record = {
+      url,
+      method: init.method ?? 'GET',
+      startedAt,
+      duration: Date.now() - startedAt,
+      ...outcome,
+    }
+    for (const observer of observers) observer(record)
+  }
+  try {
+    const address = new URL(url, location.href)
+    const response = await transport(new Request(address, { ...init, signal: abort.signal }))
+    const data = parseBody(await response.text())
+    report({ statusCode: response.status, data })
+    return { statusCode: response.status, data, headers: Object.fromEntries(response.headers) }
+  } catch (error) {
+    const reason = abort.signal.aborted ? 'timeout' : error instanceof Error ? error.message : String(error)
+    const failure: HttpFailure = { errMsg: `request:fail ${reason}` }
+    report(failure)
+    throw failure
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function parseBody(text: string): unknown {
+  if (!text) return ''
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+function withQuery(url: string, data: unknown): string {
+  if (data === null || typeof data !== 'object') return url
+  const query = new URLSearchParams()
+  for (const [name, value] of Object.entries(data)) {
+    if (value !== undefined && value !== null) query.append(name, String(value))
+  }
+  const text = query.toString()
+  return text ? `${url}${url.includes('?') ? '&' : '?'}${text}` : url
+}

@@ -1,0 +1,163 @@
+import {
+  getCurrentInstance,
+  inject,
+  nextTick,
+  onBeforeMount,
+  onBeforeUnmount,
+  onMounted,
+  shallowRef,
+  type InjectionKey,
+  type ShallowRef,
+} from 'vue'
+import { takeBackPress, type BackHandler } from './backPress'
+import type { Route } from './pages'
+import type { Query } from './query'
+
+export interface ShowEvent {
+  /** False when the page comes back to the front. */
+  first: boolean
+}
+
+type Listeners<T = void> = Set<(event: T) => void>
+
+/** What one page tells its components, and what they may ask of it. */
+export interface PageLife {
+  id: number
+  route: Route
+  query: Query
+  /** The page is on top and the app in front. */
+  visible: ShallowRef<boolean>
+  /** The element that scrolls the page. */
+  scroller: ShallowRef<HTMLElement | undefined>
+  refreshing: ShallowRef<boolean>
+  show(): void
+  hide(): void
+  on: {
+    show: Listeners
+    hide: Listeners
+    pullDown: Listeners
+    reachBottom: Listeners
+    scroll: Listeners<number>
+  }
+}
+
+export const pageLifeKey: InjectionKey<PageLife> = Symbol('page life')
+
+export function createPageLife(id: number, route: Route, query: Query): PageLife {
+  const visible = shallowRef(true)
+  const on: PageLife['on'] = {
+    show: new Set(),
+    hide: new Set(),
+    pullDown: new Set(),
+    reachBottom: new Set(),
+    scroll: new Set(),
+  }
+  const change = (value: boolean, listeners: Listeners) => {
+    if (visible.value === value) return
+    visible.value = value
+    for (const listener of [...listeners]) listener()
+  }
+  return {
+    id,
+    route,
+    query,
+    visible,
+    scroller: shallowRef(),
+    refreshing: shallowRef(false),
+    show: () => change(true, on.show),
+    hide: () => change(false, on.hide),
+    on,
+  }
+}
+
+/** The page that the calling component stands on; only inside a component's setup. */
+export function usePage(): PageLife {
+  const life = findPage()
+  if (!life) throw new Error('usePage needs a component on a page')
+  return life
+}
+
+/** Like `usePage`, for components that also stand outside of pages. */
+export function findPage(): PageLife | undefined {
+  return getCurrentInstance() ? inject(pageLifeKey, undefined) : undefined
+}
+
+/** Once, before the page is drawn for the first time. */
+export function onLoad(listener: (query: Query) => void): void {
+  const { query } = usePage()
+  onBeforeMount(() => listener(query))
+}
+
+/** Each time the page comes to the front, also when the app returns from the background. */
+export function onShow(listener: (event: ShowEvent) => void): void {
+  whenShown(usePage(), listener)
+}
+
+/** `onShow` for the frame around a page, which knows the page's life without standing on it. */
+export function whenShown(life: PageLife, listener: (event: ShowEvent) => void): void {
+  let first = true
+  const tell = () => {
+    const event = { first }
+    first = false
+    listener(event)
+  }
+  onMounted(() => {
+    life.on.show.add(tell)
+    if (life.visible.value) tell()
+  })
+  onBeforeUnmount(() => life.on.show.delete(tell))
+}
+
+/** Once, when the page is drawn. */
+export function onReady(listener: () => void): void {
+  onMounted(() => void nextTick(listener))
+}
+
+/** Another page covers this one, or the app goes to the background. */
+export function onHide(listener: () => void): void {
+  subscribe(usePage().on.hide, listener)
+}
+
+/** The page closes. */
+export function onUnload(listener: () => void): void {
+  onBeforeUnmount(listener)
+}
+
+/** The user pulled the page down; it shows that it refreshes until `stopPullDownRefresh`. */
+export function onPullDownRefresh(listener: () => void): void {
+  subscribe(usePage().on.pullDown, listener)
+}
+
+/** Returns the function that ends the refresh shown by the page of the calling component. */
+export function usePullDownRefresh(): { stopPullDownRefresh: () => void; startPullDownRefresh: () => void } {
+  const life = usePage()
+  return {
+    stopPullDownRefresh: () => void (life.refreshing.value = false),
+    startPullDownRefresh() {
+      life.refreshing.value = true
+      for (const listener of [...life.on.pullDown]) listener()
+    },
+  }
+}
+
+/** The end of the page is in sight; also when its content is shorter than the screen. */
+export function onReachBottom(listener: () => void): void {
+  subscribe(usePage().on.reachBottom, listener)
+}
+
+export function onPageScroll(listener: (top: number) => void): void {
+  subscribe(usePage().on.scroll, listener)
+}
+
+/** Takes the back press while the component is mounted; true keeps the page. */
+export function onBackPress(handler: BackHandler): void {
+  const page = findPage()?.id
+  let stop: (() => void) | undefined
+  onMounted(() => (stop = takeBackPress(handler, page)))
+  onBeforeUnmount(() => stop?.())
+}
+
+function subscribe<T>(listeners: Listeners<T>, listener: (event: T) => void): void {
+  onMounted(() => listeners.add(listener))
+  onBeforeUnmount(() => listeners.delete(listener))
+}

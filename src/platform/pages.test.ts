@@ -1,0 +1,145 @@
+import { beforeEach, expect, test } from 'vitest'
+import { takeBackPress } from './backPress'
+import { memoryHistory, type PageHistory } from './pageHistory'
+import {
+  afterNavigation,
+  guardNavigation,
+  installPages,
+  livePages,
+  navigateBack,
+  navigateTo,
+  openFirstPage,
+  pressBack,
+  redirectTo,
+  reLaunch,
+  switchTab,
+  topPage,
+  type Route,
+} from './pages'
+
+const route = (path: string, tab?: number): Route => ({
+  path,
+  title: path,
+  tab,
+  load: async () => ({ name: path }),
+})
+const routes = [route('home', 0), route('me', 1), route('detail'), route('settings')]
+
+let history: PageHistory
+const top = () => topPage.value!
+const start = async (address = '') => {
+  history = memoryHistory(address)
+  installPages({ routes, history })
+  await openFirstPage('home')
+}
+
+beforeEach(() => start())
+
+test('pages below the top stay alive, and one route can be on the stack twice', async () => {
+  const home = top()
+  await navigateTo('detail?id=1')
+  const first = top()
+  await navigateTo('/settings')
+  await navigateTo('detail', { id: 2 })
+  expect(top()).not.toBe(first)
+  expect(top().query).toEqual({ id: '2' })
+  expect(livePages.value).toHaveLength(4)
+
+  await navigateBack(2)
+  expect(top()).toBe(first)
+  expect(first.life.visible.value).toBe(true)
+  await navigateBack(9)
+  expect(top()).toBe(home)
+  expect(livePages.value).toEqual([home])
+})
+
+test('a tab keeps its page until a relaunch makes all of them anew', async () => {
+  const home = top()
+  await switchTab('me')
+  await navigateTo('detail')
+  await switchTab('home')
+  expect(top()).toBe(home)
+  expect(livePages.value.map((page) => page.route.path)).toEqual(['home', 'me'])
+  await reLaunch('home')
+  expect(top()).not.toBe(home)
+  expect(livePages.value).toEqual([top()])
+})
+
+test('show and hide tell each page what it needs to know', async () => {
+  const said: string[] = []
+  const home = top()
+  home.life.on.show.add(() => said.push('home shows'))
+  home.life.on.hide.add(() => said.push('home hides'))
+  await navigateTo('detail')
+  await redirectTo('settings')
+  await navigateBack()
+  expect(said).toEqual(['home hides', 'home shows'])
+})
+
+test.each([
+  ['an unknown page', () => navigateTo('nowhere'), 'not found'],
+  ['a tab opened like a page', () => navigateTo('me'), 'is a tab page'],
+  ['a page opened like a tab', () => switchTab('detail'), 'is no tab page'],
+  ['a page that the guard refuses', () => navigateTo('settings?x=1'), 'refused'],
+])('%s rejects, and hooks hear of it', async (_, navigate, reason) => {
+  const ends: boolean[] = []
+  guardNavigation((url) => url !== '/settings')
+  afterNavigation((_kind, succeeded) => ends.push(succeeded))
+  const before = top()
+  await expect(navigate()).rejects.toMatchObject({ errMsg: expect.stringContaining(reason) })
+  expect(top()).toBe(before)
+  expect(ends).toEqual([false])
+})
+
+test('a query arrives decoded once, whoever wrote it', async () => {
+  const address = 'https://example.com/?a=1&b=%20'
+  await navigateTo(`detail?id=a1&title=收益 100%&url=${encodeURIComponent(address)}`)
+  expect(top().query).toEqual({ id: 'a1', title: '收益 100%', url: address })
+  await navigateTo('detail', { title: '50%25+1', empty: undefined, zero: 0 })
+  expect(top().query).toEqual({ title: '50%25+1', zero: '0' })
+})
+
+test('a reloaded page comes back with its query, and back still leads to the page before it', async () => {
+  await navigateTo('settings')
+  await navigateTo('detail', { data: 'x'.repeat(5000), id: 7 })
+  expect(history.address()).toBe('detail')
+
+  installPages({ routes, history })
+  await openFirstPage('home')
+  expect(top().route.path).toBe('detail')
+  expect(top().query.id).toBe('7')
+  await navigateBack()
+  expect(top().route.path).toBe('settings')
+  await navigateBack()
+  expect(top().route.path).toBe('home')
+})
+
+test('a linked page opens by its address, an unknown one leads home', async () => {
+  await start('detail?id=3')
+  expect(top().query).toEqual({ id: '3' })
+  await pressBack()
+  expect(top().route.path).toBe('home')
+  await start('nowhere')
+  expect(top().route.path).toBe('home')
+})
+
+test('the newest open sheet takes the back press, then the page closes', async () => {
+  await navigateTo('detail')
+  const closed: string[] = []
+  const sheet = (name: string, page = top().id) => {
+    const stop = takeBackPress(() => {
+      closed.push(name)
+      stop()
+      return true
+    }, page)
+  }
+  sheet('below', livePages.value[0]!.id)
+  sheet('first')
+  sheet('second')
+  await pressBack()
+  await pressBack()
+  expect(closed).toEqual(['second', 'first'])
+  expect(top().route.path).toBe('detail')
+  await pressBack()
+  expect(top().route.path).toBe('home')
+})

@@ -1,0 +1,289 @@
+import { computed, markRaw, shallowReactive, shallowRef, type Component } from 'vue'
+import { offerBackPress } from './backPress'
+import { browserHistory, type HistoryStep, type PageHistory } from './pageHistory'
+import { createPageLife, type PageLife } from './pageLife'
+import { formatQuery, readTarget, type Query, type QueryInput } from './query'
+
+/** A page as the route table lists it. */
+export interface Route {
+  /** Without a leading slash. */
+  path: string
+  title: string
+  load: () => Promise<Component>
+  /** The place in the tab bar, for the four tab pages. */
+  tab?: number
+  pullDown?: boolean
+  darkPullDown?: boolean
+  /** The page may turn to landscape. */
+  turns?: boolean
+  /** The page keeps the system's navigation bar. */
+  systemBar?: boolean
+}
+
+/** A live page. One route can be on the stack several times. */
+export interface PageEntry {
+  id: number
+  route: Route
+  query: Query
+  component: Component
+  life: PageLife
+}
+
+export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
+
+/** What a refused or failed navigation rejects with. */
+export interface NavigationFailure {
+  errMsg: string
+}
+
+interface NavigationOptions {
+  /** Keeps the query out of the address, as long ones always are. */
+  private?: boolean
+}
+
+type Guard = (url: string, kind: Navigation) => boolean
+type CompletionHook = (kind: Navigation, succeeded: boolean) => void
+
+/** Queries beyond this stay in the history's memory: whole chart data sets travel in some. */
+const longestAddress = 400
+
+const pages = shallowReactive({
+  /** Every live page, in the order in which they were opened. */
+  live: [] as PageEntry[],
+  /** What lies on top of one another; the last is on screen. */
+  stack: [] as PageEntry[],
+})
+
+export const livePages = computed(() => pages.live)
+export const topPage = computed(() => pages.stack.at(-1))
+/** How the latest change of page came about, for the motion that explains it. */
+export const lastNavigation = shallowRef<Navigation>('reLaunch')
+
+let routes = new Map<string, Route>()
+let history: PageHistory
+/** How far the page on top is from the first step of the history. */
+let depth = 0
+let pageCount = 0
+/** Navigations happen one after the other, so that the history and the stack can't part. */
+let queue: Promise<unknown> = Promise.resolve()
+let guards: Guard[] = []
+let completionHooks: CompletionHook[] = []
+
+export interface PagesOptions {
+  routes: Route[]
+  history?: PageHistory
+}
+
+/** Sets the route table; `openFirstPage` opens a page. Whatever was open before is gone. */
+export function installPages(options: PagesOptions): void {
+  routes = new Map(options.routes.map((route) => [route.path, route]))
+  history = options.history ?? browserHistory()
+  history.listen((step) => void enqueue(() => follow(step)))
+  guards = []
+  completionHooks = []
+  depth = 0
+  pages.live = []
+  pages.stack = []
+}
+
+/** Opens the page that the address names, or else the entry page. */
+export async function openFirstPage(entryPath: string): Promise<void> {
+  const step = history.current()
+  const address = history.address()
+  depth = step?.depth ?? 0
+  const target = step ?? (address ? readTarget(address) : undefined)
+  if (target) {
+    const opened = await enqueue(() => open('reLaunch', target.path, target.query, {}, depth)).then(
+      () => true,
+      () => false,
+    )
+    if (opened) return
+  }
+  await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
+}
+
+/** Asked in front of every navigation but going back; false refuses it. */
+export function guardNavigation(guard: Guard): void {
+  guards.push(guard)
+}
+
+/** Told after each navigation, whatever came of it. */
+export function afterNavigation(hook: CompletionHook): void {
+  completionHooks.push(hook)
+}
+
+/** Opens a page on top of the current one. */
+export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+  return navigate('navigateTo', url, query, options)
+}
+
+/** Opens a page in place of the current one. */
+export function redirectTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+  return navigate('redirectTo', url, query, options)
+}
+
+/** Closes every page, the tabs too, and opens one anew. */
+export function reLaunch(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+  return navigate('reLaunch', url, query, options)
+}
+
+/** Shows a tab page, as the user left it, and closes what lies above. */
+export function switchTab(url: string): Promise<void> {
+  return navigate('switchTab', url)
+}
+
+/** Closes pages from the top; the first one stays. */
+export function navigateBack(count = 1): Promise<void> {
+  return complete('navigateBack', async () => {
+    const steps = Math.min(count, depth)
+    if (steps <= 0) return
+    await history.go(-steps)
+    await arrive(history.current(), depth - steps)
+  })
+}
+
+/** The user pressed back: an open sheet or the page itself may take the press, else the page closes. */
+export async function pressBack(): Promise<void> {
+  if (offerBackPress(topPage.value?.id)) return
+  if (depth > 0) await navigateBack()
+  else if (topPage.value?.route.tab === undefined) await reLaunch(firstTab())
+}
+
+function firstTab(): string {
+  return [...routes.values()].find((route) => route.tab === 0)?.path ?? ''
+}
+
+function navigate(
+  kind: Navigation,
+  url: string,
+  query?: QueryInput,
+  options: NavigationOptions = {},
+): Promise<void> {
+  return complete(kind, async () => {
+    const target = readTarget(url, query)
+    await open(kind, target.path, target.query, options)
+  })
+}
+
+async function complete(kind: Navigation, work: () => Promise<void>): Promise<void> {
+  let succeeded = false
+  try {
+    await enqueue(work)
+    succeeded = true
+  } finally {
+    for (const hook of completionHooks) hook(kind, succeeded)
+  }
+}
+
+function enqueue<T>(work: () => Promise<T>): Promise<T> {
+  const result = queue.then(work)
+  queue = result.catch(() => {})
+  return result
+}
+
+function fail(kind: Navigation, reason: string): NavigationFailure {
+  return { errMsg: `${kind}:fail ${reason}` }
+}
+
+async function open(
+  kind: Navigation,
+  path: string,
+  query: Query,
+  options: NavigationOptions,
+  atDepth?: number,
+): Promise<void> {
+  if (!guards.every((guard) => guard(`/${path}`, kind))) throw fail(kind, 'refused')
+  const route = routes.get(path)
+  if (!route) throw fail(kind, `page "${path}" is not found`)
+  if (kind === 'switchTab' && route.tab === undefined) throw fail(kind, `"${path}" is no tab page`)
+  if ((kind === 'navigateTo' || kind === 'redirectTo') && route.tab !== undefined) {
+    throw fail(kind, `"${path}" is a tab page`)
+  }
+  const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
+  const page = kept ?? (await createPage(kind, route, query))
+
+  if (kind === 'reLaunch' || kind === 'switchTab') {
+    const target = atDepth ?? 0
+    if (depth > target) await history.go(target - depth)
+    depth = target
+  } else if (kind === 'navigateTo') {
+    depth += 1
+  }
+  const step: HistoryStep = { depth, path, query }
+  const text = formatQuery(query)
+  const isHidden = options.private || text.length > longestAddress
+  const address = text && !isHidden ? `${path}?${text}` : path
+  if (kind === 'navigateTo') history.push(step, address)
+  else history.replace(step, address)
+
+  const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
+  show(kind, [...below, page])
+}
+
+async function createPage(kind: Navigation, route: Route, query: Query): Promise<PageEntry> {
+  let component: Component
+  try {
+    component = await route.load()
+  } catch (error) {
+    console.error('[Pages] loading failed:', route.path, error)
+    throw fail(kind, 'the page could not be loaded')
+  }
+  const id = ++pageCount
+  return { id, route, query, component: markRaw(component), life: createPageLife(id, route, query) }
+}
+
+/** Puts a new stack on screen; pages that aren't on it any more close, but for tabs. */
+function show(kind: Navigation, stack: PageEntry[]): void {
+  const before = topPage.value
+  const top = stack.at(-1)
+  const kept = kind === 'reLaunch' ? [] : pages.live.filter((page) => page.route.tab !== undefined)
+  lastNavigation.value = kind
+  pages.live = [...new Set([...kept, ...stack])]
+  pages.stack = stack
+  if (before === top) return
+  if (before && pages.live.includes(before)) before.life.hide()
+  top?.life.show()
+}
+
+/** The user moved in the browser's history: back, forward, or to an address typed by hand. */
+async function follow(step: HistoryStep | undefined): Promise<void> {
+  if (!step) {
+    const target = readTarget(history.address())
+    await open('redirectTo', target.path, target.query, {}).catch(() =>
+      open('reLaunch', target.path, target.query, {}).catch(() => restoreAddress()),
+    )
+    return
+  }
+  const steps = step.depth - depth
+  if (steps < 0 && offerBackPress(topPage.value?.id)) {
+    await history.go(-steps)
+    return
+  }
+  await arrive(step, step.depth)
+}
+
+/** Shows the page of a history step: the live one where there is one, else made anew from what the step remembers. */
+async function arrive(step: HistoryStep | undefined, newDepth: number): Promise<void> {
+  const closing = depth - newDepth
+  depth = newDepth
+  if (closing > 0 && closing < pages.stack.length) {
+    show('navigateBack', pages.stack.slice(0, -closing))
+    return
+  }
+  if (!step) return
+  const route = routes.get(step.path)
+  if (!route || !guards.every((guard) => guard(`/${step.path}`, 'reLaunch'))) return
+  const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
+  const page = live ?? (await createPage('navigateBack', route, step.query))
+  show(closing > 0 ? 'navigateBack' : 'navigateTo', closing > 0 ? [page] : [...pages.stack, page])
+}
+
+function restoreAddress(): void {
+  const top = topPage.value
+  if (!top) return
+  const text = formatQuery(top.query)
+  history.replace(
+    { depth, path: top.route.path, query: top.query },
+    text ? `${top.route.path}?${text}` : top.route.path,
+  )
+}

@@ -1,0 +1,49 @@
+import { fileAddress, keepFile, readFile } from './files'
+
+export interface PictureInfo {
+  width: number
+  height: number
+  size: number
+  /** Such as "jpeg" or "png". */
+  type: string
+}
+
+async function drawable(path: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = fileAddress(path)
+  await image.decode().catch(() => {
+    throw { errMsg: 'pictureInfo:fail not a picture' }
+  })
+  return image
+}
+
+export async function pictureInfo(path: string): Promise<PictureInfo> {
+  const [image, file] = await Promise.all([drawable(path), readFile(path)])
+  return {
+    width: image.naturalWidth,
+    height: image.naturalHeight,
+    size: file?.size ?? 0,
+    type: file?.type.replace('image/', '') ?? '',
+  }
+}
+
+/** Draws the picture anew as a JPEG; what was transparent becomes white. Quality is between 0 and 1. */
+export async function encodeJpeg(
+  path: string,
+  options: { width: number; height: number; quality: number },
+): Promise<{ path: string; size: number }> {
+  const image = await drawable(path)
+  const canvas = document.createElement('canvas')
+  canvas.width = options.width
+  canvas.height = options.height
+  const context = canvas.getContext('2d')
+  if (!context) throw { errMsg: 'encodeJpeg:fail no canvas' }
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, options.width, options.height)
+  context.drawImage(image, 0, 0, options.width, options.height)
+  const blob = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', options.quality),
+  )
+  if (!blob) throw { errMsg: 'encodeJpeg:fail' }
+  return { path: keepFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
+}

@@ -1,0 +1,27 @@
+/** Local key-value storage. Values come back with their type; a missing key reads as undefined. */
+
+export function readItem(key: string): unknown {
+  const text = localStorage.getItem(key)
+  if (text === null) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** Throws when the device refuses, for instance because its storage is full. */
+export function writeItem(key: string, value: unknown): void {
+  if (value === undefined) localStorage.removeItem(key)
+  else localStorage.setItem(key, JSON.stringify(value))
+}
+
+export function removeItem(key: string): void {
+  localStorage.removeItem(key)
+}
+
+export function storageKeys(): string[] {
+  return Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index)).filter(
+    (key): key is string => key !== null,
+  )
+}

@@ -1,0 +1,39 @@
+import { reactive, readonly } from 'vue'
+
+/** The window in pixels, kept up to date. */
+const size = reactive({
+  width: window.innerWidth,
+  height: window.innerHeight,
+  /** What the on-screen keyboard covers: it pans the page and never squeezes it. */
+  keyboardHeight: 0,
+})
+
+export const windowInfo = readonly(size)
+
+const widestPhone = 600
+
+function measure(): void {
+  size.width = window.innerWidth
+  size.height = window.innerHeight
+  const view = window.visualViewport
+  const covered = view && view.scale === 1 ? window.innerHeight - view.height - view.offsetTop : 0
+  // A browser's own bars come and go by less than this.
+  size.keyboardHeight = covered > 100 ? Math.round(covered) : 0
+  document.documentElement.style.setProperty('--keyboard', `${size.keyboardHeight}px`)
+}
+
+window.addEventListener('resize', measure)
+window.visualViewport?.addEventListener('resize', measure)
+window.visualViewport?.addEventListener('scroll', measure)
+
+/** Layout units in pixels: 750 span a phone's width, wider screens count as 375 pixels wide. */
+export function unitsToPixels(units: number): number {
+  if (units === 750) return size.width
+  return (units * (size.width > widestPhone ? 375 : size.width)) / 750
+}
+
+/** The pixels that the status bar takes at the top of the screen. */
+export function statusBarHeight(): number {
+  const value = getComputedStyle(document.documentElement).getPropertyValue('--safe-top')
+  return Number.parseFloat(value) || 0
+}

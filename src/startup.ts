@@ -1,0 +1,120 @@
+import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
+import { installPhoneHost } from '@/platform/host'
+import { onEvent } from '@/platform/events'
+import { httpRequest } from '@/platform/http'
+import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
+import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
+import { signInPage } from '@/routes'
+import { useThemeStore } from '@/stores/theme'
+import { getUserMe, useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { initAppVersion } from '@/utils/app-version'
+import { storage } from '@/utils/storage'
+
+/** Pages that a signed-out user may open. */
+const routeWhitelist = {
+  paths: ['/pages/login/login', '/pages/home/home', '/pages/my/my', '/subpages/my/about/about'],
+  folder: '/subpages/common/',
+}
+
+let _identifying = false
+let _sessionStartTime: number | undefined
+
+/** Once, when the process starts. */
+export function onLaunch(): void {
+  installSimulatedPhone()
+  installRouteGuard()
+  onEvent('auth:expired', askToSignInAgain)
+  useThemeStore().init()
+  void initAppVersion()
+  console.log(`[App] ${ENV_MODE} ${ENV_NAME} ${API_BASE_URL}`)
+  const settings = storage.get('userSettings')
+  if (settings?.hideAmountByDefault === true) useUserStore().setHideAssets(true)
+  analytics.init({
+    enabled: ENV_MODE !== 'local' || import.meta.env.VITE_TELEMETRY === 'true',
+    sampleRate: 100,
+    batchSize: 10,
+    flushInterval: 30,
+    debug: ENV_MODE === 'local',
+  })
+  void checkIdentity()
+  warmUp()
+}
+
+/** Each time the app comes to the foreground. */
+export function onShow(): void {
+  _sessionStartTime ??= Date.now()
+  void checkIdentity()
+  try {
+    useThemeStore().applyNativeTheme()
+  } catch (error) {
+    console.warn('[theme] App onShow 刷新原生样式失败:', error)
+  }
+}
+
+/** Each time the app goes to the background. */
+export function onHide(): void {
+  console.log('App Hide')
+  if (_sessionStartTime !== undefined) void analytics.sessionEnd(Date.now() - _sessionStartTime, 0)
+}
+
+/** Keeps a signed-out user away from every page but a few: the sign-in page opens instead. */
+export function installRouteGuard(): void {
+  guardNavigation((url) => {
+    const isOpen = routeWhitelist.paths.includes(url) || url.startsWith(routeWhitelist.folder)
+    if (isOpen || useUserStore().isLoggedIn) return true
+    setTimeout(() => void navigateTo(signInPage))
+    return false
+  })
+}
+
+/** The sign-in page opens at most once between two sign-ins, however many calls find the token expired. */
+function askToSignInAgain({ wasLoggedIn }: { wasLoggedIn: boolean }): void {
+  const user = useUserStore()
+  if (!wasLoggedIn || user.authPromptShown) return
+  user.authPromptShown = true
+  if (topPage.value?.route.path !== signInPage) void navigateTo(signInPage)
+}
+
+/** Asks the backend who is signed in; what fails here is never shown. */
+export async function checkIdentity(): Promise<void> {
+  const user = useUserStore()
+  if (!user.token) {
+    console.log('App: No token found, skipping identity check.')
+    return
+  }
+  if (_identifying) return
+  _identifying = true
+  user.setAuthChecking(true)
+  const { token } = user
+  try {
+    const profile = await getUserMe()
+    if (user.token !== token) return
+    if (profile) {
+      user.setUserInfo(profile)
+      analytics.identify(profile.id)
+    } else console.error('App: getUserMe returned empty')
+  } catch (error) {
+    console.error('App: Identity Check Failed:', error)
+  } finally {
+    _identifying = false
+    user.setAuthChecking(false)
+  }
+}
+
+/** Wakes the service and opens the connection before the first real call. */
+function warmUp(): void {
+  if (!API_BASE_URL || API_BASE_URL.includes('127.0.0.1')) return
+  httpRequest({ url: `${API_BASE_URL}/health`, timeout: 2000 }).then(
+    () => console.log('[App] Warmup request sent'),
+    () => {},
+  )
+}
+
+/** At a desk, `?phone=ios` in the address shows the app as on that phone, until the window closes. */
+function installSimulatedPhone(): void {
+  if (ENV_MODE !== 'local') return
+  const phone = new URLSearchParams(location.search).get('phone')
+  if (phone === 'ios' || phone === 'android' || phone === 'harmony')
+    installPhoneHost(simulatedHost(phone satisfies SimulatedPhone))
+}

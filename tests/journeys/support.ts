@@ -1,0 +1,107 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { createBackend, type BackendOptions } from '../../backend/app'
+import { findBrowser } from '../../scripts/browser'
+
+export const samplePhone = '13800138000'
+export const code = '123456'
+
+export interface Walk {
+  page: Page
+  browser: Browser
+  /** Where the app stands, without a trailing slash. */
+  address: string
+  /** Opens a page of the app by its path and query. */
+  open(path: string): Promise<void>
+  signIn(identity?: string): Promise<void>
+  end(): Promise<void>
+}
+
+interface WalkOptions extends Partial<BackendOptions> {
+  dark?: boolean
+  width?: number
+  height?: number
+}
+
+/** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
+export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
+  const { dark, width = 390, height = 844, ...settings } = options
+  const backend = createBackend({ file: ':memory:', loginCode: code, appFolder: 'dist', ...settings })
+  const server = createServer(getRequestListener((request) => backend.fetch(request)))
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  const browser = await chromium.launch({
+    executablePath: await findBrowser(),
+    args: [
+      '--disable-gpu',
+      '--disable-quic',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+    ],
+  })
+  const context = await browser.newContext({
+    viewport: { width, height },
+    hasTouch: true,
+    isMobile: width < 600,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+    colorScheme: dark ? 'dark' : 'light',
+  })
+  const page = await context.newPage()
+  page.setDefaultTimeout(15_000)
+
+  const open = async (path: string) => {
+    await page.goto(`${address}/#/${path}`)
+    await page.locator('.page').first().waitFor()
+  }
+
+  return {
+    page,
+    browser,
+    address,
+    open,
+    async signIn(identity = samplePhone) {
+      await signInByToken(page, address, identity)
+    },
+    async end() {
+      await browser.close()
+      await close(server)
+      backend.close()
+    },
+  }
+}
+
+/** Signs in over the API and hands the app what its sign-in page would have stored. */
+async function signInByToken(page: Page, address: string, identity: string): Promise<void> {
+  const post = async (path: string, body: object) => {
+    const answer = await fetch(`${address}/api/v1${path}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${await answer.text()}`)
+    return answer.json()
+  }
+  await post('/otp/send', { receiver: identity, purpose: 'login' })
+  const { access_token, user } = (await post('/auth/login/otp', { identity, code })) as Record<
+    string,
+    unknown
+  >
+  await page.goto(`${address}/static/icon.svg`)
+  await page.evaluate(
+    ([token, profile]) => {
+      localStorage.setItem('auth_token', JSON.stringify(token))
+      localStorage.setItem('user_info', JSON.stringify(profile))
+    },
+    [access_token, user],
+  )
+}
+
+function close(server: Server): Promise<void> {
+  server.closeAllConnections()
+  return new Promise((resolve) => server.close(() => resolve()))
+}

@@ -1,0 +1,28 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import { layoutUnits } from './scripts/rpx.ts'
+
+const modes = ['local', 'test', 'prod']
+
+export default defineConfig(() => {
+  const mode = process.env.VELMORA_MODE ?? 'local'
+  if (!modes.includes(mode))
+    throw new Error(`VELMORA_MODE is "${mode}"; it must be one of ${modes.join(', ')}`)
+  return {
+    plugins: [vue()],
+    resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+    define: { __ENV_MODE__: JSON.stringify(mode) },
+    css: { postcss: { plugins: [layoutUnits()] } },
+    server: {
+      host: '127.0.0.1',
+      proxy: { '/api': `http://127.0.0.1:${process.env.PORT ?? '8000'}` },
+    },
+    build: { target: 'es2022', chunkSizeWarningLimit: 700 },
+    test: {
+      environment: 'happy-dom',
+      include: ['src/**/*.test.ts', 'backend/**/*.test.ts'],
+      setupFiles: ['tests/setup.ts'],
+    },
+  }
+})
