@@ -1,0 +1,93 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { getRequestListener } from '@hono/node-server'
+import { Hono } from 'hono'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { startWalk } from '../../tests/journeys/support'
+import { median, type Row } from './table'
+
+const runs = 5
+const bareFolder = '.cache/bare'
+
+interface Start {
+  bytes: number
+  firstPaint: number
+  ready: number
+}
+
+/** Opens an address as a phone with a quarter of this machine's speed and an empty cache would. */
+export async function measureStart(page: Page, address: string, readyWhen: string): Promise<Start> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Network.enable')
+  await session.send('Network.setCacheDisabled', { cacheDisabled: true })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const loads = new Map<string, { script: boolean; bytes: number }>()
+  session.on('Network.responseReceived', ({ requestId, type }) =>
+    loads.set(requestId, { script: type === 'Script' || type === 'Stylesheet', bytes: 0 }),
+  )
+  session.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    const load = loads.get(requestId)
+    if (load) load.bytes = encodedDataLength
+  })
+  await page.goto('about:blank')
+  await page.goto(address, { waitUntil: 'commit' })
+  await page.locator(readyWhen).first().click({ trial: true })
+  const ready = await page.evaluate(() => performance.now())
+  const bytes = [...loads.values()].filter((load) => load.script).reduce((sum, load) => sum + load.bytes, 0)
+  const firstPaint = await page.evaluate(
+    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? Number.NaN,
+  )
+  await session.detach()
+  return { bytes, firstPaint, ready }
+}
+
+async function serveBarePage() {
+  await build({
+    configFile: false,
+    root: 'scripts/bench/bare',
+    logLevel: 'warn',
+    build: { outDir: `../../../${bareFolder}`, emptyOutDir: true },
+  })
+  const files = new Hono().use(serveStatic({ root: bareFolder }))
+  const server = createServer(getRequestListener(files.fetch))
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server }
+}
+
+/** From a cold start until the home tab can be tapped, beside a bare page of the same framework. */
+export async function benchStartup(): Promise<Row[]> {
+  const bare = await serveBarePage()
+  const walk = await startWalk()
+  const app: Start[] = []
+  const nothing: Start[] = []
+  for (let run = 0; run < runs; run++) {
+    nothing.push(await measureStart(walk.page, bare.address, 'button'))
+    app.push(await measureStart(walk.page, walk.address, '.tab-bar button'))
+  }
+  await walk.end()
+  bare.server.close()
+  const figure = (starts: Start[], name: keyof Start) => median(starts.map((start) => start[name]))
+  return [
+    {
+      what: 'script and style before the home tab',
+      app: figure(app, 'bytes') / 1000,
+      bare: figure(nothing, 'bytes') / 1000,
+      unit: 'kB',
+      budget: 180,
+    },
+    {
+      what: 'cold start to first paint',
+      app: figure(app, 'firstPaint'),
+      bare: figure(nothing, 'firstPaint'),
+      unit: 'ms',
+    },
+    {
+      what: 'cold start to a tap on the home tab',
+      app: figure(app, 'ready'),
+      bare: figure(nothing, 'ready'),
+      unit: 'ms',
+    },
+  ]
+}

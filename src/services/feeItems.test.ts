@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { buildFeeItemList, noFeeItemPrefs, readFeeItemPrefs, toFeeItemPrefs } from './feeItems'
+
+const items = [
+  { key: 'commission', label: '佣金' },
+  { key: 'stamp', label: '印花税' },
+  { key: 'other', label: '其他费', optional: true },
+]
+
+test('a setting of any form reads as clean preferences', () => {
+  expect(readFeeItemPrefs(undefined, 'hk_connect')).toEqual(noFeeItemPrefs)
+  const setting = { hk_connect: { hidden: ['a', 3, null], enabled: 'x', labels: { a: '甲', b: 1 } } }
+  expect(readFeeItemPrefs(setting, 'hk_connect')).toEqual({
+    hidden: ['a'],
+    enabled: [],
+    order: [],
+    labels: { a: '甲' },
+  })
+})
+
+test('what the user arranges comes back the same', () => {
+  const rows = buildFeeItemList(items, noFeeItemPrefs)
+  expect(rows.map((row) => row.visible)).toEqual([true, true, false])
+  const [commission, stamp, other] = rows as [(typeof rows)[0], (typeof rows)[0], (typeof rows)[0]]
+  const arranged = [
+    { ...other, visible: true, label: ' 平台费 ' },
+    { ...stamp, visible: false },
+    { ...commission, label: '佣金' },
+  ]
+  const prefs = toFeeItemPrefs(arranged)
+  expect(prefs).toEqual({
+    order: ['other', 'stamp', 'commission'],
+    labels: { other: '平台费' },
+    enabled: ['other'],
+    hidden: ['stamp'],
+  })
+  expect(buildFeeItemList(items, prefs).map(({ label, visible }) => [label, visible])).toEqual([
+    ['平台费', true],
+    ['印花税', false],
+    ['佣金', true],
+  ])
+})

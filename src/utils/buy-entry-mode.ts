@@ -1,0 +1,63 @@
+import { readItem, writeItem } from '@/platform/storage'
+
+/** Whether a buy is entered by its shares or by its amount; the other one follows. */
+export const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const
+export type BuyEntryMode = (typeof buyEntryModes)[keyof typeof buyEntryModes]
+
+const key = 'record.buy_entry_mode'
+
+export function getBuyEntryMode(): BuyEntryMode {
+  try {
+    return readItem(key) === buyEntryModes.AMOUNT ? buyEntryModes.AMOUNT : buyEntryModes.SHARES
+  } catch {
+    return buyEntryModes.SHARES
+  }
+}
+
+export function setBuyEntryMode(mode: BuyEntryMode): void {
+  if (!Object.values(buyEntryModes).includes(mode)) return
+  try {
+    writeItem(key, mode)
+  } catch (error) {
+    console.warn('录入口径记忆写入失败:', error)
+  }
+}
+
+type Figure = number | string | null | undefined
+
+const isAboveZero = (value: number) => Number.isFinite(value) && value > 0
+const feeOf = (fee: Figure) => (Number.isFinite(Number(fee)) ? Number(fee) : 0)
+const isBlank = (value: Figure) => value === undefined || value === null || String(value).trim() === ''
+
+export function calcBuyAmount(trade: { quantity: Figure; price: Figure; fee?: Figure }): number | null {
+  const [quantity, price] = [Number(trade.quantity), Number(trade.price)]
+  if (!isAboveZero(quantity) || !isAboveZero(price)) return null
+  return Math.round((quantity * price + feeOf(trade.fee)) * 100 + 1e-9) / 100
+}
+
+export function calcBuyQuantity(trade: {
+  amount: Figure
+  price: Figure
+  fee?: Figure
+}): { net: number; quantity: number } | null {
+  const [amount, price] = [Number(trade.amount), Number(trade.price)]
+  const net = amount - feeOf(trade.fee)
+  if (!isAboveZero(amount) || !isAboveZero(price) || net <= 0) return null
+  return { net, quantity: Math.round((net / price) * 10000 + 1e-9) / 10000 }
+}
+
+export function calcFeeRatePercent({ fee, net }: { fee: Figure; net: Figure }): number | null {
+  if (isBlank(fee) || isBlank(net)) return null
+  const [charged, base] = [Number(fee), Number(net)]
+  if (!Number.isFinite(charged) || charged < 0 || !isAboveZero(base)) return null
+  const rate = Math.round((charged / base) * 100 * 10000) / 10000
+  return rate > 100 ? null : rate
+}
+
+/** Anything but a number of 0 or more comes back as it is. */
+export function roundRate2<T>(value: T): T | number {
+  const rate = Number(value)
+  return Number.isFinite(rate) && rate >= 0 && !isBlank(value as Figure)
+    ? Math.round(rate * 100) / 100
+    : value
+}
