@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { buildFeeItemList, noFeeItemPrefs, readFeeItemPrefs, toFeeItemPrefs } from './feeItems'
 
 const items = [
-  { key: 'commission', label: '佣金' },
-  { key: 'stamp', label: '印花税' },
+  { key: 'commission', label: '佣金', optional: false },
+  { key: 'stamp', label: '印花税', optional: false },
   { key: 'other', label: '其他费', optional: true },
 ]
 

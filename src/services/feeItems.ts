@@ -1,12 +1,6 @@
-/** The items of an itemised fee list, and how each user wants to see them. */
+import type { FeeItem } from '@/records/transaction'
 
-/** One item as the backend lists it for a scene and a direction. */
-export interface FeeItem {
-  key: string
-  label: string
-  /** A spare item that stays hidden until the user switches it on; only these can be renamed. */
-  optional?: boolean
-}
+/** The items of an itemised fee list, and how each user wants to see them. */
 
 export interface FeeItemPrefs {
   /** Standard items that the user switched off. */
