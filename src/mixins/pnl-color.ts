@@ -1,7 +1,8 @@
-import { computed, nextTick, onMounted, type ComputedRef, type Ref } from 'vue'
+import { computed, type ComputedRef } from 'vue'
 import { whenShown, type PageLife } from '@/platform/pageLife'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useUserStore } from '@/stores/user'
+import { resolveUserId } from '@/utils/storage'
 
 /** What a root element binds to `data-pnl`: "green-up", or nothing when red is up. */
 export function usePnlColorScheme(): ComputedRef<'green-up' | undefined> {
@@ -9,22 +10,11 @@ export function usePnlColorScheme(): ComputedRef<'green-up' | undefined> {
   return computed(() => (store.isGreenUp ? 'green-up' : undefined))
 }
 
-/** A behaviour of every page: it takes on the user's colours of rises and falls. */
-export function pnlColorMixin(life: PageLife, root: Ref<HTMLElement | null | undefined>): void {
-  const apply = () => {
-    try {
-      const store = usePnlColorStore()
-      const user = useUserStore().userInfo
-      store.syncStyle()
-      store.applyToRoot(root.value ?? undefined)
-      void store.ensureSynced(user?.id ?? user?.user_id ?? '')
-    } catch (error) {
-      console.warn('[pnlColor] 应用涨跌色方案失败:', error)
-    }
-  }
+/** A behaviour of every page: the first one to show asks the server how its user wants rises and falls. */
+export function pnlColorMixin(life: PageLife): void {
   whenShown(life, () => {
-    apply()
-    void nextTick(apply)
+    usePnlColorStore()
+      .ensureSynced(resolveUserId(useUserStore().userInfo))
+      .catch((error) => console.warn('[pnlColor] 应用涨跌色方案失败:', error))
   })
-  onMounted(apply)
 }

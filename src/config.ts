@@ -1,0 +1,32 @@
+/** Where a build finds its service; fixed when it is made and never changed while it runs. */
+interface EnvConfig {
+  name: string
+  apiUrl: string
+  webUrl: string
+  helpSiteUrl: string
+}
+
+const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000' }
+const helpSiteUrl = import.meta.env.VITE_HELP_SITE_URL || 'https://help.velmora.example'
+
+export const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
+  local: { name: '本地开发 (Local)', ...loopback, helpSiteUrl },
+  test: { name: '测试环境（已下线）', ...loopback, helpSiteUrl },
+  prod: {
+    name: '生产 (Prod)',
+    apiUrl: import.meta.env.VITE_API_URL || 'https://api.velmora.example/api/v1',
+    webUrl: import.meta.env.VITE_WEB_URL || 'https://api.velmora.example',
+    helpSiteUrl,
+  },
+}
+
+export const ENV_MODE = __ENV_MODE__
+const config = ENV_CONFIGS[ENV_MODE]
+
+/** At a desk the page itself often comes from the local backend: then that one answers, whatever its port. */
+const ownBackend = ENV_MODE === 'local' && /^https?:$/.test(location.protocol) ? location.origin : undefined
+
+export const ENV_NAME = config.name
+export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
+export const WEB_URL = ownBackend ?? config.webUrl
+export const HELP_SITE_URL = config.helpSiteUrl

@@ -1,0 +1,166 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { onEvent } from '@/platform/events'
+import type { PendingTransaction } from '@/records/transaction'
+import { getStoredUser } from '@/utils/credentials'
+import { request } from '@/utils/request'
+import { readSwrCache, removeSwrCache, resolveUserId, writeSwrCache } from '@/utils/swrCache'
+
+const cacheKey = 'pending_tx_cache'
+const staleAfter = 30_000
+
+export interface RefreshResult {
+  ok: boolean
+  /** A call was made, or joined. */
+  fetched: boolean
+  /** The answer came, but something newer had happened. */
+  discarded?: boolean
+  error?: unknown
+}
+
+const unchanged: RefreshResult = { ok: true, fetched: false }
+
+/** Entries that can be completed first, then the latest. */
+function sorted(list: unknown): PendingTransaction[] {
+  const entries = (Array.isArray(list) ? list : []).filter((entry): entry is PendingTransaction =>
+    Boolean(entry?.id),
+  )
+  const descending = (a = '', b = '') => (a < b ? 1 : a > b ? -1 : 0)
+  return entries.sort(
+    (a, b) =>
+      Number(b.nav_ready) - Number(a.nav_ready) ||
+      descending(a.nav_date, b.nav_date) ||
+      descending(a.create_time, b.create_time),
+  )
+}
+
+/** The signed-in user's trades that wait for their price. */
+export const usePendingTxStore = defineStore('pendingTx', () => {
+  const items = shallowRef<PendingTransaction[]>([])
+  /** When `items` was last known to be true; 0 before the first answer. */
+  const loadedAt = ref(0)
+  const hydrated = ref(false)
+  const hydratedFor = ref('')
+  const loading = ref(false)
+  const lastError = shallowRef<unknown>(null)
+  const hasSnapshot = computed(() => loadedAt.value > 0)
+  const navReadyCount = computed(() => items.value.filter((entry) => entry.nav_ready).length)
+
+  let inFlight: Promise<RefreshResult> | undefined
+  /** Raised by each refresh, local change and change of user: an answer counts only if nothing did since. */
+  let generation = 0
+
+  const userId = () => resolveUserId(getStoredUser())
+
+  function clear(): void {
+    generation += 1
+    inFlight = undefined
+    items.value = []
+    loadedAt.value = 0
+    loading.value = false
+    lastError.value = null
+  }
+
+  function reset(): void {
+    clear()
+    hydrated.value = false
+    hydratedFor.value = ''
+  }
+  onEvent('auth:logout', reset)
+
+  /** Sets up what the device remembers of the current user; a former user's entries are gone. */
+  function hydrate(): void {
+    const user = userId()
+    if (hydrated.value && hydratedFor.value === user) return
+    clear()
+    hydrated.value = true
+    hydratedFor.value = user
+    const copy = readSwrCache<PendingTransaction[]>(cacheKey, user)
+    if (!Array.isArray(copy?.data)) return
+    items.value = sorted(copy.data)
+    loadedAt.value = copy.timestamp
+  }
+
+  function refreshIfStale({ staleMs = staleAfter, force = false } = {}): Promise<RefreshResult> {
+    hydrate()
+    if (inFlight) return inFlight
+    const isFresh = loadedAt.value > 0 && Date.now() - loadedAt.value < staleMs
+    return !force && isFresh ? Promise.resolve(unchanged) : refresh()
+  }
+
+  function refresh(): Promise<RefreshResult> {
+    hydrate()
+    if (!userId()) return Promise.resolve(unchanged)
+    inFlight ??= load().finally(() => (inFlight = undefined))
+    return inFlight
+  }
+
+  async function load(): Promise<RefreshResult> {
+    const mine = ++generation
+    const user = userId()
+    const isCurrent = () => mine === generation && user === userId()
+    loading.value = true
+    try {
+      const answer = await request({ url: '/pending-transactions/' })
+      if (!isCurrent()) return { ok: true, fetched: true, discarded: true }
+      items.value = sorted(answer)
+      loadedAt.value = Date.now()
+      lastError.value = null
+      persist()
+      return { ok: true, fetched: true }
+    } catch (error) {
+      console.warn('[PendingTx] 刷新待补全交易失败:', error)
+      if (isCurrent()) lastError.value = error
+      return { ok: false, fetched: true, error }
+    } finally {
+      loading.value = false
+    }
+  }
+
+  function persist(): void {
+    if (hasSnapshot.value) writeSwrCache(cacheKey, userId(), items.value)
+    else removeSwrCache(cacheKey, userId())
+  }
+
+  function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
+    hydrate()
+    generation += 1
+    items.value = sorted(edit([...items.value]))
+    if (hasSnapshot.value) loadedAt.value = Date.now()
+    persist()
+  }
+
+  function add(entry: PendingTransaction | null | undefined): void {
+    if (entry?.id) change((entries) => [...entries.filter(({ id }) => id !== entry.id), entry])
+  }
+
+  function patch(id: string, changes: Partial<PendingTransaction> | null | undefined): void {
+    const defined = Object.entries(changes ?? {}).filter(([, value]) => value !== undefined)
+    if (!id || defined.length === 0) return
+    change((entries) =>
+      entries.map((entry) => (entry.id === id ? { ...entry, ...Object.fromEntries(defined) } : entry)),
+    )
+  }
+
+  function remove(id: string): void {
+    if (id) change((entries) => entries.filter((entry) => entry.id !== id))
+  }
+
+  return {
+    items,
+    loadedAt,
+    hydrated,
+    hydratedFor,
+    loading,
+    lastError,
+    hasSnapshot,
+    navReadyCount,
+    hydrate,
+    refreshIfStale,
+    refresh,
+    add,
+    patch,
+    remove,
+    reset,
+  }
+})

@@ -1,0 +1,85 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { onEvent } from '@/platform/events'
+import { removeItem, storageKeys } from '@/platform/storage'
+import { getStoredUser } from '@/utils/credentials'
+import { settingsApi } from '@/utils/settings'
+import { storage } from '@/utils/storage'
+
+export type PnlColorScheme = 'red-up' | 'green-up'
+export const pnlSchemeRedUp = 'red-up'
+export const pnlSchemeGreenUp = 'green-up'
+
+const localKey = 'app_pnl_color_scheme'
+const settingKey = 'pnl_color_scheme'
+
+export function normalizePnlScheme(value: unknown): PnlColorScheme {
+  return value === pnlSchemeGreenUp ? pnlSchemeGreenUp : pnlSchemeRedUp
+}
+
+/**
+ * Which colour a rise has. Every root element binds `data-pnl` to it, and the style variables for
+ * rises and falls swap with that attribute.
+ */
+export const usePnlColorStore = defineStore('pnlColor', () => {
+  const scheme = ref(normalizePnlScheme(storage.get(localKey, getStoredUser())))
+  const isGreenUp = computed(() => scheme.value === pnlSchemeGreenUp)
+  const schemeLabel = computed(() => (isGreenUp.value ? '绿涨红跌' : '红涨绿跌'))
+
+  /** Whose choice the server was asked for. */
+  let syncedFor = ''
+  /** Raised by each choice and each change of user: an older answer doesn't undo it. */
+  let generation = 0
+
+  function applyLocal(value: unknown): void {
+    scheme.value = normalizePnlScheme(value)
+    try {
+      storage.set(localKey, scheme.value, getStoredUser())
+    } catch (error) {
+      console.warn('[pnlColor] 本地缓存写入失败:', error)
+    }
+  }
+
+  async function syncFromServer(): Promise<void> {
+    const mine = generation
+    const value = await settingsApi.get(settingKey)
+    if (mine === generation && value && normalizePnlScheme(value) !== scheme.value) applyLocal(value)
+  }
+
+  async function ensureSynced(userId: string): Promise<void> {
+    if (!userId || userId === syncedFor) return
+    syncedFor = userId
+    await syncFromServer()
+  }
+
+  /** Changes the screen at once; false when the server refused and the former scheme is back. */
+  async function setScheme(value: unknown): Promise<boolean> {
+    const former = scheme.value
+    const wanted = normalizePnlScheme(value)
+    const mine = ++generation
+    applyLocal(wanted)
+    if (wanted === former) return true
+    const saved = await settingsApi.set(settingKey, wanted)
+    if (!saved && mine === generation) applyLocal(former)
+    return saved
+  }
+
+  /** No choice of a former user stays on the device. */
+  function reset(): void {
+    generation += 1
+    syncedFor = ''
+    scheme.value = pnlSchemeRedUp
+    try {
+      storageKeys()
+        .filter((key) => key === localKey || key.startsWith(`${localKey}::`))
+        .forEach(removeItem)
+    } catch (error) {
+      console.warn('[pnlColor] 清除本地缓存失败:', error)
+    }
+  }
+
+  onEvent('auth:logout', reset)
+  onEvent('auth:user-switch', reset)
+
+  return { scheme, isGreenUp, schemeLabel, ensureSynced, applyLocal, setScheme, syncFromServer, reset }
+})

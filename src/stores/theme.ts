@@ -1,0 +1,122 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import {
+  onPhoneAppearance,
+  phoneAppearance,
+  setControlStyle,
+  setNavigationBarColor,
+  setPageBackground,
+  setTabBarStyle,
+} from '@/platform/chrome'
+import { afterNavigation, topPage } from '@/platform/pages'
+import { storage } from '@/utils/storage'
+
+export type ThemePreference = 'light' | 'dark' | 'system'
+
+const chromeColors = {
+  light: {
+    navFrontColor: '#000000',
+    navBackgroundColor: '#FFFFFF',
+    tabColor: '#666666',
+    tabSelectedColor: '#1A6DFF',
+    tabBackgroundColor: '#FFFFFF',
+    tabBorderStyle: 'black',
+    pageBackground: '#f7f7f7',
+  },
+  dark: {
+    navFrontColor: '#FFFFFF',
+    navBackgroundColor: '#1E1E1E',
+    tabColor: '#A0A0A0',
+    tabSelectedColor: '#4D8DFF',
+    tabBackgroundColor: '#1E1E1E',
+    tabBorderStyle: 'white',
+    pageBackground: '#121212',
+  },
+} as const
+
+const isTheme = (value: unknown): value is 'light' | 'dark' => value === 'light' || value === 'dark'
+
+/** A phone that can't do one step still gets the others. */
+function guarded(failure: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    console.warn(`[theme] ${failure}:`, error)
+  }
+}
+
+export const useThemeStore = defineStore('theme', () => {
+  const preference = ref(storage.get('app_theme') || 'light')
+  const systemTheme = ref<'light' | 'dark'>('light')
+  const currentTheme = computed(() => (preference.value === 'system' ? systemTheme.value : preference.value))
+
+  function setPreference(value: string): void {
+    preference.value = isTheme(value) || value === 'system' ? value : 'light'
+    storage.set('app_theme', preference.value)
+    applyUIStyle(preference.value)
+    if (preference.value === 'system')
+      guarded('切换跟随系统时读取系统主题失败', () => setSystemTheme(phoneAppearance()))
+    applyNativeTheme()
+    syncHtmlTheme()
+  }
+
+  function applyUIStyle(value: string): void {
+    guarded('设置系统 UI 风格失败', () => setControlStyle(isTheme(value) ? value : 'auto'))
+  }
+
+  function setSystemTheme(value: unknown): void {
+    if (!isTheme(value)) {
+      console.warn('[theme] 忽略非 light/dark 的系统主题值:', value)
+      return
+    }
+    systemTheme.value = value
+    applyNativeTheme()
+    syncHtmlTheme()
+  }
+
+  /** The start page's own mark of the theme follows, for what lies around the app's root. */
+  function syncHtmlTheme(): void {
+    document.documentElement.dataset.theme = currentTheme.value
+  }
+
+  /** Paints what page styles don't reach. */
+  function applyNativeTheme(): void {
+    const colors = chromeColors[currentTheme.value === 'dark' ? 'dark' : 'light']
+    guarded('设置导航栏颜色失败', () =>
+      setNavigationBarColor({ frontColor: colors.navFrontColor, backgroundColor: colors.navBackgroundColor }),
+    )
+    if (topPage.value?.route.tab !== undefined) {
+      guarded('设置 tabBar 样式失败', () =>
+        setTabBarStyle({
+          color: colors.tabColor,
+          selectedColor: colors.tabSelectedColor,
+          backgroundColor: colors.tabBackgroundColor,
+          borderStyle: colors.tabBorderStyle,
+        }),
+      )
+    }
+    guarded('设置窗口背景色失败', () => setPageBackground(colors.pageBackground))
+  }
+
+  function init(): void {
+    applyUIStyle(preference.value)
+    guarded('读取系统主题失败', () => setSystemTheme(phoneAppearance()))
+    guarded('监听系统主题失败', () => onPhoneAppearance(setSystemTheme))
+    applyNativeTheme()
+    syncHtmlTheme()
+    afterNavigation(() => setTimeout(applyNativeTheme))
+  }
+
+  return {
+    preference,
+    systemTheme,
+    currentTheme,
+    dataTheme: currentTheme,
+    setPreference,
+    applyUIStyle,
+    setSystemTheme,
+    applyNativeTheme,
+    syncHtmlTheme,
+    init,
+  }
+})

@@ -1,0 +1,197 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { emitEvent } from '@/platform/events'
+import type { UserProfile } from '@/records/account'
+import type { Currency } from '@/records/market'
+import { analytics } from '@/utils/analytics'
+import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
+import { setDisplayNamePreference, supportedCurrencies } from '@/utils/currency'
+import { beginSession, connectSession, request, type RequestOptions } from '@/utils/request'
+import { settingsApi } from '@/utils/settings'
+import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
+import { clearUserSwrCaches } from '@/utils/swrCache'
+import { useChartCacheStore } from './chartCache'
+
+/** What is hidden on screen: nothing, amounts, or names and codes too. */
+export type DesensitizeLevel = 'none' | 'user_amount' | 'user_full'
+
+export interface OtpRequest {
+  receiver: string
+  purpose: 'login' | 'bind' | 'delete_account'
+}
+
+type FlagKey = {
+  [Key in keyof StorageTable]: StorageTable[Key] extends boolean ? Key : never
+}[keyof StorageTable]
+
+/** A switch of this device: it stays when its user signs out. */
+function deviceFlag(key: FlagKey, initial: boolean) {
+  const stored: unknown = storage.get(key)
+  const flag = ref(stored === undefined || stored === '' ? initial : Boolean(stored))
+  const set = (value: unknown) => {
+    flag.value = Boolean(value)
+    storage.set(key, flag.value)
+  }
+  return [flag, set] as const
+}
+
+export const useUserStore = defineStore('user', () => {
+  const token = ref(getToken())
+  const userInfo = shallowRef<UserProfile | null>(getStoredUser())
+  const isAuthChecking = ref(false)
+  const authPromptShown = ref(false)
+
+  const [userHideAssets, setHideAssets] = deviceFlag('hide_assets', false)
+  const [userHideName, setUserHideName] = deviceFlag('user_hide_name', false)
+  const [displayFxPnl, storeDisplayFxPnl] = deviceFlag('display_fx_pnl', true)
+  const [showSystemTagsOnCard, setShowSystemTagsOnCard] = deviceFlag('show_system_tags_on_card', true)
+  const [showXirrUnavailable, setShowXirrUnavailable] = deviceFlag('show_xirr_unavailable', true)
+  const [autoCollapseCleared, setAutoCollapseCleared] = deviceFlag('auto_collapse_cleared_portfolios', true)
+  const [singlePortfolioMode, setSinglePortfolioMode] = deviceFlag('single_portfolio_mode', false)
+  const [autoCollapseSettled, setAutoCollapseSettled] = deviceFlag('auto_collapse_settled_portfolios', true)
+  const [usAssetDisplayNameEnabled, setUsAssetDisplayNameEnabled] = deviceFlag(
+    'us_asset_display_name_enabled',
+    true,
+  )
+  const mainCurrency = ref(storage.get('display_main_currency') || 'CNY')
+  const profitDisplayDensity = ref(storage.get('profit_display_density') || 'smart')
+
+  const isLoggedIn = computed(() => Boolean(token.value))
+  const hideAssets = computed(() => userHideAssets.value)
+  const desensitizeLevel = computed<DesensitizeLevel>(() => {
+    if (!userHideAssets.value) return 'none'
+    return userHideName.value ? 'user_full' : 'user_amount'
+  })
+
+  setDisplayNamePreference(() => usAssetDisplayNameEnabled.value)
+
+  function setAuthChecking(checking: boolean): void {
+    isAuthChecking.value = checking
+  }
+
+  /** Listeners forget the former user before the new one is there. */
+  function setAuth(newToken: string, user: UserProfile): void {
+    const before = resolveUserId(userInfo.value)
+    const now = resolveUserId(user)
+    beginSession()
+    if (before && now && before !== now) {
+      try {
+        useChartCacheStore().clearAllCache()
+        settingsApi.clearCache()
+        emitEvent('auth:user-switch')
+      } catch (error) {
+        console.warn('切换用户时清除运行时缓存失败:', error)
+      }
+    }
+    token.value = newToken
+    userInfo.value = user
+    authPromptShown.value = false
+    saveToken(newToken)
+    saveStoredUser(user)
+  }
+
+  function setToken(newToken: string): void {
+    token.value = newToken
+    saveToken(newToken)
+  }
+
+  function setUserInfo(user: UserProfile): void {
+    userInfo.value = user
+    saveStoredUser(user)
+  }
+
+  async function fetchUserInfo(): Promise<UserProfile | undefined> {
+    try {
+      const profile = await getUserMe()
+      if (!profile) return undefined
+      setUserInfo(profile)
+      return profile
+    } catch (error) {
+      console.error('Fetch user info failed:', error)
+      throw error
+    }
+  }
+
+  /** Everything of the user is gone before anybody hears of it. */
+  function logout(): void {
+    const former = userInfo.value
+    beginSession()
+    token.value = ''
+    userInfo.value = null
+    clearStoredAuth()
+    try {
+      storage.remove('home_stats_cache')
+      clearUserSwrCaches(former)
+      useChartCacheStore().clearAllCache()
+      settingsApi.clearCache()
+      analytics.clearQueue()
+    } catch (error) {
+      console.warn('清除缓存失败:', error)
+    }
+    emitEvent('auth:logout')
+  }
+
+  function setMainCurrency(code: string | null | undefined): void {
+    const currency = String(code ?? '').toUpperCase() as Currency
+    mainCurrency.value = supportedCurrencies.includes(currency) ? currency : 'CNY'
+    storage.set('display_main_currency', mainCurrency.value)
+  }
+
+  function setProfitDisplayDensity(density: string): void {
+    profitDisplayDensity.value = density
+    storage.set('profit_display_density', density)
+  }
+
+  return {
+    token,
+    userInfo,
+    userHideAssets,
+    userHideName,
+    mainCurrency,
+    displayFxPnl,
+    profitDisplayDensity,
+    showSystemTagsOnCard,
+    showXirrUnavailable,
+    autoCollapseCleared,
+    singlePortfolioMode,
+    autoCollapseSettled,
+    usAssetDisplayNameEnabled,
+    isAuthChecking,
+    authPromptShown,
+    isLoggedIn,
+    hideAssets,
+    desensitizeLevel,
+    setAuthChecking,
+    setAuth,
+    setToken,
+    setUserInfo,
+    fetchUserInfo,
+    logout,
+    toggleHideAssets: () => setHideAssets(!userHideAssets.value),
+    setHideAssets,
+    setUserHideName,
+    setMainCurrency,
+    setDisplayFxPnl: (value: unknown) => storeDisplayFxPnl(value !== false && value !== 'false'),
+    setProfitDisplayDensity,
+    setShowSystemTagsOnCard,
+    setShowXirrUnavailable,
+    setAutoCollapseCleared,
+    setSinglePortfolioMode,
+    setAutoCollapseSettled,
+    setUsAssetDisplayNameEnabled,
+  }
+})
+
+connectSession({
+  isLoggedIn: () => useUserStore().isLoggedIn,
+  signOut: () => useUserStore().logout(),
+})
+
+/** Who is signed in; a failure is told to the caller alone. */
+export function getUserMe(options?: Partial<RequestOptions>): Promise<UserProfile | null> {
+  return request({ url: '/auth/me', hideErrorToast: true, ...options })
+}
+
+export function sendOtp(data: OtpRequest): Promise<unknown> {
+  return request({ url: '/otp/send', method: 'POST', data })
+}

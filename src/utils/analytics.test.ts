@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type * as Http from '@/platform/http'
+import type { Analytics, AnalyticsEvent } from './analytics'
+import { storage } from './storage'
+
+interface Sent {
+  path: string
+  authorization: string | null
+  body: Record<string, unknown> & { events?: AnalyticsEvent[] }
+}
+
+let http: typeof Http
+let analytics: Analytics
+let sent: Sent[]
+/** What the backend answers to every call. */
+let answer: () => Response | Promise<Response>
+
+/** Telemetry lives as long as the app: each test starts the app anew. */
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  answer = () => new Response('{}')
+  const calls: Sent[] = (sent = [])
+  http = await import('@/platform/http')
+  http.setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    const authorization = request.headers.get('Authorization')
+    if (path.startsWith('/analytics')) calls.push({ path, authorization, body: await request.json() })
+    return answer()
+  })
+  analytics = (await import('./analytics')).analytics
+})
+afterEach(() => {
+  vi.clearAllTimers()
+  vi.useRealTimers()
+})
+
+const batches = () => sent.filter(({ path }) => path === '/analytics/events/batch')
+const names = (events: AnalyticsEvent[] = []) => events.map((event) => event.event_name)
+const queued = () => names(analytics.eventQueue)
+/** Lets answers arrive. */
+const settle = () => vi.advanceTimersByTimeAsync(1)
+const trackMany = (count: number) =>
+  Array.from({ length: count }, (_, index) => analytics.track(`event ${index}`))
+
+test('a run is a session; ten events go in one batch, the eleventh waits', async () => {
+  analytics.init()
+  trackMany(11)
+  await settle()
+  expect(sent.map(({ path }) => path)).toEqual(['/analytics/session/start', '/analytics/events/batch'])
+  expect(batches()[0]!.body).toMatchObject({ session_id: analytics.sessionId, app_version: '1.0.0' })
+  expect(batches()[0]!.body.events).toHaveLength(10)
+  expect(queued()).toEqual(['event 10'])
+
+  await analytics.sessionEnd(2900, 0)
+  expect(names(batches()[1]!.body.events)).toEqual(['event 10'])
+  expect(sent.at(-1)).toMatchObject({ path: '/analytics/session/end', body: { duration: 2, page_count: 0 } })
+})
+
+test('a batch that fails four times returns to the front of the queue, which survives a restart', async () => {
+  analytics.init()
+  answer = () => new Response('', { status: 500 })
+  analytics.track('first')
+  analytics.flush()
+  await settle()
+  analytics.track('second')
+  await vi.advanceTimersByTimeAsync(7100)
+  expect(batches()).toHaveLength(4)
+  expect(queued()).toEqual(['first', 'second'])
+  expect(names(storage.get('analytics_event_queue') as AnalyticsEvent[])).toEqual(['first', 'second'])
+})
+
+test('what a user left behind never returns, nor goes out under the next one', async () => {
+  storage.set('auth_token', 'token of the first')
+  analytics.init()
+  answer = () => new Response('', { status: 500 })
+  analytics.track('of the first')
+  analytics.flush()
+  await settle()
+  analytics.clearQueue()
+  storage.set('auth_token', 'token of the second')
+  await vi.advanceTimersByTimeAsync(7100)
+  expect(queued()).toEqual([])
+  expect(new Set(batches().map((batch) => batch.authorization))).toEqual(
+    new Set(['Bearer token of the first']),
+  )
+})
+
+test('an immediate event goes alone and is never queued', async () => {
+  analytics.init()
+  answer = () => new Response('', { status: 500 })
+  analytics.track('waits')
+  analytics.track('urgent', {}, { immediate: true })
+  await vi.advanceTimersByTimeAsync(7100)
+  expect(batches().map(({ body }) => names(body.events))).toEqual(Array(4).fill(['urgent']))
+  expect(queued()).toEqual(['waits'])
+})
+
+test('a full queue loses its oldest events', () => {
+  analytics.init({ batchSize: 1000 })
+  trackMany(201)
+  expect([analytics.eventQueue.length, analytics.droppedCount, queued()[0]]).toEqual([200, 1, 'event 1'])
+})
+
+test('failed calls are reported without their query, an expired token is not', async () => {
+  analytics.init()
+  const call = async (status: number, body: object) => {
+    answer = () => new Response(JSON.stringify(body), { status })
+    await http.httpRequest({ url: 'http://127.0.0.1/api/v1/assets/7?name=secret' })
+  }
+  await call(401, {})
+  await call(200, {})
+  await call(404, { detail: '资产不存在' })
+  answer = () => Promise.reject(new Error('offline'))
+  await http.httpRequest({ url: '/api/v1/tags?q=secret', method: 'post' }).catch(() => {})
+
+  const errors = analytics.eventQueue.map((event) => event.properties)
+  expect(errors).toMatchObject([
+    {
+      error_type: 'api_error',
+      error_code: 404,
+      error_msg: 'HTTP 404',
+      response: '资产不存在',
+      method: 'GET',
+    },
+    { error_type: 'api_error', error_code: 0, error_msg: 'request:fail offline', method: 'POST' },
+  ])
+  expect(JSON.stringify(errors)).not.toContain('secret')
+})
+
+test('switched off, it is silent, and so is the page sampler', async () => {
+  analytics.init({ enabled: false })
+  analytics.trackPageView('/pages/home/index')
+  analytics.track('tap')
+  analytics.trackError('business_error')
+  await analytics.sessionEnd(1000, 0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([sent, analytics.eventQueue]).toEqual([[], []])
+  analytics.identify('7')
+  expect(storage.get('analytics_user_id')).toBe('7')
+})
+
+test('the last flush waits for its answer, but not for ever', async () => {
+  analytics.init()
+  await analytics.flushNow()
+  answer = () => new Promise(() => {})
+  analytics.track('last')
+  let done = false
+  void analytics.flushNow().then(() => (done = true))
+  await vi.advanceTimersByTimeAsync(790)
+  expect(done).toBe(false)
+  await vi.advanceTimersByTimeAsync(20)
+  expect(done).toBe(true)
+})
+
+test('page events are named after their page', () => {
+  analytics.init()
+  const paths = ['/pages/home/index', '/subpages/portfolio/detail/detail', '/pages/my/', '']
+  paths.forEach((path) => analytics.trackPageView(path, { from: 'tab' }))
+  expect(queued()).toEqual(['index_view', 'detail_view', 'my_view', 'unknown_page'])
+  expect(analytics.eventQueue[0]!.properties).toEqual({ from: 'tab', enter_time: Date.now() })
+})

@@ -1,0 +1,30 @@
+import { phoneHost } from '@/platform/host'
+import { storage } from './storage'
+
+const wellFormed = /^[0-9a-f]{32}$/
+let installId = ''
+let deviceId = ''
+
+/** Tells this installation from others; made once, and kept at sign-out. */
+export function getInstallId(): string {
+  if (installId) return installId
+  const stored = storage.get('install_id')
+  if (typeof stored === 'string' && wellFormed.test(stored)) return (installId = stored)
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  installId = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  try {
+    storage.set('install_id', installId)
+  } catch {
+    // The next start makes another.
+  }
+  return installId
+}
+
+export function getDeviceHeaders(): Record<string, string> {
+  try {
+    deviceId ||= phoneHost().systemInfo().deviceId ?? ''
+  } catch {
+    // A device that doesn't tell has none.
+  }
+  return { 'X-Install-Id': getInstallId(), ...(deviceId && { 'X-Device-Id': deviceId }) }
+}

@@ -1,0 +1,66 @@
+import type { HttpRecord } from '@/platform/http'
+import type { UncaughtError } from '@/platform/appLife'
+
+/** What telemetry is told of an error: enough to find it, nothing of what the user typed or owns. */
+
+const longestText = 200
+
+/** A query can carry names, amounts and tokens; it never leaves the phone. */
+export function withoutQuery(address: string): string {
+  return address.split(/[?#]/, 1)[0] ?? ''
+}
+
+export function summarizeAnswer(body: unknown): string {
+  if (body === null || body === undefined) return ''
+  if (typeof body !== 'object') return String(body).slice(0, longestText)
+  const { detail, message, error, msg } = body as Record<string, unknown>
+  const told = [detail, message, error, msg].find(
+    (part) => part !== undefined && part !== null && part !== '',
+  )
+  return told === undefined ? '' : asText(told).slice(0, longestText)
+}
+
+export function asText(value: unknown): string {
+  if (value instanceof Error) return value.message
+  if (value === null || typeof value !== 'object') return String(value ?? '')
+  const { errMsg, message } = value as Record<string, unknown>
+  if (typeof errMsg === 'string') return errMsg
+  if (typeof message === 'string') return message
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return String(value)
+  }
+}
+
+/** The details of a call that failed, or nothing for one that went well. */
+export function summarizeCall(call: HttpRecord): Record<string, unknown> | undefined {
+  const facts = { url: withoutQuery(call.url), method: call.method }
+  if (call.statusCode === undefined)
+    return { ...facts, error_msg: call.errMsg ?? 'unknown error', error_code: 0 }
+  if (call.statusCode < 400) return undefined
+  return {
+    ...facts,
+    error_msg: `HTTP ${call.statusCode}`,
+    error_code: call.statusCode,
+    response: summarizeAnswer(call.data),
+  }
+}
+
+export function summarizeUncaught({ kind, error, source, line, column }: UncaughtError): {
+  type: 'js_error' | 'promise_error'
+  details: Record<string, unknown>
+} {
+  const stack = error instanceof Error ? (error.stack ?? '') : ''
+  if (kind === 'rejection') return { type: 'promise_error', details: { reason: asText(error), stack } }
+  return {
+    type: 'js_error',
+    details: {
+      message: asText(error),
+      source: withoutQuery(source ?? ''),
+      lineno: line ?? 0,
+      colno: column ?? 0,
+      stack,
+    },
+  }
+}

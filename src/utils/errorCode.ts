@@ -1,0 +1,103 @@
+import { showDialog, showToast } from '@/platform/dialogs'
+import { phoneHost } from '@/platform/host'
+import { topPage } from '@/platform/pages'
+import { showInfo } from './toast'
+
+export const systemErrorCodes: Record<string, { title: string; message: string }> = {
+  E901: {
+    title: '网络连接失败',
+    message: '请检查网络后重试。如果网络正常仍然失败，请把错误代码反馈给我们。',
+  },
+  E902: { title: '请求超时', message: '网络有点慢，请稍后重试。' },
+  E903: { title: '应用异常', message: '应用遇到了一点问题，请重试；如果反复出现，请把错误代码反馈给我们。' },
+}
+
+export const clientErrorToasts: Record<string, string> = {
+  E901: '网络不佳，请稍后重试',
+  E902: '网络有点慢，请稍后重试',
+  E903: '应用遇到问题，请重试',
+}
+
+interface SystemError {
+  code?: string
+  title?: string
+  message?: string
+}
+
+/** Several calls tend to fail together; one message is enough. */
+const quiet = { systemModal: 3000, clientToast: 5000, clientModal: 5000 }
+const lastShown = { systemModal: 0, clientToast: 0, clientModal: 0 }
+const isTooSoon = (kind: keyof typeof quiet) => Date.now() - lastShown[kind] < quiet[kind]
+
+export function isSystemErrorCode(value: unknown): value is string {
+  return typeof value === 'string' && /^E\d{3}$/.test(value)
+}
+
+/** What a user can send us: the error, and where it happened. */
+export function buildErrorReport({ code, title, message }: SystemError): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  const now = new Date()
+  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+  const time = `${two(now.getHours())}:${two(now.getMinutes())}:${two(now.getSeconds())}`
+  const lines = [
+    `错误代码 ${code || '未知'}`,
+    title && `错误类型 ${title}`,
+    message && `提示信息 ${message}`,
+    `发生时间 ${day} ${time}`,
+  ]
+  try {
+    const { appVersion, system, platform } = phoneHost().systemInfo()
+    lines.push(appVersion && `App 版本 ${appVersion}`, `系统 ${system} (${platform})`)
+  } catch {
+    // The report does without what the phone doesn't tell.
+  }
+  const page = topPage.value?.route.path
+  return [...lines, page && `页面 ${page}`].filter(Boolean).join('\n')
+}
+
+/** False when it stayed silent because another was shown a moment ago. */
+export function showSystemErrorModal({ code, title, message }: SystemError): boolean {
+  if (isTooSoon('systemModal')) {
+    console.warn('[system-error] 3 秒内已弹过系统错误，本次静默:', code)
+    return false
+  }
+  lastShown.systemModal = Date.now()
+  const known = systemErrorCodes[code ?? '']
+  const shown = {
+    code,
+    title: title || known?.title || '出错了',
+    message: message || known?.message || '请稍后重试。',
+  }
+  void showDialog({
+    title: shown.title,
+    content: `${shown.message}\n\n错误代码 ${code || '未知'}`,
+    cancelText: '复制',
+    confirmText: '知道了',
+  }).then(({ confirm }) => {
+    if (confirm) return
+    phoneHost()
+      .copyText(buildErrorReport(shown))
+      .catch(() => showToast({ title: '复制失败，请手动记下错误代码' }))
+  })
+  return true
+}
+
+export function showClientErrorToast(code: string): boolean {
+  const text = clientErrorToasts[code]
+  if (!text) return false
+  if (isTooSoon('clientToast')) {
+    console.warn('[client-error] 5 秒内已提示过网络问题，本次静默:', code)
+    return false
+  }
+  lastShown.clientToast = Date.now()
+  showInfo(text)
+  return true
+}
+
+export function showClientErrorModal(code: string): boolean {
+  const known = systemErrorCodes[code]
+  if (!known || isTooSoon('clientModal')) return false
+  const shown = showSystemErrorModal({ code, ...known })
+  if (shown) lastShown.clientModal = Date.now()
+  return shown
+}

@@ -1,0 +1,154 @@
+import { getCurrencySymbol, getQuantityDecimals } from './currency'
+
+/** Amounts, quantities and dates as every screen writes them. Nothing here throws. */
+
+export type Figure = number | string | null | undefined | false
+
+/** The number that a text begins with, grouping commas left out; undefined without one. */
+export function readFigure(value: unknown): number | undefined {
+  if (value === undefined || value === null || value === '' || value === false) return undefined
+  const number = typeof value === 'number' ? value : Number.parseFloat(String(value).replaceAll(',', ''))
+  return Number.isNaN(number) ? undefined : number
+}
+
+export function formatAmount(value: Figure, decimals = 2): string {
+  const number = readFigure(value) || 0
+  if (Math.abs(number) >= 1e21) return String(number)
+  const [whole = '', fraction] = number.toFixed(decimals).split('.')
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',')
+  return fraction ? `${grouped}.${fraction}` : grouped
+}
+
+export function formatMoney(value: Figure, currency?: string | null, decimals = 2): string {
+  return getCurrencySymbol(currency) + formatAmount(value, decimals)
+}
+
+export function formatSignedMoney(value: Figure, symbol = '¥', decimals = 2): string {
+  const number = readFigure(value)
+  if (number === undefined) return '--'
+  const sign = number > 0 ? '+' : number < 0 ? '-' : ''
+  return sign + symbol + formatAmount(Math.abs(number), decimals)
+}
+
+/** Cuts trailing zeros of the decimals, but for the first two. */
+function trimDecimals(text: string): string {
+  const [whole = '', fraction = ''] = text.split('.')
+  return `${whole}.${fraction.replace(/0+$/, '').padEnd(2, '0')}`
+}
+
+export function formatTrimmedNumber(value: Figure, decimals = 4): string {
+  const text = trimDecimals(formatAmount(value, decimals))
+  return /^-0\.0+$/.test(text) ? text.slice(1) : text
+}
+
+export function formatQuantity(value: Figure, { type }: { type?: string | null } = {}): string {
+  return formatTrimmedNumber(value, type ? getQuantityDecimals(type) : 4)
+}
+
+/** As many decimals as the price has, at least two. */
+export function formatPrice(value: Figure): string {
+  const text = String(value ?? '').trim()
+  if (Number.isNaN(Number.parseFloat(text))) return '0.00'
+  return text.includes('.') ? trimDecimals(text) : `${text}.00`
+}
+
+export function formatGroupedPrice(value: Figure): string {
+  return trimDecimals(formatAmount(value, 4))
+}
+
+export function toRoundedString(value: Figure, decimals = 4): string {
+  const number = readFigure(value)
+  return number === undefined ? '' : String(Number(number.toFixed(decimals)) || 0)
+}
+
+export function formatWan(value: Figure): string {
+  const number = readFigure(value) ?? 0
+  return Math.abs(number) >= 10_000 ? `${(number / 10_000).toFixed(1)}万` : number.toFixed(0)
+}
+
+export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
+
+export type DateInput = Date | number | string | null | undefined
+
+/** A bare date is that day of the calendar wherever the phone is. */
+export function readDate(value: DateInput): Date | undefined {
+  if (!value) return undefined
+  const isBareDate = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
+  const date = new Date(isBareDate ? `${value}T00:00:00` : value)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+const monthDay = (date: Date) => `${two(date.getMonth() + 1)}-${two(date.getDate())}`
+const dayOf = (date: Date) => `${date.getFullYear()}-${monthDay(date)}`
+const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
+
+export function formatDate(value: DateInput): string {
+  const date = readDate(value)
+  return date ? dayOf(date) : '--'
+}
+
+export function formatDateTime(value: DateInput): string {
+  const date = readDate(value)
+  return date ? `${dayOf(date)} ${timeOf(date)}` : '--'
+}
+
+export function formatMonthDay(value: DateInput): string {
+  const date = readDate(value)
+  return date ? monthDay(date) : ''
+}
+
+export function getTodayString(): string {
+  return dayOf(new Date())
+}
+
+/** Without the year when it is this one. */
+export function formatShortDate(text: string | null | undefined): string {
+  const day = (text ?? '').slice(0, 10)
+  const [year, month, date] = day.split('-')
+  return year === String(new Date().getFullYear()) && month && date ? `${month}-${date}` : day
+}
+
+export function formatDateTag(text: string | null | undefined): string {
+  if (!text) return ''
+  return text.length === 10 && text.includes('-') ? `(${text.slice(5)})` : `(${text})`
+}
+
+export function formatRelativeTime(value: DateInput): string {
+  const date = readDate(value)
+  if (!date) return '--'
+  const now = new Date()
+  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
+  if (dayOf(date) === dayOf(now)) return `今天 ${timeOf(date)}`
+  if (dayOf(date) === dayOf(yesterday)) return `昨天 ${timeOf(date)}`
+  const day = date.getFullYear() === now.getFullYear() ? monthDay(date) : dayOf(date)
+  return `${day} ${timeOf(date)}`
+}
+
+export function formatHoldingDays(value: number | string | null | undefined): string {
+  const days = Number.parseInt(String(value ?? ''), 10)
+  if (Number.isNaN(days) || days < 0) return ''
+  if (days < 365) return `${days} 天`
+  const months = Math.floor((days % 365) / 30)
+  return `${Math.floor(days / 365)} 年${months ? ` ${months} 个月` : ''}`
+}
+
+export function formatDuration(value: number | string | null | undefined): string {
+  if (value === null || value === undefined || value === '' || Number.isNaN(Number(value))) return ''
+  const ms = Math.floor(Math.max(0, Number(value)))
+  if (ms < 1000) return `${ms}毫秒`
+  if (ms < 60_000) return `${Math.floor(ms / 100) / 10}秒`
+  const seconds = Math.floor(ms / 1000)
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}分${two(seconds % 60)}秒`
+  const minutes = Math.floor(seconds / 60)
+  if (seconds < 86_400) return `${Math.floor(minutes / 60)}小时${two(minutes % 60)}分`
+  const hours = Math.floor(minutes / 60)
+  return `${Math.floor(hours / 24)}天${two(hours % 24)}小时`
+}
+
+/** A time of the server's: without a zone it is China's. */
+export function parseServerDate(text: string | null | undefined): Date | null {
+  if (!text) return null
+  const date = new Date(/Z|\+/.test(text) ? text : `${text}+08:00`)
+  return Number.isNaN(date.getTime()) ? null : date
+}

@@ -1,0 +1,38 @@
+import { useThemeStore } from '@/stores/theme'
+
+/** Articles of the help site that pages lead to. */
+export const helpArticlePaths = {
+  ABOUT: '/docs/guide/about',
+  QUICK_START: '/docs/guide/quick-start',
+  PORTFOLIO_CREATE: '/docs/guide/portfolio/create-portfolio',
+  PROFIT_INTRODUCTION: '/docs/guide/profit/profit-introduction',
+  PROFIT_SPLIT: '/docs/guide/profit/profit-split',
+  ANALYSIS_TAG: '/docs/guide/analysis/tag-system',
+  ANALYSIS_CUSTOM: '/docs/guide/analysis/custom-analysis',
+  ANALYSIS_PROFIT: '/docs/guide/analysis/profit-analysis',
+  ANALYSIS_ALLOCATION: '/docs/guide/analysis/allocation-analysis',
+  ANALYSIS_DIVIDEND: '/docs/guide/analysis/dividend-analysis',
+  RECURRING_PLAN: '/docs/guide/transaction/recurring-plan',
+  INDEX_COST: '/docs/guide/feature-center/index-cost',
+  PROFIT_FX_PNL: '/docs/guide/profit/fx-pnl',
+} as const
+
+/** The path of an article; the help site's index stands for every key that it doesn't know. */
+export function helpArticlePath(key: string): string {
+  return Object.hasOwn(helpArticlePaths, key)
+    ? helpArticlePaths[key as keyof typeof helpArticlePaths]
+    : '/docs/'
+}
+
+/** The address of a page on the help site, which is told to look light or dark like the app. */
+export function buildHelpUrl(base: string, path = ''): string {
+  const site = String(base ?? '').replace(/\/+$/, '')
+  const address = path ? `${site}/${path.replace(/^\//, '')}` : site
+  try {
+    const theme = useThemeStore().dataTheme === 'dark' ? 'dark' : 'light'
+    return `${address}${address.includes('?') ? '&' : '?'}theme=${theme}`
+  } catch (error) {
+    console.warn('[help-url] 读取主题失败，帮助站维持默认外观:', error)
+    return address
+  }
+}

@@ -1,0 +1,164 @@
+/** The modules of the home tab, its settings, and what older versions of the app left behind. */
+
+export const homeModuleKeys = {
+  PRICE_ANCHOR: 'price_anchor',
+  TREND: 'trend',
+  DISTRIBUTION: 'distribution',
+  TOP_ASSETS: 'top_assets',
+  CONFIGURATION: 'configuration',
+  PROFIT: 'profit',
+  DIVIDEND_BRIEF: 'dividend_brief',
+  PINNED_CHARTS: 'pinned_charts',
+  LIABILITY: 'liability',
+  HOME_TOOLS: 'home_tools',
+} as const
+
+export type HomeModuleKey = (typeof homeModuleKeys)[keyof typeof homeModuleKeys]
+
+export interface HomeModule {
+  key: HomeModuleKey
+  name: string
+  /** Sorts the modules that a stored order doesn't mention. */
+  defaultOrder: number
+  defaultVisible: boolean
+  /** "first": moves to the front when an older layout is brought up to date. */
+  insertPolicy?: 'first'
+  /** Offered for arranging only while the user has something to show in it. */
+  conditionalDisplay?: boolean
+}
+
+const key = homeModuleKeys
+
+export const homeModules: HomeModule[] = [
+  { key: key.HOME_TOOLS, name: '功能中心', defaultOrder: -1, defaultVisible: true, insertPolicy: 'first' },
+  {
+    key: key.PRICE_ANCHOR,
+    name: '价格锚点',
+    defaultOrder: 0,
+    defaultVisible: true,
+    conditionalDisplay: true,
+  },
+  { key: key.TREND, name: '总资产趋势', defaultOrder: 2, defaultVisible: true },
+  { key: key.DISTRIBUTION, name: '组合构成分布', defaultOrder: 3, defaultVisible: true },
+  { key: key.TOP_ASSETS, name: '资产排行', defaultOrder: 4, defaultVisible: true },
+  {
+    key: key.CONFIGURATION,
+    name: '分析-配置分析',
+    defaultOrder: 5,
+    defaultVisible: true,
+    conditionalDisplay: true,
+  },
+  { key: key.PROFIT, name: '分析-收益分析', defaultOrder: 6, defaultVisible: false },
+  {
+    key: key.DIVIDEND_BRIEF,
+    name: '分析-分红动态',
+    defaultOrder: 7,
+    defaultVisible: true,
+    conditionalDisplay: true,
+  },
+  { key: key.PINNED_CHARTS, name: '置顶图表', defaultOrder: 8, defaultVisible: false },
+  { key: key.LIABILITY, name: '负债分析', defaultOrder: 9, defaultVisible: true, conditionalDisplay: true },
+]
+
+export const defaultHomeModuleOrder: string[] = homeModules.map((module) => module.key)
+
+export const defaultHomeModuleVisibility: Record<string, boolean> = Object.fromEntries(
+  homeModules.map((module) => [module.key, module.defaultVisible]),
+)
+
+/** What a visitor without an account sees. */
+export const recommendedHomeModuleOrder: string[] = [
+  key.HOME_TOOLS,
+  key.TREND,
+  key.DISTRIBUTION,
+  key.CONFIGURATION,
+  key.PROFIT,
+  key.DIVIDEND_BRIEF,
+  key.LIABILITY,
+  key.PINNED_CHARTS,
+  key.PRICE_ANCHOR,
+  key.TOP_ASSETS,
+]
+
+export const currentHomeLayoutVersion = 3
+
+/** The server settings of the home tab, each with the field of `pickHomeSettings` that carries it. */
+export const homeSettingKeys = {
+  moduleOrder: 'home_module_order',
+  moduleVisibility: 'home_module_visibility',
+  pinnedCharts: 'home_pinned_charts',
+  homeTools: 'home_tools_config',
+  layoutVersion: 'home_module_layout_version',
+  legacySubOrder: 'home_analysis_sub_order',
+  legacySubVisibility: 'home_analysis_sub_visibility',
+  currencySummary: 'home_show_currency_summary',
+  netWorth: 'home_show_net_worth',
+  cardSettingsBtn: 'home_show_card_settings',
+  depositInterest: 'home_show_deposit_interest',
+  cashAccount: 'home_show_cash_account',
+  assetDisplayMode: 'home_asset_display_mode',
+  assetCardSkin: 'home_asset_card_skin',
+} as const
+
+export type HomeSettings = Record<keyof typeof homeSettingKeys, unknown>
+
+/** Takes the home tab's settings out of all of a user's settings; null stands for one that isn't set. */
+export function pickHomeSettings(settings: Record<string, unknown> | null | undefined): HomeSettings {
+  return Object.fromEntries(
+    Object.entries(homeSettingKeys).map(([field, settingKey]) => [field, settings?.[settingKey] ?? null]),
+  ) as HomeSettings
+}
+
+/** One module of older versions; three modules took its place. */
+const legacyAnalysis = 'analysis_overview'
+const analysisModules: string[] = [key.CONFIGURATION, key.PROFIT, key.DIVIDEND_BRIEF]
+
+export function migrateLegacyAnalysisModule(
+  order: unknown,
+  visibility: unknown,
+  legacySubOrder: unknown,
+  legacySubVisibility: unknown,
+): { order: string[]; visibility: Record<string, boolean>; migrated: boolean } {
+  const newOrder: string[] = Array.isArray(order) ? [...order] : [...defaultHomeModuleOrder]
+  const newVisibility = { ...defaultHomeModuleVisibility, ...asRecord(visibility) } as Record<string, boolean>
+  const place = newOrder.indexOf(legacyAnalysis)
+  if (place < 0) return { order: newOrder, visibility: newVisibility, migrated: false }
+
+  const subVisibility = asRecord(legacySubVisibility)
+  for (const module of analysisModules) {
+    const visible = subVisibility[module]
+    if (typeof visible === 'boolean') newVisibility[module] = visible
+  }
+  const hasSubOrder = Array.isArray(legacySubOrder) && legacySubOrder.length > 0
+  const replacement = hasSubOrder
+    ? legacySubOrder.filter((module: string) => analysisModules.includes(module))
+    : analysisModules
+  newOrder.splice(place, 1, ...replacement)
+  return { order: newOrder, visibility: newVisibility, migrated: true }
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return value !== null && typeof value === 'object' && !Array.isArray(value)
+    ? (value as Record<string, unknown>)
+    : {}
+}
+
+/** The looks of the total-assets card, from light to deep. */
+export const assetCardSkins = [
+  { value: 'brand', name: '品牌蓝' },
+  { value: 'mist', name: '雾蓝' },
+  { value: 'dawn', name: '晨蓝' },
+  { value: 'lake', name: '湖蓝' },
+  { value: 'tint', name: '浓蓝' },
+] as const
+
+export type AssetCardSkin = (typeof assetCardSkins)[number]['value']
+
+export function normalizeAssetCardSkin(value: unknown): AssetCardSkin {
+  // "frost" is what "lake" was called before.
+  if (value === 'frost') return 'lake'
+  return assetCardSkins.find((skin) => skin.value === value)?.value ?? 'brand'
+}
+
+export const featureCenterViewModes = ['list', 'grid'] as const
+export type FeatureCenterViewMode = (typeof featureCenterViewModes)[number]

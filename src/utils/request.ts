@@ -1,0 +1,221 @@
+import { API_BASE_URL } from '@/config'
+import { emitEvent } from '@/platform/events'
+import { phoneHost } from '@/platform/host'
+import { httpRequest, type HttpAnswer, type HttpFailure } from '@/platform/http'
+import { getToken } from './credentials'
+import { invalidatesAnalysisData, isWrite, markAnalysisDataChanged } from './dataInvalidation'
+import { getDeviceHeaders } from './device'
+import {
+  isSystemErrorCode,
+  showClientErrorModal,
+  showClientErrorToast,
+  showSystemErrorModal,
+} from './errorCode'
+import { messageOf, showError } from './toast'
+
+export interface RequestOptions {
+  /** A path under the API base, or a whole address. */
+  url: string
+  method?: string
+  /** Query parameters of a GET, the JSON body of any other method. */
+  data?: unknown
+  params?: Record<string, string | number | boolean | null | undefined>
+  header?: Record<string, string>
+  timeout?: number
+  retryCount?: number | null
+  /** A write that may be repeated: it is retried like a read. */
+  idempotent?: boolean
+  errorDisplay?: 'silent' | 'toast' | 'modal'
+  hideErrorToast?: boolean
+  /** The sign-in calls take their own 401. */
+  skipAuthHandler?: boolean
+}
+
+/** What a call without an answer rejects with. */
+export interface TransportFailure extends HttpFailure {
+  /** The user has been told. */
+  _errorNotified?: boolean
+}
+
+interface ServerError {
+  code?: unknown
+  title?: string
+  message?: string
+  show_to_user?: boolean
+}
+
+/** The body of a failed answer. */
+export interface ServerErrorBody {
+  error?: ServerError
+  detail?: string | (string | { msg?: string })[] | (ServerError & { detail?: string; error?: string })
+  message?: string
+}
+
+/** What the user store hands over: requests know nothing else of who is signed in. */
+interface Session {
+  isLoggedIn: () => boolean
+  signOut: () => void
+}
+
+let session: Session = { isLoggedIn: () => Boolean(getToken()), signOut: () => {} }
+/** Raised by every sign-in and sign-out: what was asked before is no answer for whoever is here now. */
+let sessionNumber = 0
+
+export function connectSession(functions: Session): void {
+  session = functions
+}
+
+export function beginSession(): void {
+  sessionNumber += 1
+}
+
+const backOffStep = 500
+const retriedStatuses = [502, 503, 504]
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The road to the backend: resolves with the answer's body, rejects with the failed answer or a `TransportFailure`. */
+export async function request<T = unknown>(options: RequestOptions): Promise<T> {
+  const mine = sessionNumber
+  const call = {
+    url: addressOf(options),
+    method: options.method ?? 'GET',
+    headers: headersOf(options),
+    data: options.data,
+    timeout: options.timeout,
+  }
+  const retries = options.retryCount ?? (isWrite(options.method) && !options.idempotent ? 0 : 3)
+
+  for (let attempt = 0; ; attempt++) {
+    const outcome = await httpRequest(call).catch((failure: TransportFailure) => failure)
+    if (mine !== sessionNumber) throw outdated
+    const answer = 'statusCode' in outcome ? outcome : undefined
+    if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options)
+    if (attempt < retries) {
+      const delay = backOffStep * (attempt + 1)
+      const kind = answer ? 'Server' : 'Network'
+      console.warn(
+        `[Request] ${kind} failure: ${options.url}, retry ${attempt + 1}/${retries} in ${delay} ms`,
+      )
+      await wait(delay)
+      if (mine !== sessionNumber) throw outdated
+      continue
+    }
+    if (retries > 0) console.error('[Request] Failed after retries:', outcome)
+    if (answer) return settle<T>(answer, options)
+    const failure = outcome as TransportFailure
+    if (tellTransportFailure(failure, options)) failure._errorNotified = true
+    throw failure
+  }
+}
+
+/** Nobody waits for this answer any more, so nobody tells of it. */
+const outdated: Readonly<TransportFailure> = Object.freeze({
+  errMsg: 'request:fail another session has begun',
+  _errorNotified: true,
+})
+
+function addressOf({ url, params = {} }: RequestOptions): string {
+  const base = url.startsWith('http') ? url : `${API_BASE_URL}${url.startsWith('/') ? '' : '/'}${url}`
+  const query = Object.entries(params)
+    .filter((pair): pair is [string, string | number | boolean] => pair[1] !== undefined && pair[1] !== null)
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`)
+    .join('&')
+  return query ? `${base}${base.includes('?') ? '&' : '?'}${query}` : base
+}
+
+function headersOf({ header }: RequestOptions): Record<string, string> {
+  const token = getToken()
+  return {
+    'Content-Type': 'application/json',
+    ...header,
+    'X-Client-Caps': 'gold',
+    ...systemHeaders(),
+    ...getDeviceHeaders(),
+    ...(token && { Authorization: `Bearer ${token}` }),
+  }
+}
+
+function systemHeaders(): Record<string, string> {
+  try {
+    const { model, system, appVersion, platform } = phoneHost().systemInfo()
+    const reported = {
+      'X-Device-Model': model,
+      'X-Device-System': system,
+      'X-App-Version': appVersion,
+      'X-App-Platform': platform,
+    }
+    return Object.fromEntries(
+      Object.entries(reported).filter((pair): pair is [string, string] => Boolean(pair[1])),
+    )
+  } catch {
+    return {}
+  }
+}
+
+/** True when the user was told. */
+function tellTransportFailure(failure: TransportFailure, options: RequestOptions): boolean {
+  const isTimeout = /timeout/i.test(failure.errMsg)
+  const code = isTimeout ? 'E902' : 'E901'
+  const display = displayOf(options, isTimeout)
+  if (display === 'modal') return showClientErrorModal(code)
+  if (display === 'toast') return showClientErrorToast(code)
+  console.warn('[Request] 静默请求网络失败，不打扰用户:', options.url, failure.errMsg)
+  return false
+}
+
+function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toast' | 'modal' {
+  const { errorDisplay, hideErrorToast, method, idempotent } = options
+  if (errorDisplay === 'modal' || errorDisplay === 'toast') return errorDisplay
+  if (errorDisplay && errorDisplay !== 'silent') {
+    console.warn('[Request] errorDisplay 取值非法，已按默认档处理:', errorDisplay)
+  }
+  if (errorDisplay === 'silent' || hideErrorToast) return 'silent'
+  // Such a write may have been stored: a passing message would be missed.
+  return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
+}
+
+function settle<T>(answer: HttpAnswer, options: RequestOptions): T {
+  const { statusCode, data } = answer
+  if (statusCode >= 200 && statusCode < 300) {
+    if (invalidatesAnalysisData(options.method, options.url)) markAnalysisDataChanged()
+    return data as T
+  }
+  if (statusCode === 401) {
+    if (!options.skipAuthHandler) expire()
+    throw answer
+  }
+  const isSilent = options.errorDisplay === 'silent' || options.hideErrorToast
+  if (!isSilent) showServerError(data, statusCode === 403 ? '权限不足' : '请求失败')
+  throw answer
+}
+
+function expire(): void {
+  const wasLoggedIn = session.isLoggedIn()
+  session.signOut()
+  emitEvent('auth:expired', { wasLoggedIn })
+}
+
+/** Tells the user what the service said of a failure. */
+export function showServerError(body: unknown, fallback: string): void {
+  const { error, detail, message } = (
+    typeof body === 'object' && body !== null ? body : {}
+  ) as ServerErrorBody
+  if (error && isSystemErrorCode(error.code)) {
+    if (error.show_to_user === false) {
+      console.warn('[Request] 内部接口错误（不展示给用户）:', error.code, error.title, detail)
+    } else showSystemErrorModal({ code: error.code, title: error.title, message: error.message })
+    return
+  }
+  const reason = detail ?? message
+  if (typeof reason === 'object' && !Array.isArray(reason) && isSystemErrorCode(reason.code)) {
+    showSystemErrorModal({ code: reason.code, title: reason.title, message: reason.message?.trim() })
+  } else showError(messageOf(reason), fallback)
+}
+
+/** The inner data of an answer that may come in an envelope. */
+export function unwrapApiData<T>(answer: unknown, member?: string): T | undefined {
+  if (!answer || typeof answer !== 'object') return undefined
+  const { code, data } = answer as { code?: unknown; data?: unknown }
+  if (code === 0 && data) return data as T
+  return member && member in answer ? (answer as T) : undefined
+}

@@ -1,0 +1,73 @@
+import { readItem, removeItem, writeItem } from '@/platform/storage'
+import type { UserProfile } from '@/records/account'
+
+/** Whom data belongs to: a profile, or the id alone. */
+export type User = { id?: unknown; user_id?: unknown } | string | null | undefined
+
+/** Everything that the app keeps on the device, with its form. */
+export interface StorageTable {
+  // Of the signed-in user
+  auth_token: string
+  user_info: UserProfile
+
+  // Of the device: they outlive a sign-out
+  app_theme: string
+  install_id: string
+  analysis_data_dirty_at: number
+  hide_assets: boolean
+  user_hide_name: boolean
+  display_main_currency: string
+  display_fx_pnl: boolean
+  profit_display_density: string
+  show_system_tags_on_card: boolean
+  show_xirr_unavailable: boolean
+  auto_collapse_cleared_portfolios: boolean
+  single_portfolio_mode: boolean
+  auto_collapse_settled_portfolios: boolean
+  us_asset_display_name_enabled: boolean
+  userSettings: { hideAmountByDefault?: boolean }
+  single_portfolio_mode_hint_shown: boolean
+  single_portfolio_mode_tip_ignored: boolean
+  recent_portfolio_colors: string[]
+  price_anchor_notify_default: boolean
+  analytics_session_id: string
+  analytics_event_queue: unknown[]
+  analytics_user_id: string
+  'quorvane:version:last_dismissed_build': number
+  'quorvane:version:last_seen_release_build': number
+  'quorvane:version:latest_version_info': object
+
+  // Of one user each: pass the user
+  app_pnl_color_scheme: string
+  home_stats_cache: unknown
+  dividend_brief_cache_v2: unknown
+  home_tools_config: object
+  home_tools_seen: string[]
+  [visibility: `feature_visibility_cache_${string}`]: string[]
+}
+
+/** The user's id; an id that isn't text counts as no user. */
+export function resolveUserId(user: User): string {
+  const id = typeof user === 'object' && user !== null ? user.id || user.user_id : user
+  return typeof id === 'string' ? id.trim() : ''
+}
+
+/** The key under which data of one user is kept; the bare key without a user. */
+export function userScopedKey(key: string, user: User): string {
+  const id = resolveUserId(user)
+  return id ? `${key}::${id}` : key
+}
+
+/** Typed access to the device's storage; data of one user is read and written with that user. */
+export const storage = {
+  get<Key extends keyof StorageTable>(key: Key, user?: User): StorageTable[Key] | undefined {
+    return readItem(userScopedKey(key, user)) as StorageTable[Key] | undefined
+  },
+  /** Throws when the device refuses. */
+  set<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
+    writeItem(userScopedKey(key, user), value)
+  },
+  remove(key: keyof StorageTable, user?: User): void {
+    removeItem(userScopedKey(key, user))
+  },
+}

@@ -1,0 +1,74 @@
+import { showDialog, showToast } from '@/platform/dialogs'
+
+/** Short messages pass by, long ones wait to be read. */
+
+const widestSuccess = 7
+const widestToast = 14
+const fullWidth = /[\u2E80-\u9FFF\uF900-\uFAFF\uFF00-\uFFEF\u3000-\u303F]/
+
+function widthOf(text: string): number {
+  return [...text].reduce((width, character) => width + (fullWidth.test(character) ? 1 : 0.5), 0)
+}
+
+/** The words for a user in whatever a caller or the service hands over. */
+export function messageOf(value: unknown): string {
+  if (value === undefined || value === null) return ''
+  if (Array.isArray(value)) {
+    const texts = value.map((item) =>
+      typeof item === 'string' ? item : (item as { msg?: string } | null)?.msg,
+    )
+    return texts.filter(Boolean).join('；').trim()
+  }
+  if (typeof value === 'object') {
+    const { message, detail, error } = value as Record<string, unknown>
+    return String(message || detail || error || '').trim()
+  }
+  return String(value).trim()
+}
+
+export function showSuccess(value: unknown): void {
+  const text = messageOf(value)
+  if (!text) return
+  if (widthOf(text) <= widestSuccess) showToast({ title: text, icon: 'success' })
+  else showInfo(text)
+}
+
+export function showInfo(value: unknown): void {
+  const text = messageOf(value)
+  if (!text) return
+  if (widthOf(text) <= widestToast) showToast({ title: text, duration: 2000 })
+  else void showDialog({ title: '提示', content: text, confirmText: '知道了', showCancel: false })
+}
+
+export function showError(value: unknown, fallback = '操作失败'): void {
+  const text = messageOf(value)
+  if (text) console.warn('[toast:error]', value)
+  showInfo(text || fallback)
+}
+
+interface Failure {
+  statusCode?: number
+  data?: { error?: { show_to_user?: boolean }; detail?: unknown; message?: unknown }
+  _errorNotified?: boolean
+  errMsg?: string
+}
+
+/** Tells that a save failed, unless the request layer has told it, or chose not to. */
+export function showSaveError(failure: unknown, fallback = '保存失败，请重试'): void {
+  const { statusCode, data, _errorNotified } = (failure ?? {}) as Failure
+  // What went wrong inside the service is no text for users, so the fallback stands for it.
+  if (data?.error?.show_to_user === false) showInfo(fallback)
+  else if (statusCode === undefined && !_errorNotified) showInfo(fallback)
+}
+
+/** The service's own reason in a failed answer, for callers that tell of it themselves; "" without one. */
+export function serverReason(failure: unknown): string {
+  const body = ((failure ?? {}) as Failure).data
+  if (!body || typeof body !== 'object' || body.error?.show_to_user === false) return ''
+  return messageOf(body.detail ?? body.message ?? body.error)
+}
+
+/** No answer came in time: a write may have been stored all the same. */
+export function isTimeout(failure: unknown): boolean {
+  return /timeout/i.test(((failure ?? {}) as Failure).errMsg ?? '')
+}

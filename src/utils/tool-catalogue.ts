@@ -1,0 +1,200 @@
+/** The tools that the home tab, the me tab and the feature centre offer, and how they are laid out. */
+
+export type ToolGroupKey = 'analysis' | 'asset' | 'process' | 'other'
+
+export interface FeatureTool {
+  key: string
+  group: ToolGroupKey
+  name: string
+  desc: string
+  /** Name of the tool's picture in the icon set. */
+  icon: string
+  url: string
+  /** False keeps the tool out of every list. */
+  defaultVisible: boolean
+  /** The day the tool came to the app, for its "new" mark. */
+  since?: string
+  adminOnly?: boolean
+  /** Added by `markNewTools`. */
+  isNew?: boolean
+  /** The tile that leads to the feature centre. */
+  isMore?: boolean
+}
+
+/** How a user arranged the tools. */
+export interface HomeToolsConfig {
+  /** Tool keys that lead the home card. */
+  visible?: string[]
+  /** Tool keys in the order of the lists. */
+  order?: string[]
+  rowsPerPage?: number
+}
+
+export const toolGroups: { key: ToolGroupKey; name: string; desc?: string }[] = [
+  { key: 'analysis', name: '分析工具', desc: '看数据、做分析' },
+  { key: 'asset', name: '资产管理', desc: '记录与查看各类资产' },
+  { key: 'process', name: '过程管理', desc: '计划、录入与提醒' },
+  { key: 'other', name: '其他' },
+]
+
+type ToolRow = [
+  key: string,
+  group: ToolGroupKey,
+  name: string,
+  desc: string,
+  icon: string,
+  url: string,
+  since?: string,
+]
+
+const toolRows: ToolRow[] = [
+  [
+    'daily_quote',
+    'analysis',
+    '今日行情',
+    '持仓当日涨跌',
+    'chart-line',
+    '/subpages/daily-quote/index',
+    '2026-11-08',
+  ],
+  ['rebalance', 'analysis', '资产配置', '目标配置·偏离监控', 'chart-pie', '/subpages/rebalance/index'],
+  [
+    'goal_account',
+    'analysis',
+    '目标账户',
+    '给一笔钱定目标，看够没够',
+    'money',
+    '/subpages/goal-account/list',
+    '2026-11-01',
+  ],
+  [
+    'recurring',
+    'process',
+    '资产定投',
+    '定投计划与记录',
+    'time',
+    '/subpages/transaction/recurring-center/recurring-center?tab=plans',
+  ],
+  [
+    'index_cost',
+    'analysis',
+    '指数分析',
+    '持仓指数一览与分析',
+    'chart-analytics',
+    '/subpages/index-cost/overview',
+    '2026-09-18',
+  ],
+  [
+    'pending_ledger',
+    'process',
+    '提前录入',
+    '待确认与已完成',
+    'bookmark',
+    '/subpages/transaction/pending-transactions/pending-transactions',
+    '2026-11-08',
+  ],
+  ['liability', 'asset', '负债管理', '房贷·车贷·借款', 'wallet', '/subpages/liability/manage/manage'],
+  ['price_anchor', 'process', '价格锚点', '买卖点提醒', 'flag', '/subpages/monitor/price-anchor/index'],
+  [
+    'cash_account',
+    'asset',
+    '现金账户',
+    '余额·计息·流水',
+    'creditcard',
+    '/subpages/cash/account',
+    '2026-11-15',
+  ],
+  ['insurance', 'asset', '保单管理', '保单与缴费', 'file-safety', '/subpages/insurance/list', '2026-11-23'],
+  [
+    'valuation',
+    'asset',
+    '估值资产',
+    '房产·车·收藏品',
+    'chart-bubble',
+    '/subpages/valuation/list',
+    '2026-11-19',
+  ],
+]
+
+export const featureCatalogue: FeatureTool[] = toolRows.map(([key, group, name, desc, icon, url, since]) => ({
+  key,
+  group,
+  name,
+  desc,
+  icon,
+  url,
+  defaultVisible: true,
+  since,
+}))
+
+const mostHomeTools = 20
+
+/** The tool keys in home order: what the user put first, then the rest of the catalogue. */
+export function resolveHomeToolKeys(
+  config: HomeToolsConfig | null | undefined,
+  tools: FeatureTool[] = featureCatalogue,
+): string[] {
+  const known = tools.map((tool) => tool.key)
+  const lead = firstFilled(config?.visible, config?.order).filter((key) => known.includes(key))
+  return [...lead, ...known.filter((key) => !lead.includes(key))].slice(0, mostHomeTools)
+}
+
+function firstFilled(...lists: unknown[]): string[] {
+  return (lists.find((list) => Array.isArray(list) && list.length > 0) as string[] | undefined) ?? []
+}
+
+export function resolveHomeTools(
+  config: HomeToolsConfig | null | undefined,
+  tools: FeatureTool[] = featureCatalogue,
+): FeatureTool[] {
+  return resolveHomeToolKeys(config, tools).flatMap((key) => tools.find((tool) => tool.key === key) ?? [])
+}
+
+/** The tools that may be shown at all, in the user's order. */
+export function orderVisibleTools(
+  config: HomeToolsConfig | null | undefined,
+  tools: FeatureTool[] = featureCatalogue,
+): FeatureTool[] {
+  const order = Array.isArray(config?.order) ? config.order : []
+  const place = (tool: FeatureTool) => {
+    const listed = order.indexOf(tool.key)
+    return listed >= 0 ? listed : order.length + tools.indexOf(tool)
+  }
+  return tools.filter((tool) => tool.defaultVisible !== false).sort((a, b) => place(a) - place(b))
+}
+
+const fewestPerRow = 5
+
+/** Window widths in pixels from which a row holds more tiles. */
+const widerRows = [
+  { width: 900, tools: 8 },
+  { width: 700, tools: 6 },
+]
+
+export function getToolsPerRow(windowWidth: number, adaptive: boolean, minimum = fewestPerRow): number {
+  if (!adaptive || !Number.isFinite(windowWidth) || windowWidth <= 0) return minimum
+  const row = widerRows.find(({ width }) => windowWidth >= width)
+  return Math.max(row?.tools ?? minimum, minimum)
+}
+
+/** A wide layout shows every tool at once, without pages. */
+export function isWideToolsLayout(enabled: boolean, perRow: number, defaultPerRow = fewestPerRow): boolean {
+  return enabled && Number.isFinite(perRow) && perRow > defaultPerRow
+}
+
+export function normalizeRowsPerPage(value: unknown): 1 | 2 {
+  const rows = typeof value === 'number' || typeof value === 'string' ? Math.trunc(Number(value)) : 1
+  return rows === 2 ? 2 : 1
+}
+
+export function getToolRowsPerPage(config: HomeToolsConfig | null | undefined): 1 | 2 {
+  return normalizeRowsPerPage(config?.rowsPerPage)
+}
+
+export function chunkTools<T>(tools: T[], pageSize: unknown = fewestPerRow): T[][] {
+  const whole = Math.trunc(Number(pageSize))
+  const size = Number.isFinite(whole) && whole > 0 ? whole : fewestPerRow
+  return Array.from({ length: Math.ceil(tools.length / size) }, (_, page) =>
+    tools.slice(page * size, (page + 1) * size),
+  )
+}
