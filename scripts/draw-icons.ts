@@ -1,8 +1,11 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import { findBrowser } from './browser'
 
-/** Draws the tab bar's icons: `npx tsx scripts/draw-icons.ts`. Each is an outline, and solid when selected. */
+/**
+ * Draws the tab bar's icons and the app's logo: `npx tsx scripts/draw-icons.ts`.
+ * Each icon is an outline, and solid when selected.
+ */
 const colors = { light: ['#666666', '#1A6DFF'], dark: ['#A0A0A0', '#4D8DFF'] } as const
 
 /** On a grid of 24; `cut` is drawn over the solid icon in its own hole. */
@@ -51,4 +54,10 @@ for (const [theme, pair] of Object.entries(colors)) {
     }
   }
 }
+
+const logo = await browser.newPage({ viewport: { width: 96, height: 96 }, deviceScaleFactor: 3 })
+await logo.setContent(
+  `<style>body { margin: 0 } svg { display: block }</style>${readFileSync('public/static/icon.svg', 'utf8')}`,
+)
+await logo.screenshot({ path: 'public/static/logo.png', omitBackground: true })
 await browser.close()

@@ -3,12 +3,16 @@ import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
-/** Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes. */
+/**
+ * Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes; on a phone not to a
+ * text field, whose keyboard would jump up again.
+ */
 export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen: () => boolean): void {
   let before: Element | null = null
 
   const release = () => {
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    const opensKeyboard = before?.matches('input, textarea') && !window.matchMedia('(hover: hover)').matches
+    if (before instanceof HTMLElement && !opensKeyboard) before.focus({ preventScroll: true })
     before = null
   }
 

@@ -22,8 +22,26 @@ export function startAppLife(life: AppLife): void {
   })
 }
 
-/** Reports failures that nobody caught. */
-export function onUncaughtError(listener: (error: unknown) => void): void {
-  window.addEventListener('error', (event) => listener(event.error ?? event.message))
-  window.addEventListener('unhandledrejection', (event) => listener(event.reason))
+/** A failure that nobody caught, with its place where the browser tells it. */
+export interface UncaughtError {
+  kind: 'error' | 'rejection'
+  error: unknown
+  source?: string
+  line?: number
+  column?: number
+}
+
+export function onUncaughtError(listener: (failure: UncaughtError) => void): void {
+  window.addEventListener('error', (event) =>
+    listener({
+      kind: 'error',
+      error: event.error ?? event.message,
+      source: event.filename,
+      line: event.lineno,
+      column: event.colno,
+    }),
+  )
+  window.addEventListener('unhandledrejection', (event) =>
+    listener({ kind: 'rejection', error: event.reason }),
+  )
 }

@@ -42,6 +42,7 @@ interface NavigationOptions {
 }
 
 type Guard = (url: string, kind: Navigation) => boolean
+type StartHook = (kind: Navigation) => void
 type CompletionHook = (kind: Navigation, succeeded: boolean) => void
 
 /** Queries beyond this stay in the history's memory: whole chart data sets travel in some. */
@@ -67,6 +68,7 @@ let pageCount = 0
 /** Navigations happen one after the other, so that the history and the stack can't part. */
 let queue: Promise<unknown> = Promise.resolve()
 let guards: Guard[] = []
+let startHooks: StartHook[] = []
 let completionHooks: CompletionHook[] = []
 
 export interface PagesOptions {
@@ -80,6 +82,7 @@ export function installPages(options: PagesOptions): void {
   history = options.history ?? browserHistory()
   history.listen((step) => void enqueue(() => follow(step)))
   guards = []
+  startHooks = []
   completionHooks = []
   depth = 0
   pages.live = []
@@ -105,6 +108,11 @@ export async function openFirstPage(entryPath: string): Promise<void> {
 /** Asked in front of every navigation but going back; false refuses it. */
 export function guardNavigation(guard: Guard): void {
   guards.push(guard)
+}
+
+/** Told whenever a navigation is asked for, going back included. */
+export function beforeNavigation(hook: StartHook): void {
+  startHooks.push(hook)
 }
 
 /** Told after each navigation, whatever came of it. */
@@ -167,6 +175,7 @@ function navigate(
 
 async function complete(kind: Navigation, work: () => Promise<void>): Promise<void> {
   let succeeded = false
+  for (const hook of startHooks) hook(kind)
   try {
     await enqueue(work)
     succeeded = true

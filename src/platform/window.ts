@@ -26,6 +26,16 @@ window.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('scroll', measure)
 
+/** The whole screen in pixels, also where the app has only a part of it. */
+export function screenSize(): { width: number; height: number } {
+  return { width: screen.width, height: screen.height }
+}
+
+/** Puts the page back in its place: some phones leave it pushed up when the keyboard closes. */
+export function fillScreen(): void {
+  window.scrollTo(0, 0)
+}
+
 /** Layout units in pixels: 750 span a phone's width, wider screens count as 375 pixels wide. */
 export function unitsToPixels(units: number): number {
   if (units === 750) return size.width

@@ -137,7 +137,7 @@ export const useUserStore = defineStore('user', () => {
     storage.set('display_main_currency', mainCurrency.value)
   }
 
-  function setProfitDisplayDensity(density: string): void {
+  function setProfitDisplayDensity(density: StorageTable['profit_display_density']): void {
     profitDisplayDensity.value = density
     storage.set('profit_display_density', density)
   }

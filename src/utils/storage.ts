@@ -18,7 +18,8 @@ export interface StorageTable {
   user_hide_name: boolean
   display_main_currency: string
   display_fx_pnl: boolean
-  profit_display_density: string
+  /** Which profit rows cards show: those with data, all, or none of the optional ones. */
+  profit_display_density: 'smart' | 'full' | 'minimal'
   show_system_tags_on_card: boolean
   show_xirr_unavailable: boolean
   auto_collapse_cleared_portfolios: boolean
@@ -30,6 +31,7 @@ export interface StorageTable {
   single_portfolio_mode_tip_ignored: boolean
   recent_portfolio_colors: string[]
   price_anchor_notify_default: boolean
+  time_range_memory: Partial<Record<string, string>>
   analytics_session_id: string
   analytics_event_queue: unknown[]
   analytics_user_id: string

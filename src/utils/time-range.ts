@@ -1,5 +1,5 @@
-import { readItem, writeItem } from '@/platform/storage'
 import type { TimeRange } from '@/records/analysis'
+import { storage } from './storage'
 
 export interface TimeRangeOption {
   label: string
@@ -30,10 +30,8 @@ export type TimeRangeScope =
   | 'asset_market_value'
   | 'index_cost'
 
-const memoryKey = 'time_range_memory'
-
-function readMemory(): Record<string, unknown> {
-  const memory = readItem(memoryKey)
+function readMemory(): Partial<Record<string, string>> {
+  const memory: unknown = storage.get('time_range_memory')
   return memory && typeof memory === 'object' && !Array.isArray(memory) ? { ...memory } : {}
 }
 
@@ -54,7 +52,7 @@ export function readRememberedTimeRange(
 export function rememberTimeRange(scope: TimeRangeScope, value: TimeRange): void {
   try {
     const memory = readMemory()
-    if (memory[scope] !== value) writeItem(memoryKey, { ...memory, [scope]: value })
+    if (memory[scope] !== value) storage.set('time_range_memory', { ...memory, [scope]: value })
   } catch {
     // A forgotten range costs one tap.
   }

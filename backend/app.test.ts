@@ -1,0 +1,204 @@
+// @vitest-environment node
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createBackend, type Backend } from './app'
+import { openStore } from './store'
+
+const phone = '13900000001'
+let folder: string
+let file: string
+let backend: Backend
+let lines: string[]
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-02T04:00:00Z') })
+  folder = mkdtempSync(join(tmpdir(), 'velmora-app-'))
+  file = join(folder, 'app.db')
+  lines = []
+  backend = createBackend({ file, log: (line) => lines.push(line) })
+})
+afterEach(() => {
+  backend.close()
+  rmSync(folder, { recursive: true })
+  vi.useRealTimers()
+})
+
+interface Answer {
+  status: number
+  body: Record<string, unknown>
+}
+
+async function ask(method: string, path: string, data?: unknown, token?: string): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const body = data === undefined ? undefined : typeof data === 'string' ? data : JSON.stringify(data)
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body }))
+  const text = await response.text()
+  return { status: response.status, body: text ? JSON.parse(text) : {} }
+}
+
+const lastCode = () => /: (\d{6})/.exec(lines.at(-1) ?? '')![1]!
+const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+
+async function newCode(receiver: string, purpose = 'login'): Promise<string> {
+  expect(await ask('POST', '/otp/send', { receiver, purpose })).toMatchObject({ status: 200 })
+  return lastCode()
+}
+
+async function signIn(identity: string): Promise<string> {
+  const answer = await ask('POST', '/auth/login/otp', { identity, code: await newCode(identity) })
+  return String(answer.body.access_token)
+}
+
+test('a code signs in once, wears out after five tries or five minutes, and is resent once a minute', async () => {
+  const enter = (code: string) => ask('POST', '/auth/login/otp', { identity: phone, code })
+  const code = await newCode(phone)
+  expect(await ask('POST', '/otp/send', { receiver: phone, purpose: 'login' })).toMatchObject({ status: 429 })
+  expect(await enter(wrong(code))).toEqual({ status: 401, body: { detail: '验证码错误' } })
+
+  const first = await enter(code)
+  expect(first).toMatchObject({ status: 200, body: { is_new_user: true, user: { phone } } })
+  expect((await enter(code)).status).toBe(401)
+
+  vi.setSystemTime('2026-03-02T04:01:00Z')
+  const tried = await newCode(phone)
+  for (let attempt = 0; attempt < 5; attempt++) await enter(wrong(tried))
+  expect(await enter(tried)).toMatchObject({
+    status: 401,
+    body: { detail: '验证码错误次数过多，请重新获取' },
+  })
+
+  vi.setSystemTime('2026-03-02T04:02:00Z')
+  const late = await newCode(phone)
+  vi.setSystemTime('2026-03-02T04:07:00Z')
+  expect(await enter(late)).toMatchObject({ status: 401, body: { detail: '验证码已失效，请重新获取' } })
+
+  const again = await enter(await newCode(phone))
+  expect(again.body).toMatchObject({ is_new_user: false, user: first.body.user })
+})
+
+test('a password is set with a code, signs in alone, and neither it nor a token is readable in the data', async () => {
+  const token = await signIn(phone)
+  const enter = (identity: string, password: string) =>
+    ask('POST', '/auth/login/password', { identity, password })
+  expect((await enter(phone, '')).status).toBe(401)
+
+  const body = { identity: phone, password: 'correct horse', code: await newCode(phone, 'bind') }
+  expect((await ask('POST', '/auth/password/set', { ...body, code: wrong(body.code) }, token)).status).toBe(
+    400,
+  )
+  expect((await ask('POST', '/auth/password/set', body, token)).status).toBe(200)
+
+  expect((await enter(phone, 'correct horse')).body).toMatchObject({ user: { has_password: true } })
+  expect(await enter(phone, 'wrong horse')).toEqual({ status: 401, body: { detail: '账号或密码错误' } })
+  expect((await enter('13900000009', 'correct horse')).status).toBe(401)
+
+  const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1'))
+  expect(kept.join('')).toContain(phone)
+  expect(kept.join('')).not.toContain('correct horse')
+  expect(kept.join('')).not.toContain(token)
+})
+
+test('only the simulated phone signs in through a provider, and its e-mail address opens no account', async () => {
+  const apple = { identity_token: 'simulated-apple-identity-1', email: 'someone@example.com' }
+  const fullName = JSON.stringify({ familyName: '林', givenName: '小满' })
+  const first = await ask('POST', '/auth/login/apple', { ...apple, full_name: fullName })
+  expect(first.body).toMatchObject({ is_new_user: true, user: { nick_name: '林小满', email: '' } })
+  const second = await ask('POST', '/auth/login/apple', { ...apple, full_name: null })
+  expect(second.body).toMatchObject({ is_new_user: false, user: first.body.user })
+  expect((await ask('POST', '/auth/login/wechat', { code: 'simulated-wechat-1' })).status).toBe(200)
+  expect((await ask('POST', '/auth/login/wechat', { code: '081abc' })).status).toBe(400)
+})
+
+test('each user has settings of their own, which keep their type until they are emptied', async () => {
+  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const settings = { hidden: false, goal: 0, order: ['a', 'b'], currency: 'USD' }
+  await ask('POST', '/settings/batch', { settings }, ann)
+  await ask('POST', '/settings/', { key: 'currency', value: '' }, ann)
+  expect((await ask('GET', '/settings/', undefined, ann)).body).toEqual({
+    settings: { hidden: false, goal: 0, order: ['a', 'b'] },
+  })
+  expect((await ask('GET', '/settings/hidden', undefined, ann)).body.value).toBe(false)
+  expect((await ask('GET', '/settings/hidden', undefined, ben)).body.value).toBeNull()
+})
+
+test('refusals say what is wrong in the one error form, and change nothing', async () => {
+  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const { id } = (await ask('GET', '/auth/me', undefined, ann)).body as { id: string }
+  const store = openStore(file)
+  store.put('notifications', id, '7', { id: 7, type: 'urgent', title: 'Hello', content: '' })
+  store.close()
+
+  const cases: [string, string, unknown, string | undefined, number][] = [
+    ['GET', '/auth/me', undefined, undefined, 401],
+    ['GET', '/settings/', undefined, 'made-up', 401],
+    ['GET', '/settings', undefined, ann, 404],
+    ['GET', '/nowhere/', undefined, ann, 404],
+    ['POST', '/notifications/7/read', undefined, ben, 404],
+    ['POST', '/settings/', '{"key": "a", "val', ann, 422],
+    ['POST', '/settings/batch', { settings: { good: 1, 'not a key': 2 } }, ann, 422],
+    ['POST', '/otp/send', { receiver: '12345', purpose: 'login' }, undefined, 422],
+    ['POST', '/feedback/', { type: 'bug', content: 'x', images: ['feedback/other.png'] }, ann, 422],
+  ]
+  for (const [method, path, data, token, status] of cases) {
+    const answer = await ask(method, path, data, token)
+    expect([path, answer.status, typeof answer.body.detail]).toEqual([path, status, 'string'])
+  }
+  expect((await ask('GET', '/settings/', undefined, ann)).body).toEqual({ settings: {} })
+
+  const unread = async () => (await ask('GET', '/notifications/important-unread', undefined, ann)).body.data
+  expect(await unread()).toMatchObject({ has_unread: true, messages: [{ id: 7 }] })
+  expect((await ask('POST', '/notifications/7/dismiss-popup', undefined, ann)).status).toBe(200)
+  expect(await unread()).toEqual({ has_unread: false, messages: [] })
+  const count = await ask('GET', '/notifications/unread-count', undefined, ann)
+  expect(count.body.data).toEqual({ total_unread: 1, important_unread: 1 })
+})
+
+test('a picture goes to the address of its ticket once, and then belongs to a feedback', async () => {
+  const token = await signIn(phone)
+  const ticket = await ask('POST', '/feedback/cos-upload-token?file_ext=png', undefined, token)
+  const { key, upload_url, form_data } = ticket.body.data as Record<string, string>
+  const upload = () => {
+    const body = new FormData()
+    for (const [name, value] of Object.entries(form_data!)) body.append(name, value)
+    body.append('file', new Blob(['picture']), 'a.png')
+    return backend.fetch(new Request(upload_url!, { method: 'POST', body }))
+  }
+  const send = () => ask('POST', '/feedback/', { type: 'bug', content: 'x', images: [key] }, token)
+  expect((await send()).status).toBe(422)
+  expect([(await upload()).status, (await upload()).status]).toEqual([204, 403])
+  expect((await send()).status).toBe(200)
+})
+
+test('on a bad day chosen paths fail or break off, until the rules are emptied', async () => {
+  const setRules = (rules: string) => ask('POST', '/local/bad-days', { rules })
+  await setRules('fail 503 /versions/, drop /daily-quote/')
+  expect((await ask('GET', '/versions/check?build=1')).status).toBe(503)
+  await expect(ask('GET', '/daily-quote/entry')).rejects.toThrow()
+  expect((await setRules('explode')).status).toBe(422)
+  expect((await ask('GET', '/versions/check?build=1')).status).toBe(503)
+  await setRules('')
+  expect((await ask('GET', '/versions/check?build=1')).body).toMatchObject({ has_update: true })
+  expect((await ask('GET', '/daily-quote/entry')).body).toEqual({ visible: true })
+})
+
+test('the built app answers every path that names no file, and only hashed files are kept for good', async () => {
+  mkdirSync(join(folder, 'dist/assets'), { recursive: true })
+  writeFileSync(join(folder, 'dist/index.html'), '<p>app</p>')
+  writeFileSync(join(folder, 'dist/assets/main-1a2b.js'), 'run()')
+  const serving = createBackend({ file: ':memory:', appFolder: join(folder, 'dist') })
+  const look = async (path: string) => {
+    const response = await serving.fetch(new Request(`http://127.0.0.1${path}`))
+    const kept = response.headers.get('Cache-Control')?.includes('immutable') ?? false
+    return [response.status, await response.text(), kept]
+  }
+  expect(await look('/')).toEqual([200, '<p>app</p>', false])
+  expect(await look('/pages/home')).toEqual([200, '<p>app</p>', false])
+  expect(await look('/assets/main-1a2b.js')).toEqual([200, 'run()', true])
+  for (const path of ['/assets/gone-1a2b.js', '/..%2fapp.db', '/%2e%2e/app.db', '/api/nowhere']) {
+    expect([path, (await look(path))[0]]).toEqual([path, 404])
+  }
+  serving.close()
+})

@@ -1,0 +1,39 @@
+import { fail } from './context'
+import { isDate } from './market/calendar'
+
+export type Body = Record<string, unknown>
+
+/** Numbers come as numbers or as decimal texts; anything else is refused, never read in part. */
+export function readNumber(value: unknown, name: string): number | undefined {
+  if (value === null || value === undefined || value === '') return undefined
+  const text = typeof value === 'string' ? value.trim() : value
+  const number =
+    typeof text === 'number' || (typeof text === 'string' && /^[-+]?(\d+\.?\d*|\.\d+)$/.test(text))
+      ? Number(text)
+      : NaN
+  if (!Number.isFinite(number) || Math.abs(number) > 1e13) fail(422, `${name}不是有效的数字`)
+  return number
+}
+
+export const readText = (value: unknown, name: string, longest = 500): string => {
+  if (value === null || value === undefined) return ''
+  if (typeof value !== 'string') fail(422, `${name}格式有误`)
+  if (value.length > longest) fail(422, `${name}不能超过${longest}个字`)
+  return value
+}
+
+/** The day of a date or of a date with time. */
+export function readDate(value: unknown, name = '日期'): string {
+  const date = typeof value === 'string' ? value.slice(0, 10) : ''
+  if (!isDate(date)) fail(422, `请选择有效的${name}`)
+  return date
+}
+
+export function oneOf<const Choice extends string>(
+  value: unknown,
+  choices: readonly Choice[],
+  name: string,
+): Choice {
+  const found = choices.find((choice) => choice === value)
+  return found ?? fail(422, `${name}无效`)
+}

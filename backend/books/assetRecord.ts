@@ -1,0 +1,271 @@
+import type { Asset, ProfitStatus } from '../../src/records/asset'
+import type { RecurringPlan } from '../../src/records/plan'
+import type { TagChoice, TagDetail, TagType } from '../../src/records/tag'
+import type { Context } from '../context'
+import { toDay } from '../market/calendar'
+import { findInstrument, type Instrument } from '../market/instruments'
+import { isMoneyMarketFund, moneyMarketYields, round } from '../market/prices'
+import { bookOf } from './book'
+import { groupBy, mainCurrency, showIn, type StoredPortfolio } from './display'
+import type { Holding } from './holding'
+import type { Money } from './ledger'
+import type { Valuation } from './valuation'
+
+/** What the records of all holdings share, read once for a list. */
+export interface RecordSources {
+  today: string
+  now: number
+  currency: string
+  portfolios: Map<string, StoredPortfolio>
+  plans: Map<string, RecurringPlan[]>
+  tags: Map<string, TagDetail>
+  holding(id: string): Holding | undefined
+}
+
+export function recordSources(context: Context, owner: string): RecordSources {
+  const { store, clock } = context
+  return {
+    today: clock.today(),
+    now: clock.now().getTime(),
+    currency: mainCurrency(context, owner),
+    portfolios: new Map(store.list<StoredPortfolio>('portfolios', owner).map((one) => [one.id, one])),
+    plans: groupBy(store.list<RecurringPlan>('recurring_plans', owner), (plan) => plan.asset_id),
+    tags: tagDetails(store.list<TagType>('tag_types', owner)),
+    holding: bookOf(context, owner).holding,
+  }
+}
+
+export function tagDetails(types: TagType[]): Map<string, TagDetail> {
+  const details = new Map<string, TagDetail>()
+  for (const type of types) {
+    for (const { id, value, color } of type.values) {
+      details.set(id, {
+        id,
+        tag_id: type.id,
+        value,
+        color: color || type.color || '#0052D9',
+        is_system: type.is_system ?? false,
+        tag_type_name: type.name,
+      })
+    }
+  }
+  return details
+}
+
+export const chosenTags = (tags: Map<string, TagDetail>, choices: TagChoice[]): TagDetail[] =>
+  choices.flatMap(({ tagValueId }) => tags.get(tagValueId) ?? [])
+
+/** After a write cost and profit are on their way for a moment, as they are with the hosted service. */
+function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
+  const since = now - (holding.changed_at ?? 0)
+  if (since < 0 || since >= 6000) return undefined
+  return since < 2000 ? 'pending' : 'running'
+}
+
+export function assetRecord(holding: Holding, figures: Valuation, sources: RecordSources): Asset {
+  const instrument = findInstrument(holding.system_asset_id)
+  const portfolio = sources.portfolios.get(holding.portfolio_id)
+  const plans = sources.plans.get(holding.id) ?? []
+  return {
+    id: holding.id,
+    portfolio_id: holding.portfolio_id,
+    portfolio_name: portfolio?.name ?? '',
+    name: holding.name,
+    alias: holding.alias,
+    description: holding.description,
+    unit: null,
+    sort_order: holding.sort_order,
+    create_time: holding.create_time,
+    last_update: holding.changed_at ? new Date(holding.changed_at).toISOString() : holding.create_time,
+    original_currency: holding.original_currency,
+    is_hk_connect: holding.is_hk_connect,
+    ...(instrument ? listedFields(instrument) : customFields(holding)),
+    ...attributes(holding, instrument),
+    ...valueFields(holding, figures, sources),
+    ...profitFields(holding, figures, sources, instrument),
+    enable_cost_pnl: holding.enable_cost_pnl,
+    enable_cumulative_pnl: holding.enable_cumulative_pnl,
+    xirr: holding.xirr_enabled ? (figures.annualReturn ?? null) : null,
+    xirr_enabled: holding.xirr_enabled,
+    ...timeFields(figures, sources.today, portfolio?.settings.enable_holding_days ?? false),
+    dividend_mode: holding.dividend_mode,
+    dividend_auto_record: holding.dividend_auto_record,
+    subscription_fee_rate: holding.subscription_fee_rate,
+    linked_asset_id: holding.linked_asset_id,
+    linked_asset_name: shownName(sources.holding(holding.linked_asset_id ?? '')),
+    has_recurring_plan: plans.some(({ status }) => status === 'active' || status === 'paused'),
+    recurring_plans: plans,
+    tags_detail: chosenTags(sources.tags, holding.tags),
+  }
+}
+
+export const shownName = (holding: Holding | undefined) => holding && (holding.alias || holding.name)
+
+function listedFields(instrument: Instrument): Partial<Asset> {
+  return {
+    code: instrument.code,
+    display_name: instrument.displayName ?? null,
+    system_asset_id: instrument.id,
+    type: instrument.type,
+    market: instrument.market,
+    exchange: instrument.exchange || null,
+    is_custom: false,
+    is_exchange_traded: instrument.exchangeTraded,
+    is_dual_form: instrument.dualForm,
+    fund_form: instrument.exchangeTraded ? null : 'otc',
+    invest_type: instrument.investType,
+    is_hk_connect_target: instrument.hkConnect,
+    can_be_linked_asset: isMoneyMarketFund(instrument),
+  }
+}
+
+function customFields(holding: Holding): Partial<Asset> {
+  return {
+    code: '',
+    system_asset_id: null,
+    type: holding.type,
+    is_custom: true,
+    is_exchange_traded: false,
+    can_be_linked_asset: true,
+    custom_asset_form: holding.custom_asset_form,
+    interest_enabled: holding.interest_enabled,
+    annual_rate: holding.annual_rate,
+    interest_days_basis: holding.interest_days_basis,
+    custom_start_date: holding.custom_start_date || null,
+    custom_maturity_date: holding.custom_maturity_date || null,
+    manual_holding_pnl_original: holding.manual_holding_pnl_original,
+    manual_pnl_updated_at: holding.manual_pnl_updated_at,
+  }
+}
+
+function attributes(holding: Holding, instrument: Instrument | undefined): Partial<Asset> {
+  return {
+    custom_asset_category: holding.custom_asset_category || (instrument?.category ?? ''),
+    custom_invest_market: holding.custom_invest_market || (instrument?.investMarket ?? ''),
+    custom_risk_level: holding.custom_risk_level || (instrument?.riskLevel ?? ''),
+    ...(instrument && {
+      system_asset_category: instrument.category,
+      asset_category_override: holding.custom_asset_category,
+      asset_category_can_reset: false,
+      system_invest_market: instrument.investMarket,
+      invest_market_override: holding.custom_invest_market,
+      invest_market_can_reset: false,
+      system_risk_level: instrument.riskLevel,
+      risk_level_override: holding.custom_risk_level,
+      risk_level_can_reset: false,
+    }),
+  }
+}
+
+function valueFields(
+  holding: Holding,
+  figures: Valuation,
+  { today, currency }: RecordSources,
+): Partial<Asset> {
+  const { quote, rate, value, quantity } = figures
+  return {
+    quantity,
+    price: quote ? round(quote.price * rate, 4) : null,
+    original_price: quote?.price ?? null,
+    price_date: quote?.date ?? figures.steps.at(-1)?.date ?? null,
+    amount: value.cny,
+    original_amount: value.own,
+    display_amount: showIn(currency, value, holding, today),
+    display_currency: currency,
+    exchange_rate: rate,
+  }
+}
+
+function profitFields(
+  holding: Holding,
+  figures: Valuation,
+  { today, currency, now }: RecordSources,
+  instrument: Instrument | undefined,
+): Partial<Asset> {
+  const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
+  const settled = (money: Money | undefined) => money && (holding.is_hk_connect ? money.cny : money.own)
+  const shown = (money: Money | undefined) => (money ? showIn(currency, money, holding, today) : null)
+  const moneyMarket = instrument && isMoneyMarketFund(instrument)
+  const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
+  // Interest of a deposit is its profit of the day.
+  const interest = figures.interest
+  const interestCny = interest && round(interest.today * rate, 2)
+  return {
+    ...(moneyMarket && yields(instrument, figures.quote!.date)),
+    effective_date: figures.quote?.date ?? (interest ? today : null),
+    holding_pnl: interestCny ?? daily?.cny ?? null,
+    holding_pnl_original: interest?.today ?? daily?.own ?? null,
+    holding_pnl_rate: figures.dailyRate ?? null,
+    display_holding_pnl: shown(daily),
+    position_pnl: settled(position) ?? null,
+    position_pnl_cny: position?.cny ?? null,
+    position_pnl_rate: positionRate(holding, figures),
+    position_pnl_display: shown(position),
+    position_cost: settled(cost) ?? null,
+    position_currency: holding.is_hk_connect ? 'CNY' : holding.original_currency,
+    cost_price: unitCost?.cny ?? null,
+    original_cost_price: unitCost?.own ?? null,
+    has_cost: cost !== undefined,
+    cost_price_status: progress ?? figures.costStatus,
+    cost_price_date: costBaseline?.date ?? figures.steps.at(-1)?.date ?? null,
+    cost_price_last_anchor_date: costBaseline?.date ?? null,
+    cost_price_last_anchor_value_original: costBaseline?.own ?? null,
+    position_anchor_price_date: figures.quantityBaselineDate ?? null,
+    cumulative_cash_dividend: settled(figures.dividends) ?? 0,
+    cumulative_pnl: cumulative?.cny ?? null,
+    cumulative_pnl_original: cumulative?.own ?? null,
+    display_cumulative_pnl: shown(cumulative),
+    cumulative_pnl_status: progress ?? figures.cumulativeStatus,
+    cumulative_pnl_last_anchor_date: profitBaseline?.date ?? null,
+    cumulative_pnl_last_anchor_value: profitBaseline ? round(profitBaseline.cny, 2) : null,
+    cumulative_pnl_last_anchor_value_original: profitBaseline?.own ?? null,
+    ...exchangeParts(holding, figures, currency),
+    has_sell_tx: figures.sold,
+    cumulative_interest_original: interest?.total ?? null,
+    today_interest: interest?.today ?? null,
+  }
+}
+
+function yields(instrument: Instrument, date: string): Partial<Asset> {
+  const { per10k, week } = moneyMarketYields(instrument, date)
+  return { yield_per_10k: per10k, yield_7d: week }
+}
+
+function positionRate(holding: Holding, { position, cost, value }: Valuation): number | null {
+  if (!position) return null
+  const key = holding.is_hk_connect ? 'cny' : 'own'
+  const base = cost ? cost[key] : value[key] - position[key]
+  return base > 0 ? round((position[key] / base) * 100, 2) : null
+}
+
+/** What price and exchange rate each brought; only told in CNY, as rates of other pairs aren't kept. */
+export function splitProfit(money: Money, rate: number): { asset: number; fx: number } {
+  const asset = round(money.own * rate, 2)
+  return { asset, fx: round(money.cny - asset, 2) }
+}
+
+function exchangeParts(holding: Holding, figures: Valuation, currency: string): Partial<Asset> {
+  if (holding.original_currency === 'CNY' || currency !== 'CNY') return {}
+  const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
+  const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
+  return {
+    asset_pnl: daily?.asset ?? null,
+    fx_pnl: daily?.fx ?? null,
+    position_asset_pnl: position?.asset ?? null,
+    position_fx_pnl: position?.fx ?? null,
+    cumulative_asset_pnl: cumulative?.asset ?? null,
+    cumulative_fx_pnl: cumulative?.fx ?? null,
+  }
+}
+
+function timeFields(figures: Valuation, today: string, showDays: boolean): Partial<Asset> {
+  const { firstDate, clearedDate, cleared } = figures
+  const days = (to: string) => (firstDate ? Math.max(0, toDay(to) - toDay(firstDate)) : null)
+  return {
+    first_tx_date: firstDate ?? null,
+    holding_days: showDays && !cleared ? days(today) : null,
+    is_cleared: cleared,
+    cleared_date: cleared ? (clearedDate ?? null) : null,
+    cleared_holding_days: cleared && clearedDate ? days(clearedDate) : null,
+  }
+}

@@ -1,0 +1,223 @@
+// @vitest-environment node
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Asset } from '../../src/records/asset'
+import type { HomeStats } from '../../src/records/home'
+import type { Portfolio } from '../../src/records/portfolio'
+import type { TransactionPreviewResult } from '../../src/records/transaction'
+import { createBackend, type Backend } from '../app'
+
+const today = '2026-03-03'
+let backend: Backend
+let token: string
+
+async function ask<Answer>(method: string, path: string, body?: unknown, expected = 200): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const request = new Request(`http://127.0.0.1/api/v1${path}`, {
+    method,
+    headers,
+    body: JSON.stringify(body),
+  })
+  const response = await backend.fetch(request)
+  const answer: unknown = await response.json()
+  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
+  return answer as Answer
+}
+
+async function signIn(phone: string) {
+  token = ''
+  await ask('POST', '/otp/send', { receiver: phone, purpose: 'login' })
+  const body = { identity: phone, code: '123456' }
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', body)).access_token
+}
+
+const cents = (amounts: (number | null | undefined)[]) =>
+  Math.round(amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0) * 100) / 100
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T04:00:00Z`) })
+  backend = createBackend({ file: ':memory:', loginCode: '123456', today, sampleAccount: true })
+})
+afterAll(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+test('home, portfolio list, portfolio and holdings of the sample household agree to the cent', async () => {
+  await signIn('13800138000')
+  for (const currency of ['CNY', 'USD']) {
+    await ask('POST', '/settings/', { key: 'display_main_currency', value: currency })
+    const home = await ask<HomeStats>('GET', '/assets/home-stats')
+    const portfolios = await ask<Portfolio[]>('GET', '/portfolios/')
+    const all = await ask<Asset[]>('GET', '/assets/')
+    expect(portfolios).toHaveLength(4)
+    expect(all.length).toBeGreaterThan(35)
+
+    for (const portfolio of portfolios) {
+      expect(await ask('GET', `/portfolios/${portfolio.id}`)).toEqual(portfolio)
+      const held = await ask<Asset[]>('GET', `/assets/?portfolio_id=${portfolio.id}`)
+      expect(cents(held.map((asset) => asset.amount))).toBe(portfolio.total_amount)
+      const listed = held.filter((asset) => !asset.is_custom)
+      expect(cents(listed.map((asset) => asset.holding_pnl))).toBe(portfolio.holding_pnl ?? 0)
+      expect(cents(held.map((asset) => asset.position_pnl_cny))).toBe(portfolio.position_pnl ?? 0)
+      expect(cents(held.map((asset) => asset.cumulative_pnl))).toBe(portfolio.cumulative_pnl ?? 0)
+      expect(cents(held.filter((asset) => asset.is_custom).map((asset) => asset.holding_pnl))).toBe(
+        portfolio.deposit_interest,
+      )
+      for (const asset of held.slice(0, 3)) expect(await ask('GET', `/assets/${asset.id}`)).toEqual(asset)
+    }
+    expect(home.displayCurrency).toBe(currency)
+    expect(cents(portfolios.map((one) => one.total_amount))).toBe(home.totalAssets)
+    expect(cents(all.map((asset) => asset.display_amount))).toBe(home.displayTotalAssets)
+    expect(cents(portfolios.map((one) => one.holding_pnl))).toBe(home.holdingPnl)
+    expect(cents(portfolios.map((one) => one.position_pnl))).toBe(home.positionPnl)
+    expect(cents(portfolios.map((one) => one.cumulative_pnl))).toBe(home.cumulativePnl)
+    expect(cents((home.allRankAssets ?? []).map((asset) => asset.amount))).toBe(home.totalAssets)
+    const trend = await ask<{ series: { data: number[] }[] }>('GET', '/assets/trend?time_range=1y')
+    expect(trend.series[0]!.data.at(-1)).toBe(home.totalAssets)
+  }
+})
+
+interface Holder {
+  portfolio: string
+  fund: Asset
+  share: Asset
+  deposit: Asset
+}
+
+async function openAccount(phone: string): Promise<Holder> {
+  await signIn(phone)
+  const { id: portfolio } = await ask<Portfolio>('POST', '/portfolios/', { name: '测试' })
+  const listed = (system_asset_id: string, more: object) =>
+    ask<Asset>('POST', '/assets/', { portfolio_id: portfolio, system_asset_id, ...more })
+  const first = { add_mode: 'transaction', first_tx_date: '2025-06-10', first_tx_fee: 1 }
+  return {
+    portfolio,
+    fund: await listed('a-980101-otc', { ...first, first_tx_price: 1.5, first_tx_quantity: 1000 }),
+    share: await listed('us-lksp', { ...first, first_tx_price: 200, first_tx_quantity: 10 }),
+    deposit: await ask<Asset>('POST', '/assets/', {
+      ...{ portfolio_id: portfolio, is_custom: true, name: '活期', original_amount: 5000 },
+    }),
+  }
+}
+
+const trade = (asset: Asset, more: object) => ({
+  asset_id: asset.id,
+  portfolio_id: asset.portfolio_id,
+  date: '2026-02-26',
+  type: 'buy',
+  original_currency: asset.original_currency,
+  exchange_rate: asset.exchange_rate,
+  ...more,
+})
+
+let phones = 0
+let holder: Holder
+beforeEach(async () => {
+  holder = await openAccount(`1390000${String(1000 + ++phones)}`)
+})
+
+test('a preview says exactly what the write then does', async () => {
+  const { fund, share, deposit } = holder
+  const rate = 7.05
+  const payloads = [
+    trade(fund, { quantity: 333.33, original_amount: 501.2, original_fee: 1.2, original_price: 1.5 }),
+    trade(fund, { type: 'sell', quantity: 400, original_amount: 612.4, original_fee: 3.06 }),
+    trade(fund, { type: 'dividend', sub_type: 'reinvest', quantity: 12.34, original_amount: 18.5 }),
+    trade(share, { quantity: 3, original_amount: 700.55, exchange_rate: rate, amount: 700.55 * rate }),
+    trade(share, {
+      type: 'dividend',
+      sub_type: 'cash',
+      original_amount: 8.1,
+      amount: 8.1 * rate,
+      exchange_rate: rate,
+    }),
+    trade(deposit, { original_amount: 100, original_fee: 5 }),
+    trade(deposit, { type: 'adjustment', original_amount: -95, remark: '[修正后资产:5000]' }),
+    trade(fund, { type: 'sell', quantity: 945.67, original_amount: 1400 }),
+  ]
+  for (const payload of payloads) {
+    const preview = await ask<TransactionPreviewResult>('POST', '/transactions/preview', payload)
+    const before = await ask<Asset>('GET', `/assets/${payload.asset_id}`)
+    expect([preview.before_qty, preview.before_amount]).toEqual([before.quantity, before.amount])
+    await ask('POST', '/transactions/', payload)
+    const after = await ask<Asset>('GET', `/assets/${payload.asset_id}`)
+    expect(preview).toMatchObject({
+      after_qty: after.quantity,
+      after_amount: after.amount,
+      original_after_amount: after.original_amount,
+      position_pnl: after.position_pnl,
+    })
+  }
+  const closed = await ask<Asset>('GET', `/assets/${fund.id}`)
+  expect(closed).toMatchObject({ is_cleared: true, cleared_date: '2026-02-26', amount: 0 })
+})
+
+test('money that funds a trade leaves its source, and the duplicate is noticed', async () => {
+  const { fund, deposit } = holder
+  const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const bought = trade(fund, { quantity: 100, original_amount: 151, original_fee: 1 })
+  await ask('POST', '/transactions/', { ...bought, linked_asset_id: deposit.id })
+  await ask('POST', '/transactions/', {
+    ...trade(fund, { type: 'sell', quantity: 50, original_amount: 80, original_fee: 2 }),
+    cash_account_id: account!.id,
+  })
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4849 })
+  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'CNY', balance: 78 }])
+  const query = `asset_id=${fund.id}&date=2026-02-26&direction=buy&amount=151`
+  expect(await ask('GET', `/transactions/check-same-day?${query}`)).toEqual({
+    duplicate: { matched_date: '2026-02-26', direction: 'buy', existing_amount: 151, existing_quantity: 100 },
+  })
+})
+
+test('a fund bought before its net value is out becomes a transaction with it', async () => {
+  const { fund, portfolio } = holder
+  const order = {
+    asset_id: fund.id,
+    portfolio_id: portfolio,
+    direction: 'buy',
+    nav_date: today,
+    amount: '300',
+  }
+  const open = await ask<{ id: string }>('POST', '/pending-transactions/', order)
+  expect(open).toMatchObject({ nav_ready: false, amount: 300, fee: null })
+  const answer = await ask('PUT', `/pending-transactions/${open.id}`, { price: '1.6', fee: '0', remark: '' })
+  expect(answer).toMatchObject({ converted: true })
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1187.5 })
+  await ask('GET', `/pending-transactions/${open.id}`, undefined, 404)
+})
+
+test('what is wrong is refused with a reason and changes nothing', async () => {
+  const { fund, share, deposit, portfolio } = holder
+  const before = await ask('GET', '/assets/')
+  const whole = { system_asset_id: 'a-980101-otc', portfolio_id: portfolio }
+  const refused: [path: string, body: object, status: number, reason: string][] = [
+    [
+      '/transactions/',
+      trade(fund, { type: 'sell', quantity: 1001, original_amount: 9 }),
+      422,
+      '卖出份额超过',
+    ],
+    ['/transactions/', trade(fund, { quantity: '1,000', original_amount: 9 }), 422, '份额不是有效的数字'],
+    ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, date: '2026-02-30' }), 422, '日期'],
+    ['/transactions/', trade(share, { quantity: 5, original_amount: 9, exchange_rate: 1 }), 422, '汇率'],
+    ['/transactions/', { ...trade(fund, { quantity: 5 }), asset_id: 'v0' }, 404, '不存在'],
+    [
+      '/transactions/',
+      trade(fund, { quantity: 9, original_amount: 5001, linked_asset_id: deposit.id }),
+      ...([422, '余额不足'] as const),
+    ],
+    ['/assets/', { ...whole, add_mode: 'transaction', first_tx_date: today, first_tx_price: 0 }, 422, '单价'],
+    ['/assets/', { ...whole, original_cost_price: -1, quantity: 5 }, 422, '成本价'],
+    ['/assets/', { ...whole, system_asset_id: 'nothing' }, 404, '资产目录'],
+  ]
+  for (const [path, body, status, reason] of refused) {
+    const answer = await ask<{ detail: string }>('POST', path, body, status)
+    expect(answer.detail).toContain(reason)
+  }
+  expect(await ask('GET', '/assets/')).toEqual(before)
+
+  await signIn('13900009999')
+  await ask('GET', `/assets/${fund.id}`, undefined, 404)
+  await ask('GET', `/portfolios/${portfolio}`, undefined, 404)
+  expect(await ask('GET', '/assets/')).toEqual([])
+})

@@ -1,0 +1,208 @@
+import { readDate, readNumber, readText, type Body } from '../body'
+import { fail, type Context } from '../context'
+import { exchangeRate, isCurrency } from '../market/currencies'
+import { findInstrument, type Instrument } from '../market/instruments'
+import { latestQuote, round } from '../market/prices'
+import { bookOf, type BookWriter } from './book'
+import { newHolding, type Holding } from './holding'
+import type { Entry } from './ledger'
+import { requirePortfolio } from './portfolioRecord'
+import { readEntry, requireHolding, writeEntry } from './recording'
+
+/** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */
+export function createHolding(context: Context, owner: string, body: Body): Holding {
+  const portfolio = requirePortfolio(context, owner, body.portfolio_id)
+  return bookOf(context, owner).change((writer) => {
+    const base = {
+      ...newHolding,
+      id: context.store.newId(),
+      portfolio_id: portfolio.id,
+      create_time: context.clock.now().toISOString(),
+    }
+    if (body.is_custom === true) return createCustom(context, writer, base, body)
+    return createListed(context, owner, writer, base, body)
+  })
+}
+
+type Base = Omit<Holding, 'name'>
+
+function createListed(context: Context, owner: string, writer: BookWriter, base: Base, body: Body): Holding {
+  const instrument =
+    findInstrument(readText(body.system_asset_id, '资产')) ?? fail(404, '资产目录里没有这项资产')
+  const rate = readNumber(body.subscription_fee_rate, '申购费率')
+  if (rate !== undefined && (rate < 0 || rate > 100)) fail(422, '请输入 0~100 的费率')
+  const holding: Holding = {
+    ...base,
+    system_asset_id: instrument.id,
+    name: instrument.name,
+    alias: readText(body.alias, '名称', 30).trim(),
+    type: instrument.type,
+    original_currency: instrument.currency,
+    is_hk_connect: instrument.hkConnect && body.is_hk_connect === true,
+    enable_cost_pnl: body.enable_cost_pnl !== false,
+    enable_cumulative_pnl: body.enable_cumulative_pnl !== false,
+    xirr_enabled: body.xirr_enabled === true,
+    subscription_fee_rate: rate ?? null,
+  }
+  writer.saveHolding(holding)
+  if (body.linked_asset_id) {
+    holding.linked_asset_id = requireHolding(bookOf(context, owner), body.linked_asset_id).id
+    writer.saveHolding(holding)
+  }
+  if (body.add_mode === 'transaction') recordFirstBuy(context, owner, writer, holding, body)
+  else saveSnapshot(context, writer, holding, instrument, body)
+  return bookOf(context, owner).holding(holding.id)!
+}
+
+function recordFirstBuy(context: Context, owner: string, writer: BookWriter, holding: Holding, body: Body) {
+  const date = readDate(body.first_tx_date, '买入日期')
+  const price = readNumber(body.first_tx_price, '买入单价') ?? 0
+  const quantity = readNumber(body.first_tx_quantity, '买入份额') ?? 0
+  const fee = readNumber(body.first_tx_fee, '手续费') ?? 0
+  const rate = readNumber(body.first_tx_rate, '汇率') ?? exchangeRate(holding.original_currency, date)
+  if (price <= 0) fail(422, '请输入有效的买入单价')
+  const own = round(price * quantity + fee, 2)
+  const draft = readEntry(context, owner, {
+    asset_id: holding.id,
+    type: 'buy',
+    date,
+    quantity,
+    original_amount: own,
+    amount: round((price * quantity + fee) * rate, 2),
+    original_fee: fee,
+    fee: fee * rate,
+    original_price: price,
+    price: price * rate,
+    exchange_rate: rate,
+    fee_detail: body.first_tx_fee_detail,
+  })
+  writeEntry(context, owner, writer, draft, body)
+}
+
+function saveSnapshot(
+  context: Context,
+  writer: BookWriter,
+  holding: Holding,
+  instrument: Instrument,
+  body: Body,
+) {
+  const today = context.clock.today()
+  const published = latestQuote(instrument, today)
+  const typed = readNumber(body.original_price, '价格')
+  if (typed !== undefined && typed < 0) fail(422, '价格不能小于 0')
+  const own =
+    !typed || body.price_date || typed === published.price ? undefined : { price: typed, date: today }
+  const price = own?.price ?? published.price
+  const amount = readNumber(body.original_amount, '持有金额') ?? 0
+  const quantity = readNumber(body.quantity, '持有份额') || round(amount / price, 4)
+  if (quantity < 0 || amount < 0) fail(422, '持有份额和金额不能小于 0')
+  const cost = readNumber(body.original_cost_price, '成本价')
+  if (cost !== undefined && cost < 0) fail(422, '成本价不能小于 0')
+  const profit = readNumber(body.cumulative_pnl_original, '累计收益')
+  if (!quantity && profit === undefined) return
+  const rate = exchangeRate(instrument.currency, today)
+  writer.saveHolding({ ...holding, typed_price: own, changed_at: context.clock.now().getTime() })
+  writer.saveEntry({
+    ...beginning(context, holding),
+    type: 'calibration',
+    quantity,
+    original_amount: round(quantity * price, 2),
+    amount: round(quantity * price * rate, 2),
+    original_price: price,
+    price: price * rate,
+    exchange_rate: rate,
+    original_cost_price: cost ?? null,
+    cumulative_pnl_original: profit ?? null,
+  })
+}
+
+function beginning(context: Context, holding: Holding): Entry {
+  return {
+    id: context.store.newId(),
+    asset_id: holding.id,
+    portfolio_id: holding.portfolio_id,
+    date: context.clock.today(),
+    type: 'initial',
+    sub_type: 'initial',
+    original_currency: holding.original_currency,
+    original_fee: 0,
+    fee: 0,
+    remark: '',
+    create_time: context.clock.now().toISOString(),
+  }
+}
+
+function createCustom(context: Context, writer: BookWriter, base: Base, body: Body): Holding {
+  const currency = body.original_currency || 'CNY'
+  if (!isCurrency(currency)) fail(422, '不支持该币种')
+  const amount = readNumber(body.original_amount, '持有金额') ?? fail(422, '请输入持有金额')
+  if (amount < 0 || amount > 1e9) fail(422, '金额超出合理范围')
+  const holding: Holding = {
+    ...base,
+    name: readName(body.name),
+    type: readText(body.type, '类型') || null,
+    original_currency: currency,
+    ...readCustomFields(context, body),
+  }
+  writer.saveHolding(holding)
+  const rate = exchangeRate(currency, context.clock.today())
+  writer.saveEntry({
+    ...beginning(context, holding),
+    quantity: readNumber(body.quantity, '持仓份额') ?? 0,
+    original_amount: amount,
+    amount: round(amount * rate, 2),
+    exchange_rate: rate,
+  })
+  return holding
+}
+
+export function readName(value: unknown): string {
+  const name = readText(value, '资产名称')
+  if (!name.trim()) fail(422, '请输入资产名称')
+  if (name.trim().length > 20) fail(422, '资产名称不能超过20个字符')
+  return name
+}
+
+/** The fields of a custom asset that were sent; those that are missing stay as they are. */
+export function readCustomFields(context: Context, body: Body): Partial<Holding> {
+  const fields: Partial<Holding> = {}
+  const texts = {
+    description: '资产描述',
+    custom_asset_category: '资产大类',
+    custom_invest_market: '投资市场',
+    custom_risk_level: '风险等级',
+    custom_asset_form: '资产类型',
+  } as const
+  for (const key of Object.keys(texts) as (keyof typeof texts)[]) {
+    if (key in body) fields[key] = readText(body[key], texts[key], 100)
+  }
+  for (const key of ['custom_start_date', 'custom_maturity_date'] as const) {
+    if (key in body) fields[key] = body[key] ? readDate(body[key]) : ''
+  }
+  if ('interest_enabled' in body) fields.interest_enabled = body.interest_enabled === true
+  if ('annual_rate' in body) {
+    const rate = readNumber(body.annual_rate, '年利率') ?? null
+    if (rate !== null && (rate < 0 || rate > 1)) fail(422, '年利率须在 0 到 100% 之间')
+    fields.annual_rate = rate
+  }
+  if ('interest_days_basis' in body) {
+    const basis = readNumber(body.interest_days_basis, '计息基数') ?? 360
+    if (![360, 365, 366].includes(basis)) fail(422, '计息基数无效')
+    fields.interest_days_basis = basis
+  }
+  if (fields.interest_enabled && (!fields.annual_rate || !fields.custom_start_date)) {
+    fail(422, '计息需要起息日和大于 0 的年利率')
+  }
+  return { ...fields, ...readManualProfit(context, body) }
+}
+
+export function readManualProfit({ clock }: Context, body: Body): Partial<Holding> {
+  const holding = readNumber(body.manual_holding_pnl_original, '持仓收益')
+  const cumulative = readNumber(body.cumulative_pnl_original, '累计收益')
+  if (holding === undefined && cumulative === undefined) return {}
+  return {
+    ...(holding !== undefined && { manual_holding_pnl_original: holding }),
+    ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
+    manual_pnl_updated_at: clock.now().toISOString(),
+  }
+}

@@ -1,0 +1,91 @@
+import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolio'
+import type { Context } from '../context'
+import { exchangeRate, isCurrency } from '../market/currencies'
+import { round } from '../market/prices'
+import { bookOf } from './book'
+import type { Holding } from './holding'
+import type { Money } from './ledger'
+
+/** A portfolio as it is kept. */
+export type StoredPortfolio = Required<
+  Pick<
+    Portfolio,
+    | 'id'
+    | 'name'
+    | 'description'
+    | 'color'
+    | 'avatar_icon'
+    | 'avatar_text'
+    | 'goal_amount'
+    | 'goal_currency'
+    | 'create_time'
+  >
+> & {
+  tags: { tagTypeId: string; tagValueId: string }[]
+  xirr_enabled: boolean
+  sort_order?: number
+  settings: PortfolioDisplaySettings
+}
+
+export const defaultDisplay: PortfolioDisplaySettings = {
+  asset_card_view: 'standard',
+  asset_sort: 'custom',
+  enable_holding_days: false,
+  display_currency: 'AUTO',
+}
+
+export function userSetting({ store }: Context, owner: string, key: string): unknown {
+  return store.get<{ value: unknown }>('settings', owner, key)?.value
+}
+
+/** The currency in which the user wants totals. */
+export function mainCurrency(context: Context, owner: string): string {
+  const code = userSetting(context, owner, 'display_main_currency')
+  return isCurrency(code) ? code : 'CNY'
+}
+
+/** The currency in which a holding is settled and shown. */
+export const settledIn = (holding: Holding) => (holding.is_hk_connect ? 'CNY' : holding.original_currency)
+
+/** The currency of a portfolio's totals: the one chosen, else the only one held, else the user's. */
+export function portfolioCurrency(context: Context, owner: string, portfolio: StoredPortfolio): string {
+  const chosen = portfolio.settings.display_currency.toUpperCase()
+  if (isCurrency(chosen)) return chosen
+  if (chosen !== 'GLOBAL') {
+    const book = bookOf(context, owner)
+    const held = book.holdings().filter((holding) => holding.portfolio_id === portfolio.id)
+    const currencies = new Set(held.filter((holding) => !book.valuation(holding).cleared).map(settledIn))
+    const [only] = currencies
+    if (currencies.size === 1 && only !== 'CNY') return only!
+  }
+  return mainCurrency(context, owner)
+}
+
+/**
+ * An amount of a holding in a display currency. Where that is the holding's own, nothing is converted,
+ * so that the same figure shows on both sides.
+ */
+export function showIn(currency: string, money: Money, holding: Holding, today: string): number {
+  if (currency === 'CNY') return money.cny
+  if (currency === holding.original_currency) return money.own
+  return fromCny(money.cny, currency, today)
+}
+
+export const fromCny = (amount: number, currency: string, today: string) =>
+  round(amount / exchangeRate(currency, today), 2)
+
+export const sum = (amounts: number[]) =>
+  round(
+    amounts.reduce((total, amount) => total + amount, 0),
+    2,
+  )
+
+export function groupBy<Item>(items: Item[], key: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) {
+    const group = groups.get(key(item))
+    if (group) group.push(item)
+    else groups.set(key(item), [item])
+  }
+  return groups
+}

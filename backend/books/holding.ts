@@ -1,0 +1,80 @@
+import type { TagChoice } from '../../src/records/tag'
+import type { DividendMode } from '../../src/records/asset'
+import type { CashLinkMode } from '../../src/records/cash'
+
+/** A holding as it is kept: what the user said about it. Every figure follows from its entries. */
+export interface Holding {
+  id: string
+  portfolio_id: string
+  /** None for an asset that the user values by hand. */
+  system_asset_id: string | null
+  name: string
+  alias: string
+  description: string
+  type: string | null
+  original_currency: string
+  is_hk_connect: boolean
+  sort_order: number | null
+  create_time: string
+
+  enable_cost_pnl: boolean
+  enable_cumulative_pnl: boolean
+  xirr_enabled: boolean
+  subscription_fee_rate: number | null
+  dividend_mode: DividendMode | null
+  dividend_auto_record: boolean
+  linked_asset_id: string | null
+  cash_link_mode: Exclude<CashLinkMode, 'asset'>
+  tags: TagChoice[]
+
+  /** The user's own values; empty where the catalogue's hold. */
+  custom_asset_category: string
+  custom_invest_market: string
+  custom_risk_level: string
+  custom_asset_form: string
+
+  interest_enabled: boolean
+  annual_rate: number | null
+  interest_days_basis: number
+  custom_start_date: string
+  custom_maturity_date: string
+  manual_holding_pnl_original: number | null
+  manual_cumulative_pnl_original: number | null
+  manual_pnl_updated_at: string | null
+
+  /** A price that the user typed over the market's; it holds until a newer one is published. */
+  typed_price?: { price: number; date: string } | null
+  /** When its trades last changed, in ms: its profit counts as being worked out for a few seconds. */
+  changed_at?: number
+}
+
+export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_time'> = {
+  system_asset_id: null,
+  alias: '',
+  description: '',
+  type: null,
+  original_currency: 'CNY',
+  is_hk_connect: false,
+  sort_order: null,
+  enable_cost_pnl: true,
+  enable_cumulative_pnl: true,
+  xirr_enabled: false,
+  subscription_fee_rate: null,
+  dividend_mode: null,
+  dividend_auto_record: false,
+  linked_asset_id: null,
+  cash_link_mode: 'inherit',
+  tags: [],
+  custom_asset_category: '',
+  custom_invest_market: '',
+  custom_risk_level: '',
+  custom_asset_form: '',
+  interest_enabled: false,
+  annual_rate: null,
+  interest_days_basis: 360,
+  custom_start_date: '',
+  custom_maturity_date: '',
+  manual_holding_pnl_original: null,
+  manual_cumulative_pnl_original: null,
+  manual_pnl_updated_at: null,
+}

@@ -1,0 +1,56 @@
+import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/asset'
+import { toDate, toDay } from '../market/calendar'
+import { round } from '../market/prices'
+import type { Holding } from './holding'
+import { followValue, isBeginning, type Entry } from './ledger'
+
+const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
+
+const daysOfYear = (basis: number, date: string) =>
+  basis === 366 ? (isLeap(Number(date.slice(0, 4))) ? 366 : 365) : basis
+
+/**
+ * Simple interest of every day from the start up to and including today, on what was deposited on that
+ * day. What the deposit began with counts from the start, whenever it was entered.
+ */
+export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
+  const rate = holding.annual_rate ?? 0
+  if (!holding.interest_enabled || !holding.custom_start_date || rate <= 0) return []
+  const { changes: all } = followValue(entries)
+  const changes = all.filter(({ entry }) => !isBeginning(entry))
+  let principal = all.reduce((sum, { entry, amount }) => sum + (isBeginning(entry) ? amount : 0), 0)
+  let next = 0
+  const days: InterestDay[] = []
+  const end = holding.custom_maturity_date ? toDay(holding.custom_maturity_date) - 1 : Infinity
+  for (let day = toDay(holding.custom_start_date); day <= Math.min(toDay(today), end); day++) {
+    const date = toDate(day)
+    for (let change = changes[next]; change && change.entry.date <= date; change = changes[++next]) {
+      principal += change.amount
+    }
+    const basis = daysOfYear(holding.interest_days_basis, date)
+    const interest = round((principal * rate) / basis, 2)
+    days.push({ day: date, principal: round(principal, 2), annual_rate: rate, days_basis: basis, interest })
+  }
+  return days
+}
+
+export const totalInterest = (days: InterestDay[]) =>
+  round(
+    days.reduce((sum, { interest }) => sum + interest, 0),
+    2,
+  )
+
+/** Months newest first, and so the days in them. */
+export function interestDetail(days: InterestDay[]): InterestDetail {
+  const months = new Map<string, InterestMonth>()
+  for (const day of days.toReversed()) {
+    const label = day.day.slice(0, 7)
+    const month = months.get(label) ?? { label, days: 0, interest: 0, items: [] }
+    months.set(label, month)
+    month.days++
+    month.interest = round(month.interest + day.interest, 2)
+    month.items.push(day)
+  }
+  const total = totalInterest(days)
+  return { total, paid: 0, unpaid: total, months: [...months.values()] }
+}

@@ -1,0 +1,163 @@
+// @vitest-environment node
+import { describe, expect, test } from 'vitest'
+import { annualReturn } from './annualReturn'
+import { cumulativeProfit, followHolding, positionProfit, type Entry, type Market } from './ledger'
+
+/** A market whose price never moves, so that every figure can be checked on paper. */
+const at = (price: number, rate = 1): Market => ({
+  rateOn: () => rate,
+  valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
+  growth: () => 1,
+  smallest: 0.0001,
+})
+
+let days = 0
+const entry = (fields: Partial<Entry>): Entry => ({
+  id: '',
+  asset_id: '',
+  portfolio_id: '',
+  date: `2025-01-${String(++days).padStart(2, '0')}`,
+  type: 'buy',
+  ...fields,
+  amount: fields.amount ?? fields.original_amount ?? 0,
+  fee: fields.fee ?? fields.original_fee ?? 0,
+})
+const buy = (quantity: number, original_amount: number, amount?: number) =>
+  entry({ quantity, original_amount, amount })
+const sell = (quantity: number, original_amount: number, original_fee = 0) =>
+  entry({ type: 'sell', quantity, original_amount, original_fee })
+
+interface Case {
+  story: string
+  entries: () => Entry[]
+  price: number
+  rate?: number
+  quantity: number
+  cost?: number
+  position?: number
+  positionCny?: number
+  cumulative?: number
+}
+
+const cases: Case[] = [
+  {
+    story: 'the cost is the moving average, and a sale leaves the unit cost as it was',
+    entries: () => [buy(1000, 10000), buy(1000, 8000), sell(500, 5500)],
+    price: 12,
+    ...{ quantity: 1500, cost: 13500, position: 4500, cumulative: 5500 },
+  },
+  {
+    story: 'a buy costs its fee, a sale brings its amount less the fee',
+    entries: () => [buy(100, 1005), sell(40, 480, 3)],
+    price: 12,
+    ...{ quantity: 60, cost: 603, position: 117, cumulative: 192 },
+  },
+  {
+    story: 'a reinvested dividend brings units that cost nothing',
+    entries: () => [
+      buy(1000, 1000),
+      entry({ type: 'dividend', sub_type: 'reinvest', quantity: 50, original_amount: 52 }),
+    ],
+    price: 1.1,
+    ...{ quantity: 1050, cost: 1000, position: 155, cumulative: 155 },
+  },
+  {
+    story: 'a cash dividend counts as profit and leaves the cost alone',
+    entries: () => [buy(100, 1000), entry({ type: 'dividend', sub_type: 'cash', original_amount: 30 })],
+    price: 10,
+    ...{ quantity: 100, cost: 1000, position: 30, cumulative: 30 },
+  },
+  {
+    story: 'a foreign holding earns in its own currency, and by the exchange rate in CNY',
+    entries: () => [buy(10, 1000, 7000)],
+    price: 110,
+    rate: 7.2,
+    ...{ quantity: 10, cost: 1000, position: 100, positionCny: 920, cumulative: 100 },
+  },
+  {
+    story: 'after selling out, dividends included, the next buy begins a new position',
+    entries: () => [
+      buy(100, 1000),
+      entry({ type: 'dividend', sub_type: 'cash', original_amount: 30 }),
+      sell(100, 1100),
+      buy(10, 120),
+    ],
+    price: 11,
+    ...{ quantity: 10, cost: 120, position: -10, cumulative: 120 },
+  },
+  {
+    story: 'rounding leaves nothing of a holding that was sold out',
+    entries: () => [buy(100.12345, 1000), sell(100.1234, 1000)],
+    price: 10,
+    ...{ quantity: 0, cost: 0, position: 0, cumulative: 0 },
+  },
+  {
+    story: 'a holding added as it stands goes on from the cost and the profit that came with it',
+    entries: () => [
+      entry({
+        ...{ type: 'calibration', sub_type: 'initial', quantity: 100, original_amount: 1000 },
+        ...{ original_cost_price: 9, cumulative_pnl_original: 50 },
+      }),
+      buy(100, 1100),
+    ],
+    price: 12,
+    ...{ quantity: 200, cost: 2000, position: 400, cumulative: 350 },
+  },
+  {
+    story: 'a calibrated quantity keeps the unit cost and brings no profit',
+    entries: () => [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity: 90 })],
+    price: 12,
+    ...{ quantity: 90, cost: 900, position: 180, cumulative: 200 },
+  },
+  {
+    story: 'after a correction of the quantity cost and profit are open',
+    entries: () => [buy(100, 1000), entry({ type: 'adjustment', quantity: -20 })],
+    price: 12,
+    quantity: 80,
+  },
+]
+
+test.each(cases)(
+  '$story',
+  ({ entries, price, rate = 1, quantity, cost, position, positionCny, cumulative }) => {
+    days = 0
+    const market = at(price, rate)
+    const found = followHolding(entries(), market, '2025-02-01')
+    const value = market.valueOn('', found.quantity)
+    expect(found.quantity).toBeCloseTo(quantity, 6)
+    expect(found.cost?.own).toEqual(cost === undefined ? undefined : expect.closeTo(cost, 6))
+    expect(positionProfit(found, value)?.own).toEqual(
+      position === undefined ? undefined : expect.closeTo(position, 6),
+    )
+    expect(cumulativeProfit(found, value)?.own).toEqual(
+      cumulative === undefined ? undefined : expect.closeTo(cumulative, 6),
+    )
+    if (positionCny !== undefined) expect(positionProfit(found, value)?.cny).toBeCloseTo(positionCny, 6)
+  },
+)
+
+describe('the annual return is weighted by money and time', () => {
+  test('as a spreadsheet works it out', () => {
+    const flows = [
+      { date: '2008-01-01', amount: -10000 },
+      { date: '2008-03-01', amount: 2750 },
+      { date: '2008-10-30', amount: 4250 },
+      { date: '2009-02-15', amount: 3250 },
+      { date: '2009-04-01', amount: 2750 },
+    ]
+    expect(annualReturn(flows)).toBeCloseTo(0.373362535, 6)
+    expect(annualReturn(flows.slice(0, 3))).toBeUndefined()
+  })
+
+  test.each([
+    ['a loss', -1000, 500, -0.5],
+    ['a total loss has no rate', -1000, 0, undefined],
+    ['many times the money', -1, 300, 299],
+  ])('%s', (_story, paid, returned, rate) => {
+    const found = annualReturn([
+      { date: '2023-01-01', amount: paid },
+      { date: '2024-01-01', amount: returned },
+    ])
+    expect(found).toEqual(rate === undefined ? undefined : expect.closeTo(rate, 4))
+  })
+})

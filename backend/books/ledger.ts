@@ -1,0 +1,265 @@
+import type { Transaction } from '../../src/records/transaction'
+
+/** One amount in the holding's own currency and, at the rate of its day, in CNY. */
+export interface Money {
+  own: number
+  cny: number
+}
+
+/** A transaction as it is kept. A baseline ("initial", "calibration") may also set cost and profit. */
+export interface Entry extends Transaction {
+  /** Unit cost in the own currency that a baseline sets, and the same in CNY where it was given. */
+  original_cost_price?: number | null
+  cost_price?: number | null
+  cumulative_pnl_original?: number | null
+}
+
+/** What the ledger asks the market about one holding. */
+export interface Market {
+  valueOn(date: string, quantity: number): Money
+  rateOn(date: string): number
+  /** How many units one unit has become: more than one only where income is paid in units. */
+  growth(from: string, to: string): number
+  /** A quantity below this is what rounding leaves of a holding that was sold out. */
+  smallest: number
+}
+
+export interface CashFlow {
+  date: string
+  /** Paid in below zero, taken out above. */
+  own: number
+  cny: number
+}
+
+export interface Baseline {
+  date: string
+  own: number
+  cny: number
+  /** Trades were recorded after it. */
+  passed: boolean
+}
+
+export interface Position {
+  quantity: number
+  /** What the units held now have cost, fees included; none when it can't be known. */
+  cost?: Money
+  /** Cash dividends of the position held now. */
+  dividends: Money
+  /** What went in and hasn't come back yet: buys less sales and cash dividends. */
+  invested: Money
+  /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
+  broughtForward?: Money
+  /** A correction came after the last baseline, so that only the user can tell cost and profit. */
+  corrected: boolean
+  costBaseline?: Baseline
+  profitBaseline?: Baseline
+  quantityBaselineDate?: string
+  flows: CashFlow[]
+  /** The flows tell the whole story: no baseline and no correction among them. */
+  flowsComplete: boolean
+  sold: boolean
+  firstDate?: string
+  clearedDate?: string
+  /** The lowest quantity on the way since the last baseline; below zero when more was sold than held. */
+  lowest: number
+  day: ProfitDay
+  /** The quantity after each date that changed it. */
+  steps: { date: string; quantity: number }[]
+}
+
+/** What the profit of one day needs to know. */
+export interface ProfitDay {
+  opening: number
+  sold: number
+  dividends: Money
+}
+
+const nothing = (): Money => ({ own: 0, cny: 0 })
+const add = (one: Money, other: Money): Money => ({ own: one.own + other.own, cny: one.cny + other.cny })
+const subtract = (one: Money, other: Money): Money => ({ own: one.own - other.own, cny: one.cny - other.cny })
+const times = (money: Money, factor: number): Money => ({ own: money.own * factor, cny: money.cny * factor })
+
+const amountOf = (entry: Entry): Money => ({ own: entry.original_amount ?? 0, cny: entry.amount ?? 0 })
+const feeOf = (entry: Entry): Money => ({ own: entry.original_fee ?? 0, cny: entry.fee ?? 0 })
+
+export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.type === 'calibration'
+
+/** The holding as it stood when the user added it. */
+export const isBeginning = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
+
+export function emptyPosition(): Position {
+  return {
+    quantity: 0,
+    cost: nothing(),
+    dividends: nothing(),
+    invested: nothing(),
+    broughtForward: nothing(),
+    corrected: false,
+    flows: [],
+    flowsComplete: true,
+    sold: false,
+    lowest: 0,
+    day: { opening: 0, sold: 0, dividends: nothing() },
+    steps: [],
+  }
+}
+
+/**
+ * Follows a listed holding through its entries, oldest first. Cost is the moving average of all that was
+ * paid, fees included; a sale takes its share of the cost out and leaves the unit cost as it was.
+ */
+export function followHolding(entries: Entry[], market: Market, profitDate: string): Position {
+  const position = emptyPosition()
+  let last: string | undefined
+  let opened = false
+  for (const entry of entries) {
+    if (!opened && entry.date >= profitDate) {
+      opened = true
+      position.day.opening = position.quantity * growth(market, last, profitDate)
+    }
+    position.quantity *= growth(market, last, entry.date)
+    last = entry.date
+    position.firstDate ??= entry.date
+    apply(position, entry, market)
+    if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
+    if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
+    position.steps.push({ date: entry.date, quantity: position.quantity })
+    if (entry.date === profitDate) noteDay(position.day, entry)
+  }
+  if (last && last < profitDate) {
+    position.quantity *= growth(market, last, profitDate)
+    position.day.opening = position.quantity
+  }
+  return position
+}
+
+const growth = (market: Market, from: string | undefined, to: string) =>
+  from && from < to ? market.growth(from, to) : 1
+
+function noteDay(day: ProfitDay, entry: Entry) {
+  if (entry.type === 'sell') day.sold += entry.quantity ?? 0
+  if (entry.type === 'dividend' && entry.sub_type !== 'reinvest') {
+    day.dividends = add(day.dividends, subtract(amountOf(entry), feeOf(entry)))
+  }
+}
+
+function apply(position: Position, entry: Entry, market: Market) {
+  if (isBaseline(entry)) return setBaseline(position, entry, market)
+  if (position.costBaseline) position.costBaseline.passed = true
+  if (position.profitBaseline) position.profitBaseline.passed = true
+  const quantity = entry.quantity ?? 0
+  switch (entry.type) {
+    case 'buy':
+      return buy(position, entry, quantity)
+    case 'sell':
+      return sell(position, entry, quantity)
+    case 'dividend':
+      if (entry.sub_type === 'reinvest') position.quantity += quantity
+      else {
+        const received = subtract(amountOf(entry), feeOf(entry))
+        position.dividends = add(position.dividends, received)
+        takeOut(position, entry.date, received)
+      }
+      return
+    case 'adjustment':
+      position.quantity += quantity
+      position.cost = undefined
+      position.broughtForward = undefined
+      position.corrected = true
+      position.flowsComplete = false
+  }
+}
+
+function buy(position: Position, entry: Entry, quantity: number) {
+  const paid = amountOf(entry)
+  position.quantity += quantity
+  if (position.cost) position.cost = add(position.cost, paid)
+  takeOut(position, entry.date, times(paid, -1))
+  position.clearedDate = undefined
+}
+
+function sell(position: Position, entry: Entry, quantity: number) {
+  const part = position.quantity > 0 ? Math.min(1, quantity / position.quantity) : 1
+  if (position.cost) position.cost = times(position.cost, 1 - part)
+  position.quantity -= quantity
+  position.sold = true
+  takeOut(position, entry.date, subtract(amountOf(entry), feeOf(entry)))
+}
+
+function takeOut(position: Position, date: string, money: Money) {
+  position.invested = subtract(position.invested, money)
+  position.flows.push({ date, ...money })
+}
+
+/** With the last unit gone, the next buy begins a position of its own. */
+function closePosition(position: Position, entry: Entry) {
+  position.lowest = Math.min(position.lowest, position.quantity)
+  position.clearedDate = entry.date
+  position.cost = nothing()
+  position.dividends = nothing()
+}
+
+function setBaseline(position: Position, entry: Entry, market: Market) {
+  const { date } = entry
+  const before = market.valueOn(date, position.quantity)
+  if (entry.quantity !== null && entry.quantity !== undefined) {
+    const unitCost =
+      position.cost && position.quantity > 0 ? times(position.cost, 1 / position.quantity) : undefined
+    position.quantity = entry.quantity
+    position.quantityBaselineDate = date
+    position.lowest = 0
+    position.flowsComplete = false
+    if (position.quantity > 0) position.clearedDate = undefined
+    position.cost = isBeginning(entry) || !unitCost ? undefined : times(unitCost, position.quantity)
+  }
+  const value = isBeginning(entry) ? amountOf(entry) : market.valueOn(date, position.quantity)
+  if (isBeginning(entry)) position.broughtForward = undefined
+  else if (position.broughtForward) {
+    position.broughtForward = add(position.broughtForward, subtract(before, value))
+  }
+
+  const unit = entry.original_cost_price
+  if (unit !== null && unit !== undefined) {
+    const unitCny = entry.cost_price ?? unit * market.rateOn(date)
+    position.cost = { own: unit * position.quantity, cny: unitCny * position.quantity }
+    position.costBaseline = { date, own: unit, cny: unitCny, passed: false }
+    position.corrected = false
+  }
+  const profit = entry.cumulative_pnl_original
+  if (profit !== null && profit !== undefined) {
+    const known = { own: profit, cny: profit * market.rateOn(date) }
+    position.broughtForward = add(subtract(known, value), position.invested)
+    position.profitBaseline = { date, ...known, passed: false }
+  }
+}
+
+/** Profit since the beginning: what is there, less what went in and hasn't come back. */
+export function cumulativeProfit(position: Position, value: Money): Money | undefined {
+  return position.broughtForward && add(subtract(value, position.invested), position.broughtForward)
+}
+
+/** Profit of what is held now, its cash dividends included. */
+export function positionProfit(position: Position, value: Money): Money | undefined {
+  return position.cost && add(subtract(value, position.cost), position.dividends)
+}
+
+/** A custom asset has no units: its entries move its value, in its own currency. */
+export function followValue(entries: Entry[]): {
+  value: number
+  changes: { entry: Entry; amount: number }[]
+} {
+  let value = 0
+  const changes = entries.map((entry) => {
+    const amount = valueChange(entry)
+    value = Math.round((value + amount) * 1e6) / 1e6
+    return { entry, amount }
+  })
+  return { value, changes }
+}
+
+function valueChange(entry: Entry): number {
+  const amount = entry.original_amount ?? 0
+  // A transfer in brings what is left after its fee; a transfer out takes the whole amount.
+  if (entry.type === 'buy') return amount - (entry.original_fee ?? 0)
+  return entry.type === 'sell' ? -amount : amount
+}

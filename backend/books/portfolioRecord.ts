@@ -1,0 +1,163 @@
+import type { Portfolio } from '../../src/records/portfolio'
+import type { TagDetail, TagType } from '../../src/records/tag'
+import { fail, type Context } from '../context'
+import { exchangeRate } from '../market/currencies'
+import { round } from '../market/prices'
+import { annualReturn } from './annualReturn'
+import { chosenTags, tagDetails } from './assetRecord'
+import { bookOf, type Book } from './book'
+import { fromCny, mainCurrency, portfolioCurrency, sum, type StoredPortfolio } from './display'
+import type { Holding } from './holding'
+import { totalsOf, type Totals } from './totals'
+
+export function requirePortfolio({ store }: Context, owner: string, id: unknown): StoredPortfolio {
+  const found = typeof id === 'string' ? store.get<StoredPortfolio>('portfolios', owner, id) : undefined
+  return found ?? fail(404, '组合不存在或已删除')
+}
+
+/** In the user's own order; new ones come last. */
+export const listPortfolios = ({ store }: Context, owner: string): StoredPortfolio[] =>
+  store
+    .list<StoredPortfolio>('portfolios', owner)
+    .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
+
+export const holdingsOf = (book: Book, portfolioId: string) =>
+  book.holdings().filter((holding) => holding.portfolio_id === portfolioId)
+
+export function portfolioRecords(
+  context: Context,
+  owner: string,
+  portfolios: StoredPortfolio[],
+): Portfolio[] {
+  const tags = tagDetails(context.store.list<TagType>('tag_types', owner))
+  return portfolios.map((portfolio) => portfolioRecord(context, owner, portfolio, tags))
+}
+
+const threeDays = 3 * 24 * 60 * 60 * 1000
+
+function portfolioRecord(
+  context: Context,
+  owner: string,
+  portfolio: StoredPortfolio,
+  tags: Map<string, TagDetail>,
+): Portfolio {
+  const { clock } = context
+  const today = clock.today()
+  const book = bookOf(context, owner)
+  const holdings = holdingsOf(book, portfolio.id)
+  const currency = portfolioCurrency(context, owner, portfolio)
+  const main = mainCurrency(context, owner)
+  const totals = totalsOf(book, holdings, currency, today)
+  const age = clock.now().getTime() - Date.parse(portfolio.create_time)
+  const second = main === currency ? null : main
+  const { tags: chosen, settings: _settings, xirr_enabled: _xirr, sort_order: _order, ...kept } = portfolio
+  return {
+    ...kept,
+    ...goalFields(portfolio, totals.value.cny, today),
+    tags_detail: chosenTags(tags, chosen),
+    is_cleared:
+      holdings.length > 0 && age > threeDays && holdings.every((one) => book.valuation(one).value.own === 0),
+    total_amount: totals.value.cny,
+    display_currency: currency,
+    display_total_amount: totals.value.display,
+    secondary_currency: second,
+    secondary_total_amount:
+      second === null ? null : second === 'CNY' ? totals.value.cny : fromCny(totals.value.cny, second, today),
+    total_count: totals.priced,
+    updated_count: totals.updated,
+    effective_date: totals.priceDate || today,
+    system_effective_date: totals.priceDate,
+    ...compositionFields(holdings, totals, today),
+    ...profitFields(totals),
+    xirr: portfolioReturn(context, owner, portfolio),
+    currency_summaries: totals.currencies,
+    asset_type_summaries: kindSummaries(book, holdings, totals.value.cny),
+  }
+}
+
+function goalFields({ goal_amount, goal_currency }: StoredPortfolio, total: number, today: string) {
+  if (!goal_amount) return { goal_progress: 0, goal_remaining: null }
+  const reached = total / exchangeRate(goal_currency || 'CNY', today)
+  return {
+    goal_progress: round((reached / goal_amount) * 100, 2),
+    goal_remaining: round(goal_amount - reached, 2),
+  }
+}
+
+function compositionFields(holdings: Holding[], { interest }: Totals, today: string): Partial<Portfolio> {
+  const listed = holdings.some((holding) => holding.system_asset_id)
+  return {
+    has_system_assets: listed,
+    has_mixed_assets: listed && holdings.some((holding) => !holding.system_asset_id),
+    has_deposit_interest: interest !== undefined,
+    deposit_interest_calculated: interest !== undefined,
+    deposit_interest: interest?.cny ?? 0,
+    display_deposit_interest: interest?.display ?? null,
+    deposit_interest_date: interest ? today.slice(5) : '',
+  }
+}
+
+function profitFields({ daily, position, cumulative, original, ...totals }: Totals): Partial<Portfolio> {
+  const currency = original?.currency ?? 'CNY'
+  return {
+    holding_pnl: daily?.cny ?? null,
+    holding_pnl_original: original ? (original.daily ?? null) : (daily?.cny ?? null),
+    original_currency: currency,
+    display_holding_pnl: daily?.display ?? null,
+    position_pnl: position?.cny ?? null,
+    position_pnl_original: original ? (original.position ?? null) : (position?.cny ?? null),
+    position_pnl_currency: currency,
+    display_position_pnl: position?.display ?? null,
+    position_pnl_rate: totals.positionRate ?? null,
+    position_coverage: totals.positionCoverage,
+    cumulative_pnl: cumulative?.cny ?? null,
+    cumulative_pnl_original: original ? (original.cumulative ?? null) : (cumulative?.cny ?? null),
+    cumulative_pnl_currency: currency,
+    display_cumulative_pnl: cumulative?.display ?? null,
+    cumulative_pnl_counts: totals.cumulativeCounts,
+  }
+}
+
+function kindSummaries(book: Book, holdings: Holding[], total: number): Portfolio['asset_type_summaries'] {
+  const active = holdings.filter((holding) => !book.valuation(holding).cleared)
+  return ['system', 'custom'].flatMap((type) => {
+    const group = active.filter((holding) => (type === 'system') === Boolean(holding.system_asset_id))
+    if (!group.length) return []
+    const amount = sum(group.map((holding) => book.valuation(holding).value.cny))
+    const percent = total > 0 ? round((amount / total) * 100, 1) : 0
+    return [{ type, amount, asset_count: group.length, percent }]
+  })
+}
+
+const returns = new WeakMap<Book, { at: string; known: Map<string, number | null> }>()
+
+/**
+ * The annual return of the holdings that have theirs switched on. While some haven't, there is one only
+ * when the user asked for it.
+ */
+export function portfolioReturn(context: Context, owner: string, portfolio: StoredPortfolio): number | null {
+  const book = bookOf(context, owner)
+  const at = `${book.version} ${context.clock.today()}`
+  let kept = returns.get(book)
+  if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))
+  const key = `${portfolio.id} ${portfolio.xirr_enabled}`
+  let found = kept.known.get(key)
+  if (found === undefined) kept.known.set(key, (found = workOutReturn(context, book, portfolio)))
+  return found
+}
+
+function workOutReturn({ clock }: Context, book: Book, portfolio: StoredPortfolio): number | null {
+  const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
+  const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
+  if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
+  const byDate = new Map<string, number>()
+  const put = (date: string, amount: number) => byDate.set(date, (byDate.get(date) ?? 0) + amount)
+  for (const holding of listed.filter((one) => one.xirr_enabled)) {
+    const { flows, value } = book.valuation(holding)
+    if (!flows) continue
+    for (const { date, cny } of flows) put(date, cny)
+    put(clock.today(), value.cny)
+  }
+  const rate = annualReturn([...byDate].map(([date, amount]) => ({ date, amount })))
+  return rate === undefined ? null : round(rate * 100, 2)
+}

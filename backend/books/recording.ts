@@ -1,0 +1,296 @@
+import type { TransactionPreviewResult, SameDayDuplicate } from '../../src/records/transaction'
+import { oneOf, readDate, readNumber, readText, type Body } from '../body'
+import { fail, type Context } from '../context'
+import { findInstrument } from '../market/instruments'
+import { isMoneyMarketFund, round } from '../market/prices'
+import { exchangeRate } from '../market/currencies'
+import { shownName } from './assetRecord'
+import { bookOf, type Book, type BookWriter } from './book'
+import { bookCash, requireCashAccount } from './cash'
+import { settledIn } from './display'
+import type { Holding } from './holding'
+import type { Entry } from './ledger'
+import { valueHolding, type Valuation } from './valuation'
+
+const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
+
+export function requireHolding(book: Book, id: unknown): Holding {
+  return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
+}
+
+/** What a payload says, checked. The same entry is previewed and written. */
+export function readEntry(context: Context, owner: string, body: Body): Entry {
+  const holding = requireHolding(bookOf(context, owner), body.asset_id)
+  const type = oneOf(body.type, types, '交易类型')
+  const instrument = findInstrument(holding.system_asset_id)
+  const date = readDate(body.date)
+  const quantity = readNumber(body.quantity, '份额') ?? 0
+  const entry: Entry = {
+    id: '',
+    asset_id: holding.id,
+    portfolio_id: holding.portfolio_id,
+    date,
+    type,
+    sub_type: type === 'dividend' ? oneOf(body.sub_type, ['cash', 'reinvest'], '分红方式') : null,
+    quantity: instrument ? quantity : 0,
+    ...readMoney(holding, body, date),
+    gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
+    fee_detail: (body.fee_detail as Entry['fee_detail']) ?? null,
+    settlement_currency: holding.is_hk_connect ? 'CNY' : null,
+    remark: readText(body.remark, '备注'),
+    create_time: context.clock.now().toISOString(),
+  }
+  checkEntry(entry, holding, instrument !== undefined, context.clock.today())
+  return entry
+}
+
+/** Amounts in both currencies; where one is missing it follows from the other by the rate. */
+function readMoney(holding: Holding, body: Body, date: string) {
+  const foreign = holding.original_currency !== 'CNY'
+  const sent = readNumber(body.exchange_rate, '汇率')
+  if (sent !== undefined && sent < 0) fail(422, '汇率无效')
+  if (foreign && sent === 1 && !holding.is_hk_connect) fail(422, '汇率还没有取到，请稍后再试')
+  const rate = foreign ? sent || exchangeRate(holding.original_currency, date) : 1
+  const pair = (own: unknown, cny: unknown, name: string) => {
+    const [inOwn, inCny] = [readNumber(own, name), readNumber(cny, name)]
+    const known = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
+    return { own: known, cny: inCny ?? known * rate }
+  }
+  const amount = pair(body.original_amount, body.amount, '金额')
+  const fee = pair(body.original_fee, body.fee, '手续费')
+  const price = pair(body.original_price, body.price, '价格')
+  if (fee.own < 0) fail(422, '手续费不能小于 0')
+  return {
+    original_amount: amount.own,
+    amount: amount.cny,
+    original_fee: fee.own,
+    fee: fee.cny,
+    original_price: price.own > 0 ? price.own : null,
+    price: price.own > 0 ? price.cny : null,
+    original_currency: holding.original_currency,
+    exchange_rate: rate,
+  }
+}
+
+function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: string) {
+  const { type, sub_type, date } = entry
+  const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
+  if (type === 'adjustment') return
+  if (amount < 0) fail(422, '金额不能小于 0')
+  if (!listed) {
+    if (type === 'dividend') fail(422, '自定义资产不支持记录分红')
+    if (fee > amount) fail(422, '手续费不能大于金额')
+    return
+  }
+  if (date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
+  const cash = type === 'dividend' && sub_type === 'cash'
+  if (!cash && quantity <= 0) fail(422, '份额须大于 0')
+  if (cash && amount <= 0) fail(422, '分红金额须大于 0')
+  if (type === 'buy' && fee > amount) fail(422, '手续费不能大于买入金额')
+  if (holding.is_hk_connect && amount > 0 && !entry.amount) fail(422, '请填写人民币成交金额')
+}
+
+const amountIn = (holding: Holding, entry: Entry) =>
+  round((holding.is_hk_connect ? entry.amount : entry.original_amount) ?? 0, 2)
+
+/** The money that a trade takes from its source or brings to it: what really moved, fees settled. */
+function moved(holding: Holding, entry: Entry): number {
+  const fee = (holding.is_hk_connect ? entry.fee : entry.original_fee) ?? 0
+  return entry.type === 'buy' ? amountIn(holding, entry) : round(amountIn(holding, entry) - fee, 2)
+}
+
+/** The entry put where its date belongs, after those of the same day. */
+function withEntry(entries: Entry[], entry: Entry): Entry[] {
+  const place = entries.findIndex(({ date }) => date > entry.date)
+  return place < 0 ? [...entries, entry] : entries.toSpliced(place, 0, entry)
+}
+
+export function previewEntry(context: Context, owner: string, entry: Entry): TransactionPreviewResult {
+  const book = bookOf(context, owner)
+  const holding = requireHolding(book, entry.asset_id)
+  const entries = book.entries(holding.id)
+  const today = context.clock.today()
+  const before = book.valuation(holding)
+  const after = valueHolding(holding, withEntry(entries, entry), today)
+  refuseOversold(holding, before, after)
+  return {
+    ...warning(holding, before, entry),
+    date: entry.date,
+    remark: entry.remark,
+    amount: round(entry.amount ?? 0, 2),
+    original_amount: round(entry.original_amount ?? 0, 2),
+    quantity: entry.quantity,
+    fee: round(entry.fee ?? 0, 2),
+    original_fee: round(entry.original_fee ?? 0, 2),
+    before_qty: before.quantity,
+    after_qty: after.quantity,
+    delta_qty: round(after.quantity - before.quantity, 4),
+    current_price: after.quote?.price ?? null,
+    price_date: after.quote?.date ?? null,
+    before_amount: before.value.cny,
+    original_before_amount: before.value.own,
+    after_amount: after.value.cny,
+    original_after_amount: after.value.own,
+    cost_status: after.costStatus ?? 'estimated',
+    cumulative_pnl_status: after.cumulativeStatus ?? 'estimated',
+    position_pnl: (holding.is_hk_connect ? after.position?.cny : after.position?.own) ?? null,
+  }
+}
+
+function warning(
+  holding: Holding,
+  before: Valuation,
+  { type, date }: Entry,
+): Partial<TransactionPreviewResult> {
+  const baseline = before.quantityBaselineDate
+  if (baseline && date < baseline) {
+    return {
+      alert_type: 'anchor_lock',
+      alert_title: '这笔交易早于校准日',
+      alert_content: `当前份额以 ${baseline} 录入或校准的数据为准，已经包含在此之前的交易。这笔会留在交易记录里，不改变现在的份额。`,
+      need_calibration: false,
+    }
+  }
+  if (holding.system_asset_id && type === 'adjustment') {
+    return {
+      alert_type: 'adjustment',
+      alert_title: '修正会触发待校准',
+      alert_content:
+        '修正（份额调整）无法可靠推导成本基数。提交后成本与持仓收益将显示为空，直到你重新校准最新状态。',
+      need_calibration: true,
+    }
+  }
+  if (baseline && date === baseline) {
+    return {
+      alert_type: 'same_day_anchor',
+      alert_title: '当天已录入或校准过持仓',
+      alert_content: '这笔会在当天的持仓之上继续计算。如果当天录入的份额已经包含这笔交易，请不要重复记录。',
+      need_calibration: false,
+    }
+  }
+  return { alert_type: '', alert_title: '', alert_content: '', need_calibration: false }
+}
+
+function refuseOversold(holding: Holding, before: Valuation, after: Valuation) {
+  if (!after.oversold || before.oversold) return
+  fail(422, holding.system_asset_id ? '卖出份额超过当时持有的份额' : `「${shownName(holding)}」的余额不足`)
+}
+
+/** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
+export function recordEntry(context: Context, owner: string, entry: Entry, funding: Funding): Entry {
+  const book = bookOf(context, owner)
+  return book.change((writer) => {
+    const recorded = writeEntry(context, owner, writer, entry, funding)
+    return recorded
+  })
+}
+
+export interface Funding {
+  linked_asset_id?: unknown
+  cash_account_id?: unknown
+}
+
+export function writeEntry(
+  context: Context,
+  owner: string,
+  writer: BookWriter,
+  draft: Entry,
+  funding: Funding,
+): Entry {
+  const { store, clock } = context
+  const book = bookOf(context, owner)
+  const holding = requireHolding(book, draft.asset_id)
+  const entry: Entry = { ...draft, id: store.newId() }
+  const movesMoney = entry.type !== 'adjustment' && entry.sub_type !== 'reinvest'
+  if (movesMoney && funding.linked_asset_id) {
+    const counterpart = linkedHalf(book, holding, entry, funding.linked_asset_id, store.newId())
+    saveChecked(book, writer, counterpart, clock.now().getTime())
+    Object.assign(entry, {
+      linked_role: 'main',
+      linked_asset_id: counterpart.asset_id,
+      linked_transaction_id: counterpart.id,
+    })
+  } else if (movesMoney && funding.cash_account_id) {
+    const account = requireCashAccount(context, owner, funding.cash_account_id, settledIn(holding))
+    entry.cash_account_id = account.id
+    bookCash(context, owner, account, {
+      direction: entry.type === 'buy' ? 'out' : 'in',
+      amount: moved(holding, entry),
+      entry_date: entry.date,
+      transaction_id: entry.id,
+      transaction_type: entry.type,
+      asset_id: holding.id,
+      asset_name: shownName(holding),
+      portfolio_id: holding.portfolio_id,
+    })
+  }
+  saveChecked(book, writer, entry, clock.now().getTime())
+  return entry
+}
+
+function saveChecked(book: Book, writer: BookWriter, entry: Entry, now: number) {
+  const holding = requireHolding(book, entry.asset_id)
+  const before = book.valuation(holding)
+  writer.saveEntry(entry)
+  const changed = { ...holding, changed_at: now }
+  writer.saveHolding(changed)
+  refuseOversold(changed, before, book.valuation(changed))
+}
+
+/** The asset that pays a buy is sold for it; one that receives money is bought with it. */
+function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId: unknown, id: string): Entry {
+  const linked = requireHolding(book, linkedId)
+  const instrument = findInstrument(linked.system_asset_id)
+  if (linked.id === holding.id) fail(422, '不能关联资产自己')
+  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
+  if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
+  const amount = moved(holding, entry)
+  const cny = entry.type === 'buy' ? (entry.amount ?? 0) : (entry.amount ?? 0) - (entry.fee ?? 0)
+  return {
+    id,
+    asset_id: linked.id,
+    portfolio_id: linked.portfolio_id,
+    date: entry.date,
+    type: entry.type === 'buy' ? 'sell' : 'buy',
+    sub_type: null,
+    quantity: instrument ? amount : 0,
+    original_amount: amount,
+    amount: round(cny, 2),
+    original_fee: 0,
+    fee: 0,
+    original_price: instrument ? 1 : null,
+    price: instrument ? 1 : null,
+    original_currency: linked.original_currency,
+    exchange_rate: entry.exchange_rate,
+    remark: `${shownName(holding)}${entry.type === 'buy' ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
+    linked_role: 'counterpart',
+    linked_asset_id: holding.id,
+    linked_transaction_id: entry.id,
+    create_time: entry.create_time,
+  }
+}
+
+/** An entry of the same day, direction and amount, and quantity where both have one. */
+export function findDuplicate(context: Context, owner: string, query: Body): SameDayDuplicate | null {
+  const book = bookOf(context, owner)
+  const holding = requireHolding(book, query.asset_id)
+  const date = readDate(query.date)
+  const amount = readNumber(query.amount, '金额')
+  const quantity = readNumber(query.quantity, '份额')
+  if (!amount && !quantity) return null
+  const close = (one: number, other: number) => Math.abs(one - other) < 0.005
+  const found = book.entries(holding.id).find((entry) => {
+    if (entry.date !== date || entry.type !== query.direction || entry.linked_role === 'counterpart')
+      return false
+    if (query.sub_type && entry.sub_type !== query.sub_type) return false
+    if (amount && !close(amountIn(holding, entry), amount)) return false
+    return !quantity || !entry.quantity || close(entry.quantity, quantity)
+  })
+  if (!found) return null
+  return {
+    matched_date: found.date,
+    direction: found.type,
+    existing_amount: amountIn(holding, found),
+    existing_quantity: found.quantity || null,
+  }
+}

@@ -1,0 +1,190 @@
+import type { CurrencySummary } from '../../src/records/portfolio'
+import { currencySymbol } from '../market/currencies'
+import { findInstrument } from '../market/instruments'
+import { isMoneyMarketFund, latestQuote, round } from '../market/prices'
+import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { splitProfit } from './assetRecord'
+import type { Book } from './book'
+import { groupBy, showIn, sum } from './display'
+import type { Holding } from './holding'
+import type { Money } from './ledger'
+import type { Valuation } from './valuation'
+
+/** The same amount in CNY and in the display currency. */
+export interface Total {
+  cny: number
+  display: number
+}
+
+interface Counted {
+  holding: Holding
+  figures: Valuation
+}
+
+/** The figures of several holdings: every total is the sum of what the holdings themselves show. */
+export interface Totals {
+  value: Total
+  daily?: Total
+  dailyRate?: number
+  position?: Total
+  positionRate?: number
+  cumulative?: Total
+  /** The parts that exchange rates brought. */
+  fx: { daily: number; position: number; cumulative: number }
+  interest?: Total
+  interestOriginal?: { amount: number; currency: string }
+  /** Set where all listed holdings share a foreign currency. */
+  original?: { currency: string; daily?: number; position?: number; cumulative?: number }
+  currencies: CurrencySummary[]
+  /** Listed holdings that get a price every day, those whose newest price is in, and the newest date. */
+  priced: number
+  updated: number
+  withoutBaseline: number
+  priceDate: string
+  positionCoverage: { X: number; Y: number }
+  cumulativeCounts: { calibrated: number; estimated: number; need_calibration: number; total: number }
+}
+
+export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
+  const counted = holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
+  const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
+    const found = counted.flatMap(({ holding, figures }) => {
+      const money = pick(figures)
+      return money ? [{ money, holding }] : []
+    })
+    if (!found.length) return undefined
+    return {
+      cny: sum(found.map(({ money }) => money.cny)),
+      display: sum(found.map(({ money, holding }) => showIn(currency, money, holding, today))),
+    }
+  }
+  const listed = counted.filter(({ holding }) => holding.system_asset_id)
+  const daily = total((figures) => figures.daily)
+  const position = total((figures) => figures.position)
+  return {
+    value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
+    daily,
+    dailyRate: rateOf(daily?.cny, sum(counted.map(({ figures }) => figures.dailyOpening.cny))),
+    position,
+    positionRate: rateOf(position?.cny, positionBase(counted)),
+    cumulative: total((figures) => figures.cumulative),
+    fx: fxParts(counted),
+    ...interestTotals(counted, total),
+    original: sharedCurrency(listed),
+    currencies: currencySummaries(counted),
+    ...priceProgress(listed, today),
+    ...coverage(listed),
+  }
+}
+
+const rateOf = (profit: number | undefined, base: number) =>
+  profit === undefined || base <= 0 ? undefined : round((profit / base) * 100, 2)
+
+const positionBase = (counted: Counted[]) =>
+  sum(
+    counted.flatMap(({ figures: { position, cost, value } }) =>
+      position ? [cost ? cost.cny : value.cny - position.cny] : [],
+    ),
+  )
+
+function fxParts(counted: Counted[]): Totals['fx'] {
+  const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')
+  const part = (pick: (figures: Valuation) => Money | undefined) =>
+    sum(
+      foreign.flatMap(({ figures }) => {
+        const money = pick(figures)
+        return money ? [splitProfit(money, figures.rate).fx] : []
+      }),
+    )
+  return {
+    daily: part((figures) => figures.daily),
+    position: part((figures) => figures.position),
+    cumulative: part((figures) => figures.cumulative),
+  }
+}
+
+function interestTotals(
+  counted: Counted[],
+  total: (pick: (figures: Valuation) => Money | undefined) => Total | undefined,
+): Pick<Totals, 'interest' | 'interestOriginal'> {
+  const earning = counted.filter(({ figures }) => figures.interest)
+  const [first] = earning
+  if (!first) return {}
+  const currency = first.holding.original_currency
+  const same = earning.every(({ holding }) => holding.original_currency === currency)
+  return {
+    interest: total(
+      ({ interest, rate }) => interest && { own: interest.today, cny: round(interest.today * rate, 2) },
+    ),
+    interestOriginal: same
+      ? { currency, amount: sum(earning.map(({ figures }) => figures.interest!.today)) }
+      : undefined,
+  }
+}
+
+function sharedCurrency(listed: Counted[]): Totals['original'] {
+  const currency = listed[0]?.holding.original_currency
+  if (!currency || currency === 'CNY') return undefined
+  if (listed.some(({ holding }) => holding.original_currency !== currency || holding.is_hk_connect))
+    return undefined
+  const own = (pick: (figures: Valuation) => Money | undefined) => {
+    const found = listed.flatMap(({ figures }) => pick(figures)?.own ?? [])
+    return found.length ? sum(found) : undefined
+  }
+  return {
+    currency,
+    daily: own((figures) => figures.daily),
+    position: own((figures) => figures.position),
+    cumulative: own((figures) => figures.cumulative),
+  }
+}
+
+function currencySummaries(counted: Counted[]): CurrencySummary[] {
+  const held = counted.filter(({ figures }) => !figures.cleared)
+  return [...groupBy(held, ({ holding }) => holding.original_currency)]
+    .map(([currency, group]) => ({
+      currency,
+      symbol: currencySymbol(currency),
+      amount: sum(group.map(({ figures }) => figures.value.cny)),
+      original_amount: sum(group.map(({ figures }) => figures.value.own)),
+      asset_count: group.length,
+    }))
+    .sort((one, other) => other.amount - one.amount)
+}
+
+/** A holding counts as updated once it has the price of the last trading day before today. */
+function priceProgress(listed: Counted[], today: string) {
+  const active = listed.filter(({ figures }) => figures.quantity > 0)
+  const dates = active.map(({ holding }) => {
+    const instrument = findInstrument(holding.system_asset_id)!
+    const due = toDate(tradingDayBefore(instrument.market, toDay(today)))
+    const { date } = latestQuote(instrument, today)
+    return { date, updated: date >= due }
+  })
+  return {
+    priced: active.length,
+    updated: dates.filter(({ updated }) => updated).length,
+    withoutBaseline: active.filter(({ figures }, place) => !figures.daily && !dates[place]!.updated).length,
+    priceDate: dates.reduce((newest, { date }) => (date > newest ? date : newest), ''),
+  }
+}
+
+/** Money-market funds have neither cost nor cumulative profit to look after. */
+function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
+  const countable = listed.filter(
+    ({ holding }) => !isMoneyMarketFund(findInstrument(holding.system_asset_id)!),
+  )
+  const active = countable.filter(({ figures }) => figures.quantity > 0)
+  const having = (status: string) =>
+    countable.filter(({ figures }) => figures.cumulative && figures.cumulativeStatus === status).length
+  return {
+    positionCoverage: { X: active.filter(({ figures }) => figures.position).length, Y: active.length },
+    cumulativeCounts: {
+      calibrated: having('calibrated'),
+      estimated: having('estimated'),
+      need_calibration: countable.filter(({ figures }) => figures.cumulativeStatus === 'need_calibration')
+        .length,
+      total: countable.length,
+    },
+  }
+}

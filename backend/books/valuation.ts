@@ -1,0 +1,221 @@
+import type { ProfitStatus } from '../../src/records/asset'
+import { exchangeRate } from '../market/currencies'
+import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { findInstrument, type Instrument } from '../market/instruments'
+import { accumulated, isMoneyMarketFund, latestQuote, priceOn, round, type Quote } from '../market/prices'
+import { annualReturn } from './annualReturn'
+import type { Holding } from './holding'
+import { interestDays, totalInterest } from './interest'
+import {
+  cumulativeProfit,
+  followHolding,
+  followValue,
+  isBeginning,
+  positionProfit,
+  type Baseline,
+  type Entry,
+  type Market,
+  type Money,
+  type Position,
+} from './ledger'
+
+/** All figures of one holding on one day, rounded as they are shown, so that totals are sums of them. */
+export interface Valuation {
+  quantity: number
+  quote?: Quote
+  rate: number
+  value: Money
+  /** Profit of the latest price day; none before the first full day. */
+  daily?: Money
+  dailyOpening: Money
+  dailyRate?: number
+  position?: Money
+  cost?: Money
+  dividends: Money
+  unitCost?: Money
+  cumulative?: Money
+  costStatus: ProfitStatus | null
+  cumulativeStatus: ProfitStatus | null
+  costBaseline?: Baseline
+  profitBaseline?: Baseline
+  quantityBaselineDate?: string
+  annualReturn?: number
+  /** The flows that the annual return comes from; none where they don't tell the whole story. */
+  flows?: { date: string; own: number; cny: number }[]
+  firstDate?: string
+  cleared: boolean
+  clearedDate?: string
+  sold: boolean
+  interest?: { total: number; today: number }
+  /** The quantity, or the value of a custom asset, after each date that changed it. */
+  steps: { date: string; quantity: number }[]
+  oversold: boolean
+}
+
+const cents = ({ own, cny }: Money): Money => ({ own: round(own, 2), cny: round(cny, 2) })
+
+export function marketOf(instrument: Instrument, currency: string): Market {
+  const money = isMoneyMarketFund(instrument)
+  const rateOn = (date: string) => exchangeRate(currency, date)
+  return {
+    rateOn,
+    valueOn(date, quantity) {
+      const own = quantity * priceOn(instrument, date)
+      return { own, cny: own * rateOn(date) }
+    },
+    growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
+    smallest: money ? 0.01 : 0.0001,
+  }
+}
+
+export function quoteOf(holding: Holding, instrument: Instrument, today: string): Quote {
+  const published = latestQuote(instrument, today)
+  const typed = holding.typed_price
+  return typed && typed.date >= published.date ? typed : published
+}
+
+export function valueHolding(holding: Holding, entries: Entry[], today: string): Valuation {
+  const instrument = findInstrument(holding.system_asset_id)
+  return instrument ? valueListed(holding, instrument, entries, today) : valueCustom(holding, entries, today)
+}
+
+function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
+  const money = isMoneyMarketFund(instrument)
+  const market = marketOf(instrument, instrument.currency)
+  const published = latestQuote(instrument, today)
+  const quote = quoteOf(holding, instrument, today)
+  const position = followHolding(entries, market, published.date)
+  const rate = market.rateOn(today)
+  const quantity = round(position.quantity, money ? 2 : 4)
+  const own = round(quantity * quote.price, 2)
+  const value = { own, cny: round(quantity * quote.price * rate, 2) }
+
+  const floating = money || quantity <= 0 ? undefined : positionProfit(position, value)
+  const cumulative = money || !entries.length ? undefined : cumulativeProfit(position, value)
+  const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
+  return {
+    quantity,
+    quote,
+    rate,
+    value,
+    ...dailyProfit(instrument, position, published.date),
+    position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
+    cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
+    dividends: cents(position.dividends),
+    unitCost: unitCost(position, quantity),
+    cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
+    ...statuses(position, quote.date, money),
+    costBaseline: position.costBaseline,
+    profitBaseline: position.profitBaseline,
+    quantityBaselineDate: position.quantityBaselineDate,
+    annualReturn: flows && returnOf(holding, flows, value, today),
+    flows,
+    firstDate: entries.find((entry) => !isBeginning(entry))?.date,
+    cleared: entries.length > 0 && quantity === 0,
+    clearedDate: position.clearedDate,
+    sold: position.sold,
+    steps: position.steps,
+    oversold: position.lowest < -market.smallest,
+  }
+}
+
+/** A buy brings no profit on its own day, a sale counts with what is left after it. */
+function dailyProfit(
+  instrument: Instrument,
+  { day }: Position,
+  date: string,
+): Pick<Valuation, 'daily' | 'dailyOpening' | 'dailyRate'> {
+  if (day.opening <= 0) return { dailyOpening: { own: 0, cny: 0 } }
+  const before = toDate(tradingDayBefore(instrument.market, toDay(date)))
+  const rates = {
+    now: exchangeRate(instrument.currency, date),
+    before: exchangeRate(instrument.currency, before),
+  }
+  const income = isMoneyMarketFund(instrument)
+  const prices = {
+    now: priceOn(instrument, date),
+    before: income
+      ? accumulated(instrument, before) / accumulated(instrument, date)
+      : priceOn(instrument, before),
+  }
+  const held = Math.max(0, day.opening - day.sold)
+  const opening = cents({
+    own: day.opening * prices.before,
+    cny: day.opening * prices.before * rates.before,
+  })
+  const daily = cents({
+    own: held * (prices.now - prices.before) + day.dividends.own,
+    cny: held * (prices.now * rates.now - prices.before * rates.before) + day.dividends.cny,
+  })
+  return {
+    daily,
+    dailyOpening: opening,
+    dailyRate: opening.own > 0 ? round((daily.own / opening.own) * 100, 2) : undefined,
+  }
+}
+
+function unitCost({ cost }: Position, quantity: number): Money | undefined {
+  if (!cost || quantity <= 0) return undefined
+  return { own: round(cost.own / quantity, 4), cny: round(cost.cny / quantity, 4) }
+}
+
+function statuses(position: Position, priceDate: string, money: boolean) {
+  const status = (known: unknown, baseline: Baseline | undefined, fresh: boolean): ProfitStatus | null => {
+    if (money) return null
+    if (!known) return position.corrected ? 'need_calibration' : null
+    return baseline && !baseline.passed && fresh ? 'calibrated' : 'estimated'
+  }
+  const { costBaseline, profitBaseline } = position
+  return {
+    costStatus: status(position.cost, costBaseline, true),
+    cumulativeStatus: status(
+      position.broughtForward,
+      profitBaseline,
+      priceDate <= (profitBaseline?.date ?? ''),
+    ),
+  }
+}
+
+/** Through Hong Kong Connect everything is settled in CNY, and so is its return. */
+function returnOf(
+  holding: Holding,
+  flows: Position['flows'],
+  value: Money,
+  today: string,
+): number | undefined {
+  const key = holding.is_hk_connect ? 'cny' : 'own'
+  const amounts = flows.map((flow) => ({ date: flow.date, amount: flow[key] }))
+  if (value[key] > 0) amounts.push({ date: today, amount: value[key] })
+  const found = annualReturn(amounts)
+  return found === undefined ? undefined : round(found * 100, 2)
+}
+
+function valueCustom(holding: Holding, entries: Entry[], today: string): Valuation {
+  const { value: worth, changes } = followValue(entries)
+  const rate = exchangeRate(holding.original_currency, today)
+  const own = round(worth, 2)
+  const money = (amount: number | null): Money | undefined =>
+    amount === null ? undefined : cents({ own: amount, cny: amount * rate })
+  const days = interestDays(holding, entries, today)
+  let sum = 0
+  return {
+    quantity: round(entries[0]?.quantity ?? 0, 4),
+    rate,
+    value: { own, cny: round(own * rate, 2) },
+    dailyOpening: { own: 0, cny: 0 },
+    position: money(holding.manual_holding_pnl_original),
+    dividends: { own: 0, cny: 0 },
+    cumulative: money(holding.manual_cumulative_pnl_original),
+    costStatus: null,
+    cumulativeStatus: holding.manual_cumulative_pnl_original === null ? null : 'manual',
+    cleared: entries.length > 1 && own === 0,
+    clearedDate: own === 0 ? entries.at(-1)?.date : undefined,
+    firstDate: entries.find((entry) => !isBeginning(entry))?.date,
+    sold: entries.some(({ type }) => type === 'sell'),
+    interest: holding.interest_enabled
+      ? { total: totalInterest(days), today: days.at(-1)?.day === today ? days.at(-1)!.interest : 0 }
+      : undefined,
+    steps: changes.map(({ entry, amount }) => ({ date: entry.date, quantity: (sum += amount) })),
+    oversold: own < 0,
+  }
+}

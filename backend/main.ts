@@ -1,0 +1,60 @@
+import { existsSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { getRequestListener } from '@hono/node-server'
+import { samplePhone } from './accounts'
+import { createBackend } from './app'
+
+const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS } = process.env
+const port = Number(PORT || 8000)
+if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
+if (APP_TODAY && !/^\d{4}-\d\d-\d\d$/.test(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
+
+const backend = openBackend()
+
+// Long queries travel in the request line, beside the usual headers.
+const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
+
+server.on('error', (error: NodeJS.ErrnoException) => {
+  const isTaken = error.code === 'EADDRINUSE'
+  backend.close()
+  stop(isTaken ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start` : error.message)
+})
+
+server.listen(port, '127.0.0.1', () => {
+  console.log(`
+  Velmora   http://127.0.0.1:${port}
+  示例账户 / Sample account   ${samplePhone}   验证码 / code   ${backend.sampleCode()}
+  之后的验证码也显示在这里 / Later codes appear here too
+`)
+})
+
+function openBackend() {
+  try {
+    return createBackend({
+      file: DATA_FILE || 'data/velmora.db',
+      loginCode: LOGIN_CODE || undefined,
+      today: APP_TODAY || undefined,
+      badDays: BAD_DAYS,
+      appFolder: existsSync('dist/index.html') ? 'dist' : undefined,
+      sampleAccount: true,
+      log: (line) => console.log(line),
+    })
+  } catch (error) {
+    return stop(error instanceof Error ? error.message : String(error))
+  }
+}
+
+function stop(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+
+function end() {
+  server.close(() => {
+    backend.close()
+    process.exit(0)
+  })
+  server.closeAllConnections()
+}
+process.on('SIGINT', end)
+process.on('SIGTERM', end)

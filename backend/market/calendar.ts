@@ -1,0 +1,99 @@
+import type { MarketCode } from '../../src/records/market'
+
+/** Days are counted from 1 January 1970; a date is written YYYY-MM-DD. */
+const length = 24 * 60 * 60 * 1000
+const dates = new Map<number, string>()
+const days = new Map<string, number>()
+
+export function toDay(date: string): number {
+  let day = days.get(date)
+  if (day === undefined) {
+    day = Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / length)
+    // Texts of users come by here too; only days are worth keeping.
+    if (date.length === 10 && day === day) days.set(date, day)
+  }
+  return day
+}
+
+export function toDate(day: number): string {
+  let date = dates.get(day)
+  if (date === undefined) {
+    date = new Date(day * length).toISOString().slice(0, 10)
+    dates.set(day, date)
+  }
+  return date
+}
+
+/** Moves a date by whole days. */
+export const shiftDate = (date: string, days: number) => toDate(toDay(date) + days)
+
+export function isDate(text: unknown): text is string {
+  return typeof text === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(text) && toDate(toDay(text)) === text
+}
+
+/** The first day of each lunar year. */
+const springFestivals = new Map(
+  (
+    '2014-01-31 2015-02-19 2016-02-08 2017-01-28 2018-02-16 2019-02-05 2020-01-25 2021-02-12 2022-02-01 ' +
+    '2023-01-22 2024-02-10 2025-01-29 2026-02-17 2027-02-06 2028-01-26 2029-02-13 2030-02-03 2031-01-23 ' +
+    '2032-02-11 2033-01-31 2034-02-19 2035-02-08 2036-01-28'
+  )
+    .split(' ')
+    .map((date) => [date.slice(0, 4), toDay(date)]),
+)
+
+const weekday = (day: number) => (day + 4) % 7
+
+/** The nth such weekday of its month. */
+const isNth = (day: number, monthDay: number, which: number, nth: number) =>
+  weekday(day) === which && Math.ceil(monthDay / 7) === nth
+
+/** Close to the real holidays, and the same every time; make-up days are left out. */
+function isHoliday(market: MarketCode, day: number): boolean {
+  const date = toDate(day)
+  const monthDay = date.slice(5)
+  const dayOfMonth = Number(date.slice(8))
+  if (monthDay === '01-01') return true
+  if (market === 'us') {
+    const month = date.slice(5, 7)
+    if (monthDay === '07-04' || monthDay === '12-25' || monthDay === '06-19') return true
+    if (month === '01' || month === '02') return isNth(day, dayOfMonth, 1, 3)
+    if (month === '05') return weekday(day) === 1 && dayOfMonth > 24
+    if (month === '09') return isNth(day, dayOfMonth, 1, 1)
+    return month === '11' && isNth(day, dayOfMonth, 4, 4)
+  }
+  const sinceFestival = day - (springFestivals.get(date.slice(0, 4)) ?? NaN)
+  if (market === 'hk') {
+    const fixed = ['04-05', '05-01', '07-01', '10-01', '12-25', '12-26']
+    return (sinceFestival >= 0 && sinceFestival <= 2) || fixed.includes(monthDay)
+  }
+  const golden = monthDay >= '10-01' && monthDay <= '10-07'
+  const labour = monthDay >= '05-01' && monthDay <= '05-05'
+  return (sinceFestival >= -1 && sinceFestival <= 6) || golden || labour || monthDay === '04-05'
+}
+
+const known: Record<MarketCode, Map<number, boolean>> = { a: new Map(), hk: new Map(), us: new Map() }
+
+export function isTradingDay(market: MarketCode, day: number): boolean {
+  let open = known[market].get(day)
+  if (open === undefined) {
+    const which = weekday(day)
+    open = which !== 0 && which !== 6 && !isHoliday(market, day)
+    known[market].set(day, open)
+  }
+  return open
+}
+
+/** The day itself when the market is open on it, else the last one before. */
+export function tradingDayUpTo(market: MarketCode, day: number): number {
+  while (!isTradingDay(market, day)) day--
+  return day
+}
+
+export const tradingDayBefore = (market: MarketCode, day: number) => tradingDayUpTo(market, day - 1)
+
+export function tradingDayAfter(market: MarketCode, day: number): number {
+  do day++
+  while (!isTradingDay(market, day))
+  return day
+}

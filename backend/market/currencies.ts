@@ -1,0 +1,58 @@
+import type { Currency } from '../../src/records/market'
+import { toDay } from './calendar'
+import { seedOf, wander } from './noise'
+import { round } from './prices'
+
+/** CNY per unit, about which the rates move. */
+const rates: Record<Currency, number> = {
+  CNY: 1,
+  USD: 7.12,
+  HKD: 0.913,
+  EUR: 7.86,
+  JPY: 0.0481,
+  GBP: 9.24,
+  AUD: 4.68,
+  CAD: 5.19,
+  SGD: 5.41,
+  CHF: 8.32,
+  MOP: 0.887,
+}
+
+const symbols: Record<Currency, string> = {
+  CNY: '¥',
+  USD: '$',
+  HKD: 'HK$',
+  EUR: '€',
+  JPY: 'JP¥',
+  GBP: '£',
+  AUD: 'A$',
+  CAD: 'C$',
+  SGD: 'S$',
+  CHF: 'CHF',
+  MOP: 'MOP$',
+}
+
+export const currencies = Object.keys(rates) as Currency[]
+
+export const isCurrency = (code: unknown): code is Currency =>
+  typeof code === 'string' && Object.hasOwn(rates, code)
+
+export const currencySymbol = (code: string) => (isCurrency(code) ? symbols[code] : code)
+
+/** The dollars of Hong Kong and Macau follow the US dollar. */
+const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }
+
+const known = new Map<string, number>()
+
+/** CNY per unit of the currency on a date; 1 for CNY and for a currency that isn't known. */
+export function exchangeRate(code: string, date: string): number {
+  if (code === 'CNY' || !isCurrency(code)) return 1
+  const key = code + date
+  let rate = known.get(key)
+  if (rate === undefined) {
+    const move = wander(seedOf(leaders[code] ?? code), toDay(date), 10, 2) * 0.0011
+    rate = round(rates[code] * Math.exp(move), code === 'JPY' ? 6 : 4)
+    known.set(key, rate)
+  }
+  return rate
+}

@@ -1,0 +1,127 @@
+import { isTradingDay, toDate, toDay, tradingDayBefore, tradingDayUpTo } from './calendar'
+import type { Instrument } from './instruments'
+import { seedOf, wander } from './noise'
+
+/** In the instrument's own currency. */
+export interface Quote {
+  price: number
+  date: string
+}
+
+const reference = toDay('2024-01-01')
+const marketSeeds = { a: seedOf('market a'), hk: seedOf('market hk'), us: seedOf('market us') }
+
+function decimals({ type, exchangeTraded }: Instrument): number {
+  if (!exchangeTraded) return 4
+  return type === 'etf' || type === 'etf_hk' || type === 'reits' || type === 'bond_cb' || type === 'fund'
+    ? 3
+    : 2
+}
+
+export function round(value: number, places: number): number {
+  const scale = 10 ** places
+  const scaled = Math.abs(value) * scale
+  // A product such as 1.005 * 100 falls just short of the half that it stands for.
+  return (Math.sign(value) * Math.round(scaled + scaled * 1e-12 + 1e-9)) / scale || 0
+}
+
+export const isMoneyMarketFund = (instrument: Instrument) => instrument.investType === '货币型-普通货币'
+
+const closes = new Map<string, Map<number, number>>()
+
+/** The closing price or net value of a day on which the market was open. */
+function close(instrument: Instrument, day: number): number {
+  if (isMoneyMarketFund(instrument)) return 1
+  let own = closes.get(instrument.id)
+  if (!own) closes.set(instrument.id, (own = new Map()))
+  let price = own.get(day)
+  if (price === undefined) {
+    const together =
+      wander(marketSeeds[instrument.market], day) - wander(marketSeeds[instrument.market], reference)
+    const alone = wander(instrument.seed, day) - wander(instrument.seed, reference)
+    const years = (day - reference) / 365
+    const drift = Math.log1p(instrument.growth) * years
+    const path = drift + instrument.swing * (0.55 * together + 0.75 * alone)
+    price = Math.max(
+      round(instrument.price * Math.exp(path), decimals(instrument)),
+      10 ** -decimals(instrument),
+    )
+    own.set(day, price)
+  }
+  return price
+}
+
+/** The price in force on a date: that of the date, or of the last trading day before it. */
+export function priceOn(instrument: Instrument, date: string): number {
+  return close(instrument, tradingDayUpTo(instrument.market, toDay(date)))
+}
+
+/** Net values come out a day late, and New York closes when it is already tomorrow in China. */
+function isPublished(instrument: Instrument, day: number, today: number): boolean {
+  return instrument.exchangeTraded && instrument.market !== 'us' ? day <= today : day < today
+}
+
+/** The price of exactly this date, when the market was open and the price is out. */
+export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {
+  const day = toDay(date)
+  if (!isTradingDay(instrument.market, day) || !isPublished(instrument, day, toDay(today))) return undefined
+  return close(instrument, day)
+}
+
+export function latestQuote(instrument: Instrument, today: string): Quote {
+  let day = tradingDayUpTo(instrument.market, toDay(today))
+  if (!isPublished(instrument, day, toDay(today))) day = tradingDayBefore(instrument.market, day)
+  return { price: close(instrument, day), date: toDate(day) }
+}
+
+/** The newest trading days whose prices are out. */
+export function recentPriceDates(instrument: Instrument, today: string, count: number): string[] {
+  const found: string[] = []
+  let day = toDay(latestQuote(instrument, today).date)
+  while (found.length < count) {
+    found.push(toDate(day))
+    day = tradingDayBefore(instrument.market, day)
+  }
+  return found
+}
+
+/** What one unit of a money-market fund, its income left in, has become since the first day of 2024. */
+export function accumulated(instrument: Instrument, date: string): number {
+  const days = toDay(date) - reference
+  const season = 0.0004 * Math.sin((days + (instrument.seed % 360)) / 70)
+  return Math.exp(Math.log1p(instrument.growth) * (days / 365) + season)
+}
+
+export function moneyMarketYields(instrument: Instrument, date: string): { per10k: number; week: number } {
+  const today = accumulated(instrument, date)
+  const before = (days: number) => accumulated(instrument, toDate(toDay(date) - days))
+  return {
+    per10k: round((today / before(1) - 1) * 10000, 4),
+    week: round(((today / before(7)) ** (365 / 7) - 1) * 100, 4),
+  }
+}
+
+export interface DividendEvent {
+  exDate: string
+  payDate: string
+  /** Cash per unit in the instrument's own currency. */
+  perUnit: number
+}
+
+export function dividendsBetween(instrument: Instrument, from: string, to: string): DividendEvent[] {
+  const events: DividendEvent[] = []
+  for (let year = Number(from.slice(0, 4)); year <= Number(to.slice(0, 4)); year++) {
+    for (const month of instrument.dividendMonths) {
+      const middle = toDay(
+        `${year}-${String(month).padStart(2, '0')}-${10 + (Math.abs(instrument.seed) % 12)}`,
+      )
+      const ex = tradingDayUpTo(instrument.market, middle)
+      const exDate = toDate(ex)
+      if (exDate < from || exDate > to) continue
+      const share = instrument.dividend / instrument.dividendMonths.length
+      const perUnit = round(close(instrument, tradingDayBefore(instrument.market, ex)) * share, 4)
+      events.push({ exDate, payDate: toDate(ex + 5), perUnit })
+    }
+  }
+  return events.sort((one, other) => one.exDate.localeCompare(other.exDate))
+}

@@ -1,0 +1,30 @@
+import type { Hono } from 'hono'
+import type { Context } from '../context'
+import { analysis } from './analysis'
+import { anchors } from './anchors'
+import { assets } from './assets'
+import { cash } from './cash'
+import { catalogue } from './catalogue'
+import { home } from './home'
+import { pendingTransactions } from './pending'
+import { plans } from './plans'
+import { portfolios } from './portfolios'
+import { reference } from './reference'
+import { tags } from './tags'
+import { transactions } from './transactions'
+
+/** The areas of the books. Fixed paths such as "/assets/trend" come before those with an id. */
+export const books: ((context: Context) => Hono)[] = [
+  home,
+  catalogue,
+  reference,
+  portfolios,
+  tags,
+  transactions,
+  pendingTransactions,
+  cash,
+  plans,
+  anchors,
+  analysis,
+  assets,
+]

@@ -1,0 +1,455 @@
+import type { CustomAssetPayload } from '../src/records/catalogue'
+import type { TagType } from '../src/records/tag'
+import type { Body } from './body'
+import { bookOf } from './books/book'
+import { bookCash, ensureCashAccount, requireCashAccount } from './books/cash'
+import { createHolding } from './books/creation'
+import { defaultDisplay, type StoredPortfolio } from './books/display'
+import type { Holding } from './books/holding'
+import { isBaseline } from './books/ledger'
+import { readEntry, recordEntry } from './books/recording'
+import type { Context } from './context'
+import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
+import { exchangeRate } from './market/currencies'
+import { findInstrument, type Instrument } from './market/instruments'
+import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn, round } from './market/prices'
+
+/**
+ * A household of sample data: five years of buys and dividends at the prices of the sample market,
+ * entered the way a user enters them.
+ */
+export function fillSampleHousehold(context: Context, owner: string): void {
+  context.store.transaction(() => {
+    const household = openHousehold(context, owner)
+    const tags = saveTags(context, owner)
+    for (const plan of portfolios) {
+      const portfolio = savePortfolio(context, owner, plan, tags)
+      for (const habit of plan.listed) household.invest(portfolio, habit)
+      for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
+    }
+    household.tagHoldings(tags)
+    saveExtras(context, owner)
+    household.settleDown()
+  })
+}
+
+/** How the household buys one listed instrument. */
+interface Habit {
+  id: string
+  /** Paid at each buy in the currency of the instrument, and the months between two buys. */
+  amount: number
+  every?: number
+  /** Months ago of the first and the last buy. */
+  from: number
+  to?: number
+  alias?: string
+  connect?: boolean
+  reinvest?: boolean
+  /** Months ago of sales, with the part of the holding that was sold. */
+  sales?: [monthsAgo: number, part: number][]
+  /** Units that a correction added without a trade. */
+  corrected?: number
+}
+
+interface Keepsake extends Omit<CustomAssetPayload, 'portfolio_id' | 'is_custom' | 'custom_start_date'> {
+  monthsAgo: number
+  /** Put in each month since. */
+  monthly?: number
+}
+
+interface PortfolioPlan {
+  name: string
+  description: string
+  color: string
+  avatar_icon?: string
+  avatar_text?: string
+  goal?: [amount: number, currency: string]
+  tag: string
+  listed: Habit[]
+  custom?: Keepsake[]
+}
+
+const portfolios: PortfolioPlan[] = [
+  {
+    name: '养老定投',
+    description: '每月发薪后买入，十年内不动',
+    color: '#1A6DFF',
+    avatar_text: '养老',
+    goal: [1500000, 'CNY'],
+    tag: '核心',
+    listed: [
+      { id: 'a-980501-otc', amount: 3000, from: 59, alias: '活期备用' },
+      { id: 'a-980101-otc', amount: 1500, from: 59 },
+      { id: 'a-980112-otc', amount: 800, from: 47 },
+      { id: 'a-980125-otc', amount: 1000, from: 59, reinvest: true },
+      { id: 'a-980201-otc', amount: 1200, from: 53, sales: [[14, 0.3]] },
+      { id: 'a-980226-otc', amount: 600, from: 40 },
+      { id: 'a-980301-otc', amount: 1500, from: 59, reinvest: true },
+      { id: 'a-980325-otc', amount: 500, from: 35 },
+      { id: 'a-980401-otc', amount: 1000, from: 50 },
+      { id: 'a-980413-otc', amount: 800, from: 38 },
+      { id: 'a-au9999', amount: 1500, every: 3, from: 48, alias: '积存金' },
+    ],
+  },
+  {
+    name: '港股美股与海外指数长期持有（夫妻共同账户）',
+    description: '分散到不同市场和币种，少动',
+    color: '#7C5CFC',
+    avatar_icon: 'internet',
+    goal: [120000, 'USD'],
+    tag: '核心',
+    listed: [
+      { id: 'hk-09801', amount: 16000, every: 12, from: 49 },
+      { id: 'hk-09812', amount: 9000, every: 9, from: 50, connect: true },
+      { id: 'hk-09826', amount: 8000, every: 12, from: 38, connect: true },
+      { id: 'hk-09847', amount: 6000, every: 12, from: 30 },
+      { id: 'hk-09861', amount: 4000, every: 6, from: 42 },
+      { id: 'us-lksp', amount: 2400, every: 8, from: 45 },
+      { id: 'us-hlwt', amount: 2600, every: 10, from: 51 },
+      { id: 'us-mrdn', amount: 1500, every: 12, from: 33 },
+      { id: 'us-fvhd', amount: 1900, every: 4, from: 56 },
+      { id: 'us-fvbd', amount: 1200, every: 6, from: 26 },
+    ],
+  },
+  {
+    name: '股票账户',
+    description: '',
+    color: '#E8590C',
+    avatar_icon: 'chart-line',
+    tag: '卫星',
+    listed: [
+      { id: 'a-609101', amount: 9000, every: 6, from: 52 },
+      { id: 'a-609118', amount: 32000, every: 18, from: 41 },
+      { id: 'a-609126', amount: 7000, every: 9, from: 37, sales: [[9, 0.5]] },
+      { id: 'a-309011', amount: 15000, every: 14, from: 29 },
+      { id: 'a-309036', amount: 8000, every: 12, from: 25, corrected: 100 },
+      { id: 'a-009052', amount: 12000, every: 12, from: 44 },
+      { id: 'a-009077', amount: 6000, every: 6, from: 46, to: 34, sales: [[20, 1]] },
+      { id: 'a-519801', amount: 5000, every: 3, from: 54 },
+      { id: 'a-519835', amount: 4000, every: 4, from: 33 },
+      { id: 'a-519853', amount: 3000, every: 5, from: 28, to: 18, sales: [[6, 1]] },
+      { id: 'a-119801', amount: 2600, every: 8, from: 22 },
+      { id: 'a-509812', amount: 6000, every: 12, from: 31 },
+    ],
+  },
+  {
+    name: '存款与家庭备用金',
+    description: '半年以上的生活费，随时能用',
+    color: '#0CA678',
+    avatar_icon: 'wallet',
+    goal: [300000, 'CNY'],
+    tag: '备用',
+    listed: [{ id: 'a-980512-otc', amount: 2000, from: 30 }],
+    custom: [
+      {
+        ...{ name: '三年定期存款', custom_asset_form: 'deposit', type: 'cash', monthsAgo: 20 },
+        ...{ original_amount: 120000, custom_asset_category: '现金类', custom_risk_level: '低风险' },
+        ...{ interest_enabled: true, annual_rate: 0.0245, interest_days_basis: 365 },
+      },
+      {
+        ...{ name: '美元一年期存款', custom_asset_form: 'deposit', type: 'cash', monthsAgo: 7 },
+        ...{ original_amount: 8000, original_currency: 'USD', custom_asset_category: '现金类' },
+        ...{ interest_enabled: true, annual_rate: 0.038, interest_days_basis: 360 },
+      },
+      {
+        name: '住房公积金',
+        custom_asset_form: 'provident_fund',
+        original_amount: 46000,
+        monthly: 2400,
+        monthsAgo: 36,
+      },
+      {
+        ...{ name: '银行稳健理财180天', custom_asset_form: 'wealth', type: 'bond', monthsAgo: 4 },
+        ...{ original_amount: 50000, custom_asset_category: '债券类', manual_holding_pnl_original: 486.5 },
+        ...{ cumulative_pnl_original: 1320.8, custom_risk_level: '中低风险' },
+      },
+      { name: '借给表哥的装修款', custom_asset_form: 'receivable', original_amount: 15000, monthsAgo: 11 },
+    ],
+  },
+]
+
+function savePortfolio(
+  context: Context,
+  owner: string,
+  plan: PortfolioPlan,
+  tags: TagType[],
+): StoredPortfolio {
+  const { store, clock } = context
+  const purpose = tags.find(({ name }) => name === '用途')!
+  const value = purpose.values.find((one) => one.value === plan.tag)!
+  const portfolio: StoredPortfolio = {
+    id: store.newId(),
+    name: plan.name,
+    description: plan.description,
+    color: plan.color,
+    avatar_icon: plan.avatar_icon ?? null,
+    avatar_text: plan.avatar_text ?? null,
+    goal_amount: plan.goal?.[0] ?? null,
+    goal_currency: plan.goal?.[1] ?? 'CNY',
+    create_time: `${monthsBefore(clock.today(), 60)}T02:00:00.000Z`,
+    tags: [{ tagTypeId: purpose.id, tagValueId: value.id }],
+    xirr_enabled: true,
+    settings: { ...defaultDisplay, enable_holding_days: true },
+  }
+  store.put('portfolios', owner, portfolio.id, portfolio)
+  return portfolio
+}
+
+function monthsBefore(date: string, months: number, day = '10'): string {
+  const count = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 - months
+  return `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-${day}`
+}
+
+function openHousehold(context: Context, owner: string) {
+  const { clock } = context
+  const book = bookOf(context, owner)
+  const today = clock.today()
+  const begun = new Map<string, string>()
+
+  const record = (holding: Holding, body: Body) =>
+    recordEntry(context, owner, readEntry(context, owner, { asset_id: holding.id, ...body }), {})
+
+  function tradingDay(instrument: Instrument, monthsAgo: number): string {
+    const day = tradingDayUpTo(instrument.market, toDay(monthsBefore(today, monthsAgo)))
+    return toDate(Math.min(day, toDay(latestQuote(instrument, today).date)))
+  }
+
+  /** Shares come in lots, funds by amount; fees as a broker or a fund platform takes them. */
+  function order(instrument: Instrument, date: string, amount: number) {
+    const price = priceOn(instrument, date)
+    if (!instrument.exchangeTraded) {
+      const fee = isMoneyMarketFund(instrument) ? 0 : round(amount * 0.0012, 2)
+      return { price, fee, quantity: round((amount - fee) / price, 2) }
+    }
+    const lot =
+      instrument.market === 'us' || instrument.type === 'gold' ? 1 : instrument.type === 'bond_cb' ? 10 : 100
+    return { price, fee: 5, quantity: Math.max(lot, Math.round(amount / price / lot) * lot) }
+  }
+
+  const money = (own: number, fee: number, rate: number) => ({
+    original_amount: own,
+    amount: round(own * rate, 2),
+    original_fee: fee,
+    fee: round(fee * rate, 2),
+    exchange_rate: rate,
+  })
+
+  function invest(portfolio: StoredPortfolio, habit: Habit) {
+    const instrument = findInstrument(habit.id)!
+    const rateOn = (date: string) => exchangeRate(instrument.currency, date)
+    const first = tradingDay(instrument, habit.from)
+    const opening = order(instrument, first, habit.amount)
+    const holding = createHolding(context, owner, {
+      portfolio_id: portfolio.id,
+      system_asset_id: instrument.id,
+      alias: habit.alias,
+      add_mode: 'transaction',
+      first_tx_date: first,
+      first_tx_price: opening.price,
+      first_tx_quantity: opening.quantity,
+      first_tx_fee: opening.fee,
+      first_tx_rate: rateOn(first),
+      is_hk_connect: habit.connect,
+      xirr_enabled: true,
+    })
+    begun.set(holding.id, first)
+    for (const { date, act } of diary(instrument, habit, first)) act(date)
+
+    function diary(of: Instrument, { from, to = 0, every = 1, sales = [] }: Habit, since: string) {
+      const days: { date: string; act: (date: string) => void }[] = []
+      for (let month = from - every; month >= to; month -= every)
+        days.push({ date: tradingDay(of, month), act: buy })
+      for (const [month, part] of sales)
+        days.push({ date: tradingDay(of, month), act: (date) => sell(date, part) })
+      for (const event of dividendsBetween(of, shiftDate(since, 1), today)) {
+        days.push({ date: event.exDate, act: (date) => collect(date, event.perUnit) })
+      }
+      return days.sort((one, other) => one.date.localeCompare(other.date))
+    }
+
+    function buy(date: string) {
+      const { price, fee, quantity } = order(instrument, date, habit.amount)
+      const own = round(price * quantity + fee, 2)
+      record(holding, {
+        type: 'buy',
+        date,
+        quantity,
+        original_price: price,
+        ...money(own, fee, rateOn(date)),
+      })
+    }
+
+    function sell(date: string, part: number) {
+      const held = book.valuation(book.holding(holding.id)!).quantity
+      const quantity = part === 1 ? held : Math.round((held * part) / 100) * 100
+      const price = priceOn(instrument, date)
+      const own = round(price * quantity, 2)
+      record(holding, { type: 'sell', date, quantity, original_price: price, ...money(own, 5, rateOn(date)) })
+    }
+
+    function collect(date: string, perUnit: number) {
+      const held = book.valuation(book.holding(holding.id)!).quantity
+      if (held <= 0) return
+      const own = round(held * perUnit, 2)
+      const price = priceOn(instrument, date)
+      record(holding, {
+        type: 'dividend',
+        sub_type: habit.reinvest ? 'reinvest' : 'cash',
+        date,
+        quantity: habit.reinvest ? round(own / price, 2) : 0,
+        original_price: habit.reinvest ? price : null,
+        ...money(own, 0, rateOn(date)),
+      })
+    }
+    if (habit.corrected)
+      record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: habit.corrected })
+  }
+
+  function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: Keepsake) {
+    const start = monthsBefore(today, monthsAgo)
+    const holding = createHolding(context, owner, {
+      ...asset,
+      portfolio_id: portfolio.id,
+      is_custom: true,
+      custom_start_date: asset.interest_enabled ? start : '',
+      custom_maturity_date: asset.interest_enabled
+        ? monthsBefore(today, monthsAgo - (monthsAgo > 12 ? 36 : 12))
+        : '',
+    })
+    begun.set(holding.id, start)
+    const months = monthly ? monthsAgo : 0
+    for (let month = months - 1; month >= 0; month--) {
+      const date = monthsBefore(today, month)
+      if (date <= today) record(holding, { type: 'buy', date, ...money(monthly!, 0, 1) })
+    }
+  }
+
+  function tagHoldings(tags: TagType[]) {
+    const risk = tags.find(({ name }) => name === '风险等级')!
+    book.change((writer) => {
+      for (const holding of book.holdings()) {
+        const level = holding.custom_risk_level || findInstrument(holding.system_asset_id)?.riskLevel
+        const value = risk.values.find((one) => one.value === level)
+        if (value) writer.saveHolding({ ...holding, tags: [{ tagTypeId: risk.id, tagValueId: value.id }] })
+      }
+    })
+  }
+
+  /** All of it was entered long ago: nothing counts as new, and what began earlier was recorded then. */
+  function settleDown() {
+    book.change((writer) => {
+      for (const holding of book.holdings()) {
+        const start = begun.get(holding.id) ?? today
+        writer.saveHolding({ ...holding, create_time: `${start}T02:00:00.000Z`, changed_at: undefined })
+        for (const entry of book.entries(holding.id)) {
+          if (isBaseline(entry)) writer.saveEntry({ ...entry, date: start })
+        }
+      }
+    })
+  }
+
+  return { invest, keep, tagHoldings, settleDown }
+}
+
+function saveTags({ store, clock }: Context, owner: string): TagType[] {
+  const make = (
+    name: string,
+    color: string,
+    scope: string[],
+    values: string[],
+    order: number,
+    system = false,
+  ) => {
+    const type: TagType = {
+      ...{
+        id: store.newId(),
+        name,
+        color,
+        scope,
+        order,
+        is_system: system,
+        is_enabled: true,
+        usage: 'analysis',
+      },
+      create_time: clock.now().toISOString(),
+      values: values.map((value, place) => ({ id: store.newId(), value, color: null, order: place })),
+    }
+    store.put('tag_types', owner, type.id, type)
+    return type
+  }
+  return [
+    make('用途', '#1A6DFF', ['portfolio', 'asset'], ['核心', '卫星', '备用'], 0),
+    make('持有期限', '#0CA678', ['asset'], ['一年以内', '一到五年', '五年以上，等孩子上大学再用'], 1),
+    make('风险等级', '#8C8C8C', ['asset'], ['低风险', '中低风险', '中风险', '中高风险', '高风险'], 2, true),
+  ]
+}
+
+/** Cash, a running plan, target prices and a goal. */
+function saveExtras(context: Context, owner: string) {
+  const { store, clock } = context
+  const today = clock.today()
+  const holdings = bookOf(context, owner).holdings()
+  const of = (id: string) => holdings.find((holding) => holding.system_asset_id === id)!
+  for (const [currency, amount] of [
+    ['CNY', 36500],
+    ['USD', 1250],
+  ] as const) {
+    ensureCashAccount(context, owner, currency)
+    const { id } = store
+      .list<{ id: string; currency: string }>('cash_accounts', owner)
+      .find((one) => one.currency === currency)!
+    const account = requireCashAccount(context, owner, id, currency)
+    bookCash(context, owner, account, {
+      direction: 'in',
+      amount,
+      entry_date: monthsBefore(today, 3),
+      entry_type: 'deposit',
+    })
+  }
+  for (const [id, amount, status] of [
+    ['a-980101-otc', 1500, 'active'],
+    ['a-980413-otc', 800, 'paused'],
+  ] as const) {
+    const holding = of(id)
+    const plan = {
+      ...{ id: store.newId(), status, executed_count: 0, asset_id: holding.id, asset_name: holding.name },
+      ...{
+        asset_code: findInstrument(id)!.code,
+        is_custom: false,
+        type: 'buy',
+        invest_mode: 'fixed_amount',
+        amount,
+      },
+      ...{
+        quantity: null,
+        fee_mode: 'percent',
+        fee_value: 0.12,
+        original_currency: 'CNY',
+        frequency: 'monthly',
+      },
+      ...{
+        day_of_week: null,
+        day_of_month: 10,
+        skip_non_trading_day: 1,
+        start_date: shiftDate(today, 1),
+        remark: null,
+      },
+      ...{ portfolio_id: holding.portfolio_id, linked_asset_id: of('a-980501-otc').id },
+    }
+    store.put('recurring_plans', owner, plan.id, plan)
+  }
+  for (const [id, direction, factor] of [
+    ['a-609118', 'buy', 0.9],
+    ['us-lksp', 'sell', 1.15],
+    ['a-519801', 'buy', 0.96],
+  ] as const) {
+    const price = round(latestQuote(findInstrument(id)!, today).price * factor, 2)
+    const anchor = {
+      ...{ id: store.newId(), asset_id: of(id).id, direction, anchor_price: price, remark: '' },
+      ...{ notify_enabled: true, armed_on: today },
+    }
+    store.put('price_anchors', owner, anchor.id, anchor)
+  }
+  store.put('settings', owner, 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
+  store.put('settings', owner, 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
+}

@@ -1,0 +1,41 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+
+const contentPolicy = [
+  "default-src 'self'",
+  "script-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  // The built app may stand under another loopback port than the API it talks to.
+  "connect-src 'self' blob: data: http://127.0.0.1:* https:",
+  // Help pages and the service's own documents open inside the app.
+  "frame-src 'self' https:",
+  "frame-ancestors 'self'",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'self'",
+].join('; ')
+
+const forever = 'public, max-age=31536000, immutable'
+
+/** The built app: its files, and its page for every path that doesn't name a file. */
+export function serveApp(folder: string): Hono {
+  const app = new Hono()
+  app.use(async (call, next) => {
+    await next()
+    const isHashed = /^\/assets\/.+\./.test(call.req.path) && call.res.ok
+    call.header('Cache-Control', isHashed ? forever : 'no-cache')
+    call.header('Content-Security-Policy', contentPolicy)
+    call.header('X-Content-Type-Options', 'nosniff')
+    call.header('Referrer-Policy', 'no-referrer')
+  })
+  app.get('*', serveStatic({ root: folder }))
+  app.get('*', (call, next) => {
+    if (call.req.path.includes('.')) return next()
+    return call.html(readFileSync(join(folder, 'index.html'), 'utf8'))
+  })
+  return app
+}

@@ -1,0 +1,73 @@
+import { randomInt } from 'node:crypto'
+import { fail, type Clock } from './context'
+
+const lifetime = 5 * 60_000
+const resendAfter = 60_000
+const allowedTries = 5
+
+const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
+export type CodePurpose = keyof typeof purposes
+
+interface IssuedCode {
+  code: string
+  expiresAt: number
+  triesLeft: number
+}
+
+/** One-time codes. They live in memory only: a restart makes all of them void. */
+export interface SignInCodes {
+  /** Makes a new code, which replaces the one before, and shows it to the person at the terminal. */
+  send(receiver: string, purpose: string): void
+  /** Uses the code up; a wrong, worn-out or missing one ends the call with that status. */
+  redeem(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  /** A code that nobody asked for yet, such as the one printed at the start. */
+  issue(receiver: string, purpose: CodePurpose): string
+}
+
+/** With a fixed code, as tests use it, a new one may be asked for at any time. */
+export function createSignInCodes(
+  clock: Clock,
+  log: (line: string) => void,
+  fixedCode?: string,
+): SignInCodes {
+  const issued = new Map<string, IssuedCode>()
+  const sentAt = new Map<string, number>()
+  const key = (receiver: string, purpose: string) => `${purpose} ${receiver}`
+
+  function dropOld(now: number) {
+    for (const [name, { expiresAt }] of issued) if (expiresAt <= now) issued.delete(name)
+    for (const [name, time] of sentAt) if (time + resendAfter <= now) sentAt.delete(name)
+  }
+
+  function issue(receiver: string, purpose: CodePurpose): string {
+    const code = fixedCode ?? String(randomInt(1_000_000)).padStart(6, '0')
+    const expiresAt = clock.now().getTime() + lifetime
+    issued.set(key(receiver, purpose), { code, expiresAt, triesLeft: allowedTries })
+    return code
+  }
+
+  return {
+    issue,
+    send(receiver, purpose) {
+      if (!isPurpose(purpose)) fail(422, '验证码用途无效')
+      const now = clock.now().getTime()
+      dropOld(now)
+      if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
+      sentAt.set(key(receiver, purpose), now)
+      const code = issue(receiver, purpose)
+      log(
+        `验证码 / Code for ${receiver}: ${code}（${purposes[purpose]}，5 分钟内有效 / valid for 5 minutes）`,
+      )
+    },
+    redeem(receiver, purpose, code, refusal) {
+      const held = issued.get(key(receiver, purpose))
+      if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
+      if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
+      held.triesLeft -= 1
+      if (held.code !== code.trim()) fail(refusal, '验证码错误')
+      issued.delete(key(receiver, purpose))
+    },
+  }
+}
+
+const isPurpose = (purpose: string): purpose is CodePurpose => Object.hasOwn(purposes, purpose)

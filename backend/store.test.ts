@@ -1,0 +1,71 @@
+// @vitest-environment node
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openStore } from './store'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'velmora-store-'))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test('documents keep their place when replaced, belong to one owner, and a failed transaction leaves nothing', () => {
+  const store = openStore(':memory:')
+  store.put('portfolios', 'ann', 'a', { name: 'first' })
+  store.put('portfolios', 'ann', 'b', { name: 'second' })
+  store.put('portfolios', 'ben', 'c', { name: 'his' })
+  store.put('portfolios', 'ann', 'a', { name: 'renamed' })
+  expect(store.list('portfolios', 'ann')).toEqual([{ name: 'renamed' }, { name: 'second' }])
+  expect(store.get('portfolios', 'ann', 'c')).toBeUndefined()
+  expect(store.remove('portfolios', 'ann', 'c')).toBe(false)
+
+  const before = store.revision('ann')
+  const failing = () =>
+    store.transaction(() => {
+      store.put('portfolios', 'ann', 'd', {})
+      throw new Error('no')
+    })
+  expect(failing).toThrow('no')
+  expect(store.count('portfolios', 'ann')).toBe(2)
+  expect(store.revision('ann')).toBeGreaterThan(before)
+
+  store.removeAll('ann')
+  expect([store.count('portfolios', 'ann'), store.count('portfolios', 'ben')]).toEqual([0, 1])
+  store.close()
+})
+
+test('what was answered survives a process that is killed in the middle of writes', async () => {
+  const file = join(folder, 'killed.db')
+  const writer = `
+    import { writeSync } from 'node:fs'
+    import { openStore } from './backend/store.ts'
+    const store = openStore(${JSON.stringify(file)})
+    for (let number = 0; ; number++) {
+      store.transaction(() => {
+        store.put('debit', 'ann', String(number), number)
+        store.put('credit', 'ann', String(number), number)
+      })
+      writeSync(1, number + '\\n')
+    }`
+  const child = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', writer], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = new Promise((resolve) => child.on('exit', resolve))
+  const answered: number[] = []
+  for await (const line of createInterface({ input: child.stdout })) {
+    answered.push(Number(line))
+    if (answered.length === 100) child.kill('SIGKILL')
+  }
+  await ended
+
+  const store = openStore(file)
+  const debits = store.list<number>('debit', 'ann')
+  expect(answered.length).toBeGreaterThanOrEqual(100)
+  expect(debits.slice(0, answered.length)).toEqual(answered)
+  expect(store.list('credit', 'ann')).toEqual(debits)
+  store.close()
+}, 30_000)

@@ -1,0 +1,32 @@
+import type { ChartContext } from './context'
+
+export const hiddenAmount = '****'
+
+/** "12,346" */
+export function wholeAmount(value: unknown): string {
+  if (value == null || value === '' || !Number.isFinite(Number(value))) return '--'
+  const rounded = Math.round(Number(value)) || 0
+  return String(rounded).replace(/\B(?=(\d{3})+$)/g, ',')
+}
+
+/** "1.23亿", "1.2万" or "123"; negative amounts always take the plain form. */
+export function shortAmount(value: unknown, hundredMillionDecimals: 1 | 2 = 2): string {
+  const amount = Number(value) || 0
+  if (amount >= 100_000_000) return `${(amount / 100_000_000).toFixed(hundredMillionDecimals)}亿`
+  return tenThousandAmount(amount)
+}
+
+/** As `shortAmount`, never beyond "万". */
+export function tenThousandAmount(value: unknown): string {
+  const amount = Number(value) || 0
+  return amount >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(0)
+}
+
+/** An amount as labels and tooltips show it: after the currency, or hidden. */
+export function shownAmount(text: string, context: ChartContext): string {
+  return context.hideAssets ? hiddenAmount : context.currencyPrefix + text
+}
+
+export function percentOf(value: number, total: number): string {
+  return total ? ((value / total) * 100).toFixed(1) : '0.0'
+}

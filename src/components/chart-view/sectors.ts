@@ -1,0 +1,32 @@
+/** One drawn item, as the chart library counts them. */
+export interface ChartItem {
+  seriesIndex: number
+  dataIndex: number
+  /** Flow charts have nodes and links. */
+  dataType?: string
+}
+
+export interface SectorLayout {
+  cx: number
+  cy: number
+  /** Outer and inner radius. */
+  r: number
+  r0: number
+  startAngle: number
+  endAngle: number
+  clockwise?: boolean
+}
+
+const turn = Math.PI * 2
+
+/** Whether a point lies in a sector; angles grow clockwise from the right, as on every canvas. */
+export function isInSector(x: number, y: number, layout: Partial<SectorLayout>): boolean {
+  const { cx, cy, r, r0 = 0, startAngle, endAngle, clockwise = true } = layout
+  if (cx === undefined || cy === undefined || r === undefined) return false
+  if (startAngle === undefined || endAngle === undefined) return false
+  const distance = Math.hypot(x - cx, y - cy)
+  if (distance < r0 || distance > r) return false
+  const direction = clockwise ? 1 : -1
+  const fromStart = (Math.atan2(y - cy, x - cx) - startAngle) * direction
+  return ((fromStart % turn) + turn) % turn <= (endAngle - startAngle) * direction
+}

@@ -1,0 +1,135 @@
+import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import type { Chart } from './library'
+
+interface Settings {
+  /** For messages in the console. */
+  name: () => string
+  container: Ref<HTMLElement | null>
+  /** The page that holds the chart is in front. */
+  visible: () => boolean
+  create: () => Promise<Chart | undefined> | undefined
+  /** The first drawing. */
+  onStart: (chart: Chart) => void
+}
+
+const settleTime = 150
+const startTimeout = 3000
+const retryLimit = 2
+
+/**
+ * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
+ * There is at most one start-up in flight; a hidden page and a container without a size put it off.
+ */
+export function useChartLife({ name, container, visible, create, onStart }: Settings) {
+  const chart = shallowRef<Chart>()
+  /** A new key gives a fresh canvas. */
+  const canvasKey = shallowRef(0)
+  let canvasReady = false
+  let settling: ReturnType<typeof setTimeout> | undefined
+  let starting: Promise<void> | undefined
+  /** Raised by every attempt and every fresh canvas: what an older one still brings is dropped. */
+  let generation = 0
+  let retries = 0
+  let waitsForPage = false
+
+  const hasSize = () => Boolean(container.value?.clientWidth && container.value.clientHeight)
+
+  function markCanvasReady() {
+    canvasReady = true
+    if (!visible()) {
+      waitsForPage = true
+      return
+    }
+    clearTimeout(settling)
+    settling = setTimeout(() => {
+      settling = undefined
+      void start()
+    }, settleTime)
+  }
+
+  function start(): Promise<void> | undefined {
+    if (!visible()) {
+      waitsForPage = true
+      return undefined
+    }
+    if (!canvasReady || chart.value || !hasSize()) return undefined
+    starting ??= attempt()
+    return starting
+  }
+
+  async function attempt() {
+    const current = ++generation
+    let timer: ReturnType<typeof setTimeout> | undefined
+    try {
+      const timeout = new Promise<never>((_, reject) => {
+        timer = setTimeout(() => reject(new Error('init timeout')), startTimeout)
+      })
+      const created = await Promise.race([create(), timeout])
+      if (current !== generation || !created) return
+      chart.value = created
+      retries = 0
+      waitsForPage = false
+      onStart(created)
+    } catch (error) {
+      if (current === generation) fail(error)
+    } finally {
+      clearTimeout(timer)
+      if (current === generation) starting = undefined
+    }
+  }
+
+  function fail(error: unknown) {
+    const message = error instanceof Error ? error.message : String(error)
+    console.warn(`[chart-view:${name()}] 初始化失败:`, message)
+    if (message !== 'init timeout') return
+    if (retries < retryLimit) {
+      retries++
+      remount()
+    } else {
+      console.error(`[chart-view:${name()}] APP端图表初始化多次失败，停止重试`)
+      waitsForPage = true
+    }
+  }
+
+  /** Throws the canvas away and starts again on a fresh one. */
+  function remount() {
+    clearTimeout(settling)
+    settling = undefined
+    canvasKey.value++
+    canvasReady = false
+    generation++
+    starting = undefined
+    chart.value = undefined
+  }
+
+  /** After a drawing that failed: a new chart on the same canvas. */
+  function restart() {
+    if (!canvasReady || starting) return
+    chart.value = undefined
+    void start()
+  }
+
+  watch(visible, (isVisible) => {
+    if (!isVisible || chart.value || starting) return
+    retries = 0
+    if (canvasReady) void start()
+    else if (waitsForPage) remount()
+    waitsForPage = false
+  })
+
+  function resize() {
+    if (chart.value && hasSize()) chart.value.resize()
+  }
+
+  const observer = new ResizeObserver(() => {
+    if (chart.value) resize()
+    else if (!settling) void start()
+  })
+  onMounted(() => container.value && observer.observe(container.value))
+  onBeforeUnmount(() => {
+    observer.disconnect()
+    remount()
+  })
+
+  return { chart, canvasKey, markCanvasReady, start, restart, remount, resize }
+}

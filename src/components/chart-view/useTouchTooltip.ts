@@ -1,0 +1,178 @@
+import { onBeforeUnmount, shallowRef } from 'vue'
+import type { Chart } from './library'
+import type { ChartItem } from './sectors'
+
+interface Settings {
+  chart: () => Chart | undefined
+  container: () => HTMLElement | null
+  enabled: () => boolean
+  isItemChart: () => boolean
+  itemAt: (x: number, y: number) => ChartItem | undefined
+  /** The finger took hold of the tooltip, or let go. */
+  onChange: (active: boolean) => void
+}
+
+interface Point {
+  x: number
+  y: number
+}
+
+const longPressTime = 350
+const longPressReach = 10
+const moveInterval = 50
+/** A tooltip of one item can be read for this long from the long press on, also after a short one. */
+const readingTime = 800
+
+/** The tooltip that opens under a resting finger, follows it and goes when it lifts; a mouse needs no rest. */
+export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt, onChange }: Settings) {
+  const active = shallowRef(false)
+  let since = 0
+  let start: Point | undefined
+  let outline: DOMRect | undefined
+  let lastItem: ChartItem | undefined
+  let lastShown = 0
+  let latest: Point | undefined
+  let pressTimer: ReturnType<typeof setTimeout> | undefined
+  let moveTimer: ReturnType<typeof setTimeout> | undefined
+  let hideTimer: ReturnType<typeof setTimeout> | undefined
+
+  function setActive(value: boolean) {
+    if (active.value === value) return
+    active.value = value
+    onChange(value)
+  }
+
+  function stopTimers() {
+    clearTimeout(pressTimer)
+    clearTimeout(moveTimer)
+    clearTimeout(hideTimer)
+    pressTimer = moveTimer = hideTimer = undefined
+  }
+
+  function press(event: TouchEvent) {
+    if (!enabled()) return
+    const point = pointOf(event)
+    stopTimers()
+    lastItem = undefined
+    start = point
+    outline = container()?.getBoundingClientRect()
+    pressTimer = setTimeout(() => {
+      pressTimer = undefined
+      since = Date.now()
+      setActive(true)
+      if (start) show(start)
+    }, longPressTime)
+  }
+
+  function move(event: TouchEvent) {
+    if (!enabled()) return
+    const point = pointOf(event)
+    if (active.value) {
+      // The page must not scroll away under a finger that reads the chart.
+      if (event.cancelable) event.preventDefault()
+      event.stopPropagation()
+      showSoon(point)
+    } else if (start && Math.hypot(point.x - start.x, point.y - start.y) > longPressReach) {
+      clearTimeout(pressTimer)
+      pressTimer = undefined
+      // Some items open their tooltip at the first touch; a scrolling finger doesn't ask for it.
+      if (isItemChart()) hide()
+      start = undefined
+    }
+  }
+
+  function lift(event: TouchEvent) {
+    if (!enabled()) return
+    clearTimeout(pressTimer)
+    clearTimeout(moveTimer)
+    moveTimer = undefined
+    start = undefined
+    if (!active.value) return
+    if (event.cancelable) event.preventDefault()
+    setActive(false)
+    const remaining = isItemChart() ? readingTime - (Date.now() - since) : 0
+    if (remaining > 0) hideTimer = setTimeout(hide, remaining)
+    else hide()
+  }
+
+  function hover(event: PointerEvent) {
+    if (!enabled() || event.pointerType !== 'mouse') return
+    outline = container()?.getBoundingClientRect()
+    clearTimeout(hideTimer)
+    showSoon({ x: event.clientX, y: event.clientY })
+  }
+
+  function leave(event: PointerEvent) {
+    if (event.pointerType !== 'mouse' || !enabled()) return
+    end()
+    lastItem = undefined
+    hide()
+  }
+
+  /** Shows at most one point per interval; the latest one is never lost. */
+  function showSoon(point: Point) {
+    latest = point
+    if (moveTimer) return
+    const wait = lastShown + moveInterval - Date.now()
+    if (wait <= 0) show(point)
+    else {
+      moveTimer = setTimeout(() => {
+        moveTimer = undefined
+        if (latest) show(latest)
+      }, wait)
+    }
+  }
+
+  function show({ x: left, y: top }: Point) {
+    lastShown = Date.now()
+    const drawn = chart()
+    if (!drawn) return
+    const x = left - (outline?.left ?? 0)
+    const y = top - (outline?.top ?? 0)
+    if (!isItemChart()) {
+      drawn.dispatchAction({ type: 'showTip', x, y })
+      return
+    }
+    const item = itemAt(x, y) ?? lastItem
+    if (!item) return
+    if (!isSameItem(item, lastItem)) drawn.dispatchAction({ type: 'downplay' })
+    lastItem = item
+    // A link has no place of its own: its tooltip opens at the finger.
+    const place = item.dataType === 'edge' ? { x, y } : item
+    drawn.dispatchAction({ type: 'highlight', ...item })
+    drawn.dispatchAction({ type: 'showTip', ...place })
+  }
+
+  function hide() {
+    hideTimer = undefined
+    const drawn = chart()
+    if (!drawn || drawn.isDisposed()) return
+    drawn.dispatchAction({ type: 'hideTip' })
+    if (isItemChart()) drawn.dispatchAction({ type: 'downplay' })
+    else drawn.dispatchAction({ type: 'updateAxisPointer', currTrigger: 'leave' })
+  }
+
+  /** Without waiting for the finger: the page went, or the chart starts anew. */
+  function end() {
+    stopTimers()
+    start = undefined
+    setActive(false)
+  }
+
+  onBeforeUnmount(end)
+
+  return { active, press, move, lift, hover, leave, end }
+}
+
+function isSameItem(item: ChartItem, other?: ChartItem): boolean {
+  return (
+    item.seriesIndex === other?.seriesIndex &&
+    item.dataIndex === other.dataIndex &&
+    item.dataType === other.dataType
+  )
+}
+
+function pointOf({ touches, changedTouches }: TouchEvent): Point {
+  const touch = touches[0] ?? changedTouches[0]
+  return { x: touch?.clientX ?? 0, y: touch?.clientY ?? 0 }
+}

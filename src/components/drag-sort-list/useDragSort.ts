@@ -1,0 +1,104 @@
+import { onBeforeUnmount, reactive, type Ref } from 'vue'
+
+interface Options {
+  /** The element that shows the rows and scrolls them. */
+  list: Readonly<Ref<HTMLElement | null>>
+  count: () => number
+  onMove: (from: number, to: number) => void
+}
+
+/** How near a finger comes to an edge before the list scrolls, and how far it scrolls per frame, in pixels. */
+const edge = 60
+const scrollStep = 8
+
+/** Moves a row of a list by its handle. All rows are as high as the first. */
+export function useDragSort({ list, count, onMove }: Options) {
+  const idle = { active: false, from: -1, target: -1, offset: 0, scrolled: 0 }
+  const drag = reactive({ ...idle, rowHeight: 44 })
+  let isMeasured = false
+  let startY = 0
+  let area = { top: 0, height: 0 }
+  let direction: -1 | 0 | 1 = 0
+  let frame: number | undefined
+
+  const clamp = (value: number, last: number) => Math.max(0, Math.min(last, value))
+
+  function start(event: PointerEvent, index: number) {
+    if (drag.active || event.button > 0) return
+    try {
+      ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
+    } catch {
+      // A pointer that has already gone can't be captured; its end still arrives.
+    }
+    const element = list.value
+    const row = element?.querySelector('[data-row]')
+    if (!isMeasured && row) {
+      drag.rowHeight = row.getBoundingClientRect().height || drag.rowHeight
+      isMeasured = true
+    }
+    const box = element?.getBoundingClientRect()
+    area = { top: box?.top ?? 0, height: box?.height ?? 0 }
+    startY = event.clientY
+    Object.assign(drag, idle, { active: true, from: index, target: index })
+  }
+
+  function findTarget() {
+    const steps = Math.round((drag.offset + drag.scrolled) / drag.rowHeight)
+    drag.target = clamp(drag.from + steps, count() - 1)
+  }
+
+  function move(event: PointerEvent) {
+    if (!drag.active) return
+    drag.offset = event.clientY - startY
+    findTarget()
+    if (area.height <= 0) return
+    const isAtTop = event.clientY < area.top + edge
+    const isAtBottom = event.clientY > area.top + area.height - edge
+    direction = isAtTop ? -1 : isAtBottom ? 1 : 0
+    if (direction !== 0) frame ??= requestAnimationFrame(scroll)
+    else stopScrolling()
+  }
+
+  function scroll() {
+    frame = undefined
+    const element = list.value
+    if (!drag.active || direction === 0 || !element) return
+    const before = element.scrollTop
+    const longest = Math.max(0, count() * drag.rowHeight - area.height)
+    const after = clamp(before + direction * scrollStep, longest)
+    if (after === before) {
+      direction = 0
+      return
+    }
+    element.scrollTop = after
+    drag.scrolled += after - before
+    findTarget()
+    frame = requestAnimationFrame(scroll)
+  }
+
+  function stopScrolling() {
+    direction = 0
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    frame = undefined
+  }
+
+  function end() {
+    if (!drag.active) return
+    stopScrolling()
+    const { from, target } = drag
+    Object.assign(drag, idle)
+    if (target !== from) onMove(from, target)
+  }
+
+  /** How far a row stands from its place while another one is dragged, in pixels. */
+  function shiftOf(index: number): number {
+    if (!drag.active) return 0
+    if (index === drag.from) return drag.offset + drag.scrolled
+    if (index >= drag.target && index < drag.from) return drag.rowHeight
+    if (index <= drag.target && index > drag.from) return -drag.rowHeight
+    return 0
+  }
+
+  onBeforeUnmount(stopScrolling)
+  return { drag, start, move, end, shiftOf }
+}

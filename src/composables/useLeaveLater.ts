@@ -1,0 +1,31 @@
+import { onBeforeUnmount } from 'vue'
+import { onShow, usePage } from '@/platform/pageLife'
+import { navigateBack } from '@/platform/pages'
+
+/**
+ * "Back after the message" belongs to the page that asked for it: it closes nothing else when the user
+ * has left already, and waits while another page lies on top.
+ */
+export function useLeaveLater(delay = 1500) {
+  const { visible } = usePage()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let due: (() => unknown) | undefined
+
+  const leave = () => {
+    if (!visible.value) return
+    void due?.()
+    due = undefined
+  }
+  onShow(() => due && !timer && leave())
+  onBeforeUnmount(() => clearTimeout(timer))
+
+  /** Goes back, or where the page says instead. */
+  return function leaveLater(go: () => unknown = navigateBack): void {
+    clearTimeout(timer)
+    due = go
+    timer = setTimeout(() => {
+      timer = undefined
+      leave()
+    }, delay)
+  }
+}

@@ -1,0 +1,119 @@
+import { shallowRef, watch, type Ref } from 'vue'
+
+interface Options {
+  enabled: () => boolean
+  onClose: () => void
+}
+
+/** Below this distance letting go never closes, beyond the other one it always does; in pixels. */
+const shortest = 24
+const farEnough = 0.3
+/** Pixels per millisecond. */
+const flickSpeed = 0.5
+
+/** What lies under the finger and uses the drag itself. */
+const ownDrags = 'input, textarea, select, canvas, [contenteditable], [role="spinbutton"], [role="slider"]'
+
+/**
+ * Dragging a sheet down follows the finger; far or fast enough, it closes the sheet. The content scrolls first:
+ * it gives the drag away only when it is at its top.
+ */
+export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled, onClose }: Options) {
+  const distance = shallowRef(0)
+  const held = shallowRef(false)
+  let startX = 0
+  let startY = 0
+  let last = { y: 0, time: 0, speed: 0 }
+
+  function begin(x: number, y: number, time: number) {
+    startX = x
+    startY = y
+    last = { y, time, speed: 0 }
+  }
+
+  function follow(y: number, time: number) {
+    const elapsed = time - last.time
+    if (elapsed > 0) last = { y, time, speed: (y - last.y) / elapsed }
+    const down = y - startY
+    distance.value = down > 0 ? down : -Math.sqrt(-down)
+  }
+
+  function release(time: number) {
+    if (!held.value) return
+    held.value = false
+    const height = panel.value?.offsetHeight ?? 0
+    const isFlick = last.speed > flickSpeed && time - last.time < 100
+    const closes = distance.value > shortest && (isFlick || distance.value > height * farEnough)
+    if (closes) onClose()
+    else distance.value = 0
+  }
+
+  /** Undecided until the finger has moved a little. */
+  let follows: boolean | undefined
+
+  function touchStart(event: TouchEvent) {
+    const touch = event.touches[0]
+    follows = event.touches.length === 1 && enabled() ? undefined : false
+    if (touch) begin(touch.clientX, touch.clientY, event.timeStamp)
+  }
+
+  function touchMove(event: TouchEvent) {
+    const touch = event.touches[0]
+    if (!touch || follows === false) return
+    if (follows === undefined) {
+      const down = touch.clientY - startY
+      const aside = Math.abs(touch.clientX - startX)
+      if (Math.max(Math.abs(down), aside) < 6) return
+      follows = !event.defaultPrevented && down > aside && givesDragAway(event.target, panel.value)
+      if (!follows) return
+      held.value = true
+      startY = touch.clientY
+    }
+    if (event.cancelable) event.preventDefault()
+    follow(touch.clientY, event.timeStamp)
+  }
+
+  const touchEnd = (event: TouchEvent) => release(event.timeStamp)
+
+  watch(
+    panel,
+    (element) => {
+      distance.value = 0
+      held.value = false
+      element?.addEventListener('touchstart', touchStart, { passive: true })
+      element?.addEventListener('touchmove', touchMove, { passive: false })
+      element?.addEventListener('touchend', touchEnd)
+      element?.addEventListener('touchcancel', touchEnd)
+    },
+    { flush: 'post' },
+  )
+
+  /** For a mouse, which drags by the header. */
+  const mouseDrag = {
+    pointerdown(event: PointerEvent) {
+      const isButton = (event.target as HTMLElement).closest('button, input, a')
+      if (event.pointerType !== 'mouse' || event.button !== 0 || isButton || !enabled()) return
+      ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
+      begin(event.clientX, event.clientY, event.timeStamp)
+      held.value = true
+    },
+    pointermove(event: PointerEvent) {
+      if (held.value && event.pointerType === 'mouse') follow(event.clientY, event.timeStamp)
+    },
+    pointerup(event: PointerEvent) {
+      if (event.pointerType === 'mouse') release(event.timeStamp)
+    },
+  }
+
+  return { distance, held, mouseDrag }
+}
+
+/** True when nothing between the finger and the panel scrolls or drags by itself. */
+function givesDragAway(target: EventTarget | null, panel: HTMLElement | null): boolean {
+  let element = target as HTMLElement | null
+  if (element?.closest(ownDrags)) return false
+  for (; element && element !== panel; element = element.parentElement) {
+    if (element.scrollTop > 0) return false
+  }
+  return true
+}

@@ -1,0 +1,16 @@
+import { showDialog } from '@/platform/dialogs'
+import { storage } from '@/utils/storage'
+
+/** Asks once on this device before the tab shows a portfolio in place of the list; the caller switches it on. */
+export async function confirmSinglePortfolioMode(): Promise<boolean> {
+  if (storage.get('single_portfolio_mode_hint_shown')) return true
+  const { confirm } = await showDialog({
+    title: '单组合模式',
+    content:
+      '组合数等于 1 时，组合页直接展示组合详情。组合数超过 1 个时将自动切换回组合列表模式，并关闭该开关。如需关闭此模式，可在组合页右上角「设置 → 显示设置」中随时操作。',
+    confirmText: '开启',
+    cancelText: '再想想',
+  })
+  if (confirm) storage.set('single_portfolio_mode_hint_shown', true)
+  return confirm
+}

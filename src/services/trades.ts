@@ -1,0 +1,102 @@
+import type { CashSettings } from '@/records/cash'
+import type { ExchangeRateQuote, TradingDayCheck } from '@/records/market'
+import type {
+  PendingTransaction,
+  PendingTransactionPayload,
+  SameDayCheck,
+  SameDayDuplicate,
+  TransactionCreated,
+  TransactionPayload,
+  TransactionPreviewResult,
+} from '@/records/transaction'
+import { request } from '@/utils/request'
+
+/** The calls behind every form that records a trade. */
+
+const pathOf = (assetId: string) => `/assets/${encodeURIComponent(assetId)}`
+
+type Enveloped<T> = T & { code?: number; data?: T }
+
+/** The days of the newest published prices, newest first; none when they can't be had. */
+export async function fetchRecentNavDates(assetId: string, count = 5): Promise<string[]> {
+  try {
+    const answer = await request<{ dates?: string[] }>({
+      url: `${pathOf(assetId)}/recent-net-value-dates`,
+      params: { count },
+      hideErrorToast: true,
+    })
+    return Array.isArray(answer?.dates) ? answer.dates : []
+  } catch (error) {
+    console.error('获取最近净值日失败:', error)
+    return []
+  }
+}
+
+/** The price of a day in the asset's own currency; null when there is none. */
+export async function fetchSnapshotPrice(assetId: string, date: string): Promise<number | null> {
+  const answer = await request<{ has_price?: boolean; original_price?: number }>({
+    url: `${pathOf(assetId)}/snapshot-price`,
+    params: { date },
+    hideErrorToast: true,
+  })
+  return answer?.has_price ? (answer.original_price ?? null) : null
+}
+
+export function checkTradingDay(date: string, market: string): Promise<TradingDayCheck> {
+  return request({ url: '/utils/trading-day-check', params: { date, market }, hideErrorToast: true })
+}
+
+/** CNY for one unit of a currency; null when the service doesn't say. */
+export async function fetchExchangeRate(currency: string): Promise<number | null> {
+  const answer = await request<Partial<ExchangeRateQuote>>({
+    url: `/exchange-rates/latest/${encodeURIComponent(currency)}/CNY`,
+    hideErrorToast: true,
+  })
+  const rate = Number(answer?.rate)
+  return rate > 0 ? rate : null
+}
+
+export async function findSameDayDuplicate(
+  params: Record<string, string | number | undefined>,
+): Promise<SameDayDuplicate | null> {
+  const answer = await request<Enveloped<SameDayCheck>>({
+    url: '/transactions/check-same-day',
+    params,
+    hideErrorToast: true,
+  })
+  return (answer?.code === undefined ? answer : answer.data)?.duplicate ?? null
+}
+
+export function previewTransaction(payload: TransactionPayload): Promise<TransactionPreviewResult> {
+  return request({
+    url: '/transactions/preview',
+    method: 'POST',
+    data: payload,
+    idempotent: true,
+    errorDisplay: 'silent',
+  })
+}
+
+/** Never repeated by itself; its caller tells of a failure. */
+export function createTransaction(payload: TransactionPayload): Promise<TransactionCreated> {
+  return request({ url: '/transactions/', method: 'POST', data: payload, errorDisplay: 'silent' })
+}
+
+export function createPendingTransaction(payload: PendingTransactionPayload): Promise<PendingTransaction> {
+  return request({ url: '/pending-transactions/', method: 'POST', data: payload, retryCount: 0 })
+}
+
+export async function fetchCashSettings(): Promise<Partial<CashSettings>> {
+  const answer = await request<Enveloped<Partial<CashSettings>>>({ url: '/cash/settings', hideErrorToast: true })
+  return answer?.data ?? answer ?? {}
+}
+
+/** The user has answered the question about a balance below zero; nobody waits for this. */
+export function markNegativePromptShown(): void {
+  request({
+    url: '/cash/mark-intro',
+    method: 'POST',
+    data: { field: 'negative_prompt_shown_at' },
+    errorDisplay: 'silent',
+  }).catch(() => {})
+}

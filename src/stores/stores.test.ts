@@ -1,0 +1,193 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onEvent } from '@/platform/events'
+import { setTransport } from '@/platform/http'
+import { readItem, storageKeys, writeItem } from '@/platform/storage'
+import type { UserProfile } from '@/records/account'
+import type { PendingTransaction } from '@/records/transaction'
+import { settingsApi } from '@/utils/settings'
+import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
+import { useChartCacheStore } from './chartCache'
+import { usePendingTxStore } from './pendingTx'
+import { usePnlColorStore } from './pnlColor'
+import { useThemeStore } from './theme'
+import { useUserStore } from './user'
+
+const ann: UserProfile = { id: 'ann' }
+const bob: UserProfile = { id: 'bob' }
+
+/** What the service answers by path; a list is answered one by one. */
+let answers: Record<string, unknown>
+let calls: string[]
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  settingsApi.clearCache()
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  answers = {}
+  calls = []
+  setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    calls.push(`${request.method} ${path}`)
+    const answer = answers[path]
+    return answer === undefined ? new Response('{}', { status: 500 }) : Response.json(await answer)
+  })
+})
+afterEach(() => setTransport())
+
+test('a new user finds nothing of the former one, and listeners hear of it first', () => {
+  const user = useUserStore()
+  const cache = useChartCacheStore()
+  const heard: (string | undefined)[] = []
+  const stops = [
+    onEvent('auth:user-switch', () => heard.push(`switch from ${user.userInfo?.id}`)),
+    onEvent('auth:logout', () => heard.push(`logout ${user.isLoggedIn}`)),
+  ]
+  user.setAuth('t1', ann)
+  cache.setHomeStats({ totalAssets: 1 })
+  writeSwrCache('home_stats_cache', ann, { totalAssets: 1 })
+  user.setAuth('t2', bob)
+  expect(cache.homeData.stats).toBeNull()
+  user.logout()
+  user.setAuth('t3', ann)
+  user.authPromptShown = true
+  user.setAuth('t4', ann)
+  expect(heard).toEqual(['switch from ann', 'logout false'])
+  expect(user.authPromptShown).toBe(false)
+  user.logout()
+  expect(readSwrCache('home_stats_cache', ann)).toBeNull()
+  expect(storageKeys().filter((key) => /auth_token|user_info/.test(key))).toEqual([])
+  stops.forEach((stop) => stop())
+})
+
+test('preferences belong to the device, with sound values', () => {
+  writeItem('show_xirr_unavailable', false)
+  writeItem('display_fx_pnl', '')
+  const user = useUserStore()
+  expect([user.showXirrUnavailable, user.displayFxPnl, user.singlePortfolioMode]).toEqual([
+    false,
+    true,
+    false,
+  ])
+  user.setMainCurrency('usd')
+  expect(user.mainCurrency).toBe('USD')
+  user.setMainCurrency('XYZ')
+  user.setDisplayFxPnl('false')
+  user.setUserHideName(true)
+  expect([user.mainCurrency, user.displayFxPnl, user.desensitizeLevel]).toEqual(['CNY', false, 'none'])
+  user.logout()
+  expect(readItem('user_hide_name')).toBe(true)
+})
+
+test('a setting is asked once, and an unset one gives the default', async () => {
+  answers = { '/settings/a': { value: false }, '/settings/b': { value: null }, '/settings/': {} }
+  expect([
+    await settingsApi.get('a', 5),
+    await settingsApi.get('b', 5),
+    await settingsApi.get('b', 6),
+  ]).toEqual([false, 5, 5])
+  expect(calls).toHaveLength(2)
+  expect(await settingsApi.set('a', 'x')).toBe(true)
+  expect(await settingsApi.get('a')).toBe('x')
+  expect(await settingsApi.get('c', 7)).toBe(7)
+  expect(await settingsApi.get('c', 8)).toBe(8)
+})
+
+test('a setting of a former user never lands with the next', async () => {
+  const user = useUserStore()
+  user.setAuth('t1', ann)
+  let answer = (_: unknown) => {}
+  answers = { '/settings/goal': new Promise((resolve) => (answer = resolve)) }
+  const asked = settingsApi.get('goal', 0)
+  user.setAuth('t2', bob)
+  answer({ value: 100 })
+  expect(await asked).toBe(0)
+  answers = { '/settings/goal': { value: 7 } }
+  expect(await settingsApi.get('goal', 0)).toBe(7)
+})
+
+const entry = (id: string, change: Partial<PendingTransaction> = {}): PendingTransaction => ({
+  id,
+  asset_id: 'a',
+  portfolio_id: 'p',
+  direction: 'buy',
+  nav_date: '2026-03-02',
+  nav_ready: false,
+  ...change,
+})
+
+test('pending trades: a local change wins over an answer that was on its way', async () => {
+  useUserStore().setAuth('t1', ann)
+  const store = usePendingTxStore()
+  answers = {
+    '/pending-transactions/': [
+      entry('late', { nav_date: '2026-03-01' }),
+      entry('ready', { nav_ready: true }),
+      {},
+    ],
+  }
+  const [first, joined] = await Promise.all([store.refreshIfStale(), store.refreshIfStale({ force: true })])
+  expect(first).toBe(joined)
+  expect(store.items.map((item) => item.id)).toEqual(['ready', 'late'])
+  expect(await store.refreshIfStale()).toEqual({ ok: true, fetched: false })
+  expect(calls).toHaveLength(1)
+
+  const refresh = store.refresh()
+  store.add(entry('new'))
+  store.patch('new', { fee: undefined })
+  expect(await refresh).toMatchObject({ discarded: true })
+  expect(store.items.map((item) => item.id)).toEqual(['ready', 'new', 'late'])
+  store.remove('late')
+
+  useUserStore().setAuth('t2', bob)
+  store.hydrate()
+  expect(store.items).toEqual([])
+  useUserStore().setAuth('t3', ann)
+  store.hydrate()
+  expect(store.items.map((item) => item.id)).toEqual(['ready', 'new'])
+})
+
+test('colours of rises and falls change at once, and back when the server refuses', async () => {
+  useUserStore().setAuth('t1', ann)
+  const store = usePnlColorStore()
+  answers = { '/settings/pnl_color_scheme': { value: 'green-up' } }
+  await store.ensureSynced('ann')
+  await store.ensureSynced('ann')
+  expect([store.isGreenUp, calls.length]).toEqual([true, 1])
+  const saving = store.setScheme('red-up')
+  expect(store.isGreenUp).toBe(false)
+  expect(await saving).toBe(false)
+  expect(store.isGreenUp).toBe(true)
+  useUserStore().logout()
+  expect(store.isGreenUp).toBe(false)
+  expect(storageKeys().filter((key) => key.startsWith('app_pnl'))).toEqual([])
+})
+
+test('the theme follows the phone only when the user wants it', () => {
+  const theme = useThemeStore()
+  expect(theme.dataTheme).toBe('light')
+  theme.setSystemTheme('dark')
+  expect(theme.dataTheme).toBe('light')
+  theme.preference = 'system'
+  expect(theme.dataTheme).toBe('dark')
+  theme.setSystemTheme('')
+  expect(theme.dataTheme).toBe('dark')
+  theme.setPreference('blue')
+  expect([theme.dataTheme, readItem('app_theme')]).toEqual(['light', 'light'])
+})
+
+test('figures stay readable after they expired', () => {
+  vi.useFakeTimers()
+  const cache = useChartCacheStore()
+  cache.setTrendData({ categories: [] }, '1y')
+  cache.setHomeStats({ totalAssets: 1 })
+  vi.advanceTimersByTime(300_000)
+  expect([cache.isHomeDataExpired(), cache.isTrendRangeDataExpired('1y')]).toEqual([false, false])
+  vi.advanceTimersByTime(1)
+  expect([cache.isHomeDataExpired(), cache.isTrendRangeDataExpired('6m')]).toEqual([true, true])
+  expect([cache.homeData.stats, cache.getTrendDataByRange('1y')]).toEqual([
+    { totalAssets: 1 },
+    { categories: [] },
+  ])
+  vi.useRealTimers()
+})

@@ -1,0 +1,42 @@
+import { computed } from 'vue'
+import { useSubmitGuard } from '@/composables/useSubmitGuard'
+import { showToast } from '@/platform/dialogs'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { currencyOptions } from '@/utils/currency'
+import { settingsApi } from '@/utils/settings'
+import { forgetConvertedFigures } from './convertedFigures'
+
+const settingKey = 'display_main_currency'
+
+/** The currency in which totals are shown, the same on all of the user's devices. */
+export function useSummaryCurrency() {
+  const user = useUserStore()
+  const { isSubmitting, run } = useSubmitGuard()
+  const option = computed(
+    () => currencyOptions.find(({ value }) => value === user.mainCurrency) ?? currencyOptions[0]!,
+  )
+
+  async function load() {
+    user.setMainCurrency((await settingsApi.get(settingKey, 'CNY', false)) || 'CNY')
+  }
+
+  /** True when the choice is in force. */
+  async function choose(code: string): Promise<boolean> {
+    if (code === user.mainCurrency) return true
+    const saved = await run(async () => {
+      const before = user.mainCurrency
+      user.setMainCurrency(code)
+      if (await settingsApi.set(settingKey, code)) return true
+      user.setMainCurrency(before)
+      showToast({ title: '设置失败，请重试' })
+      return false
+    })
+    if (!saved) return false
+    forgetConvertedFigures()
+    analytics.track('main_currency_change', { currency: code })
+    return true
+  }
+
+  return { option, isSaving: isSubmitting, load, choose }
+}

@@ -1,0 +1,253 @@
+import { computed, onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
+import { stale, useLatest } from '@/composables/useLatest'
+import { useLeaveLater } from '@/composables/useLeaveLater'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { emitEvent } from '@/platform/events'
+import { redirectTo } from '@/platform/pages'
+import type { SameDayDuplicate, TransactionPreviewResult } from '@/records/transaction'
+import {
+  canPreview,
+  contractNoteGap,
+  findMalformedField,
+  holdingOf,
+  isHkConnect,
+  movedMoney,
+  oversold,
+  sameDayParams,
+  toPayload,
+  type RecordForm,
+} from '@/services/recordForm'
+import {
+  checkTradingDay,
+  createTransaction,
+  findSameDayDuplicate,
+  previewTransaction,
+} from '@/services/trades'
+import { dateKindOf, toMarketCode, transactionTypeLabels } from '@/services/transactionLabels'
+import { useChartCacheStore } from '@/stores/chartCache'
+import { useUserStore } from '@/stores/user'
+import { formatMoney, formatTrimmedNumber } from '@/utils/format'
+import { isTimeout, serverReason } from '@/utils/toast'
+import { removeSwrCache } from '@/utils/swrCache'
+
+const inlineDelay = 300
+
+/** Checks, preview and write: one press makes at most one transaction. */
+export function useRecordSubmission(
+  form: RecordForm,
+  options: { confirmNegativeBalance: () => Promise<boolean>; openDatePicker: () => void },
+) {
+  const previewLoading = ref(false)
+  const previewVisible = ref(false)
+  const previewData = shallowRef<TransactionPreviewResult>({})
+  /** Taken from the press until the page is gone, or until the write has failed. */
+  const isSubmitting = ref(false)
+  const leaveLater = useLeaveLater()
+
+  // The books may hold the same trade already
+
+  const inlineDuplicate = shallowRef<SameDayDuplicate | null>(null)
+  const inlineDuplicateChecking = ref(false)
+  const inline = useLatest()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  async function checkInline() {
+    if (!form.asset.id || !form.date) return
+    if (movedMoney(form) <= 0) {
+      inline.forget()
+      inlineDuplicate.value = null
+      inlineDuplicateChecking.value = false
+      return
+    }
+    inlineDuplicateChecking.value = true
+    try {
+      const duplicate = await inline.ask(() => findSameDayDuplicate(sameDayParams(form, form.date)))
+      if (duplicate === stale) return
+      inlineDuplicate.value = duplicate
+    } catch (error) {
+      console.error('行内判重失败', error)
+    }
+    inlineDuplicateChecking.value = false
+  }
+
+  const compared = computed(() => (form.asset.id ? JSON.stringify(sameDayParams(form, form.date)) : ''))
+  watch(compared, () => {
+    clearTimeout(timer)
+    timer = setTimeout(checkInline, inlineDelay)
+  })
+  onScopeDispose(() => clearTimeout(timer))
+
+  async function confirmPossibleDuplicate(duplicate: SameDayDuplicate): Promise<boolean> {
+    const direction = transactionTypeLabels[duplicate.direction] ?? duplicate.direction
+    const shares = duplicate.existing_quantity ? '、份额' : ''
+    const { confirm } = await showDialog({
+      title: '这笔可能已经记过',
+      content: `账本里 ${duplicate.matched_date} 已有一笔${direction}，方向、日期、金额${shares}都对得上。\n\n确认是两笔不同的交易吗？`,
+      cancelText: '返回检查',
+      confirmText: '仍然记录',
+    })
+    return confirm
+  }
+
+  /** A check that can't be made never stands in the way. */
+  async function passesDuplicateCheck(): Promise<boolean> {
+    try {
+      const duplicate = await findSameDayDuplicate(sameDayParams(form, form.date))
+      return !duplicate || (await confirmPossibleDuplicate(duplicate))
+    } catch (error) {
+      console.error('提交前重复检测失败:', error)
+      return true
+    }
+  }
+
+  // Trading days
+
+  const tradingDays = useLatest()
+
+  async function checkDate(date: string) {
+    try {
+      const check = await tradingDays.ask(() => checkTradingDay(date, toMarketCode(form.asset.market)))
+      if (check === stale || check?.is_trading_day !== false) return
+      const meaning = dateKindOf(form.asset, form.type).dateKind === 'nav' ? '净值确认日' : '成交日'
+      const { confirm } = await showDialog({
+        title: '非交易日提醒',
+        content: `${date} 为非交易日。\n\n${meaning}应为交易日，未来最近交易日为 ${check.next_trading_day || '下一交易日'}。`,
+        cancelText: '重新选择',
+        confirmText: '仍要记录',
+      })
+      if (!confirm) options.openDatePicker()
+    } catch (error) {
+      console.error('交易日检查失败:', error)
+    }
+  }
+
+  // Preview
+
+  const say = (title: string, content: string, confirmText: string) =>
+    showDialog({ title, content, confirmText, showCancel: false })
+
+  /** Tells what has to be put right first; false when something has. */
+  async function isReady(): Promise<boolean> {
+    if (!canPreview(form)) {
+      showToast({ title: '请先填写必填项' })
+      return false
+    }
+    const malformed = findMalformedField(form)
+    if (malformed) {
+      await say(
+        '数字格式有误',
+        `「${malformed}」里含有无法识别的字符，请只填写数字和一个小数点。\n如果输入法是中文状态，按 Shift 切换成英文后再输入小数点即可正常录入。`,
+        '去修改',
+      )
+      return false
+    }
+    const excess = oversold(form)
+    if (excess > 0) {
+      const held = formatTrimmedNumber(holdingOf(form))
+      await say(
+        '卖出份额超出持有',
+        `当前持有 ${held} 份，本次卖出 ${form.quantity} 份，超出 ${formatTrimmedNumber(excess)} 份。若您要全部卖出，请填写 ${held} 份。`,
+        '知道了',
+      )
+      return false
+    }
+    const gap = contractNoteGap(form)
+    if (gap) {
+      await say(
+        '三项金额对不上',
+        `成交金额、费用和${form.type === 'buy' ? '实际支出' : '实际到手'}相差 ${formatMoney(Math.abs(gap))}，请对照交割单核对后再预览。`,
+        '去修改',
+      )
+      return false
+    }
+    return true
+  }
+
+  async function openPreview(loadRate: () => Promise<void>) {
+    if (previewLoading.value || isSubmitting.value) return
+    previewLoading.value = true
+    try {
+      if (!(await isReady())) return
+      // Through Hong Kong Connect a trade brings its own rate.
+      const needsRate = !isHkConnect(form) || form.type === 'dividend'
+      if (needsRate && form.exchangeRate === null) await loadRate()
+      if (needsRate && form.exchangeRate === null) {
+        showToast({ title: '暂时查不到汇率，请稍后重试' })
+        return
+      }
+      previewData.value = await previewTransaction(toPayload(form))
+      previewVisible.value = true
+    } catch (error) {
+      console.error('预览失败:', error)
+      showToast({ title: serverReason(error) || '预览失败，请重试' })
+    } finally {
+      previewLoading.value = false
+    }
+  }
+
+  // Write
+
+  async function mayWrite(): Promise<boolean> {
+    if (!(await options.confirmNegativeBalance())) return false
+    if (!(await passesDuplicateCheck())) return false
+    const needsHolding = form.type === 'sell' || form.type === 'dividend'
+    const isLocked = previewData.value.alert_type === 'anchor_lock'
+    if (needsHolding && !form.asset.is_custom && holdingOf(form) <= 0 && !isLocked) {
+      showToast({ title: '该资产尚无持仓，无法卖出或分红' })
+      return false
+    }
+    return true
+  }
+
+  async function submit(calibrates: boolean) {
+    if (isSubmitting.value) return
+    isSubmitting.value = true
+    try {
+      if (!(await mayWrite())) {
+        isSubmitting.value = false
+        return
+      }
+      await createTransaction(toPayload(form))
+    } catch (error) {
+      isSubmitting.value = false
+      console.error('提交失败:', error)
+      tellFailure(error)
+      return
+    }
+    announce()
+    previewVisible.value = false
+    const calibration = () =>
+      redirectTo('/subpages/asset/align-asset/align-asset', { assetId: form.asset.id })
+    leaveLater(calibrates ? calibration : undefined)
+  }
+
+  function tellFailure(error: unknown) {
+    if (isTimeout(error)) {
+      void say(
+        '提交超时',
+        '网络有点慢，没有等到结果，这笔可能已经记上了。请先到「交易记录」里核对，确认没有再重新提交。',
+        '知道了',
+      )
+    } else showToast({ title: serverReason(error) || '提交失败，请重试', duration: 2500 })
+  }
+
+  function announce() {
+    showToast({ title: '提交成功', icon: 'success' })
+    useChartCacheStore().clearAllCache()
+    removeSwrCache('dividend_brief_cache_v2', useUserStore().userInfo)
+    if (form.type === 'dividend') emitEvent('dividend_recorded')
+    emitEvent('transactionListNeedRefresh')
+  }
+
+  return {
+    previewLoading: readonly(previewLoading),
+    previewVisible,
+    previewData,
+    isSubmitting: readonly(isSubmitting),
+    inlineDuplicate,
+    inlineDuplicateChecking: readonly(inlineDuplicateChecking),
+    checkDate,
+    openPreview,
+    submit,
+  }
+}

@@ -1,0 +1,228 @@
+import { readFile, readFileAsBase64, dropFile } from '@/platform/files'
+import { phoneHost, type PickedFile } from '@/platform/host'
+import { uploadFile } from '@/platform/http'
+import { encodeJpeg, pictureInfo } from '@/platform/pictures'
+import { request } from './request'
+
+/** Sizes in bytes, sides in pixels. */
+export const imageLimits = {
+  /** The largest picture that may be chosen. */
+  MAX_ORIGINAL_SIZE: 5_242_880,
+  TARGET_COMPRESSED_SIZE: 409_600,
+  MAX_COMPRESSED_SIZE: 512_000,
+  /** Shrinking stops before the shorter side falls below this. */
+  MIN_SHORT_SIDE: 600,
+  RESIZE_STEP: 0.85,
+  COMPRESS_QUALITY: 70,
+  VISION_TARGET_BYTES: 2_097_152,
+  VISION_MAX_BYTES: 5_242_880,
+} as const
+
+export const visionImageBudget = {
+  budget: imageLimits.VISION_TARGET_BYTES,
+  hardLimit: imageLimits.VISION_MAX_BYTES,
+}
+
+/** Where a picture may be uploaded, and the key that stands for it afterwards. */
+export interface UploadTicket {
+  key: string
+  upload_url: string
+  form_data: Record<string, string>
+}
+
+export interface CompressedImage {
+  compressedPath: string
+  /** 0 when unknown. */
+  size: number
+}
+
+const acceptedTypes = ['png', 'jpg', 'jpeg', 'bmp']
+const mostAttempts = 12
+const infoTimeout = 3000
+const tooLargeAfterAll = '图片压缩后仍然过大，请选择内容更少的截图'
+
+/** What a failure says of itself, whether it is an error or the platform's own record. */
+function reasonOf(failure: unknown, fallback: string): string {
+  const { message, errMsg } = (failure ?? {}) as { message?: unknown; errMsg?: unknown }
+  return [message, errMsg].find((text): text is string => typeof text === 'string' && text !== '') ?? fallback
+}
+
+/** Whether this device may have screenshots read: every one but an Android older than 13. */
+export function supportsScreenshotOcr(): boolean {
+  try {
+    const { platform, system } = phoneHost().systemInfo()
+    return platform !== 'android' || Number(/\d+/.exec(system)?.[0]) >= 13
+  } catch {
+    return true
+  }
+}
+
+/** The picture type that a path or data address names, in lower case; "" when it names none. */
+export function getImageExtension(path: string): string {
+  if (path.startsWith('data:')) return /^data:image\/([a-z\d]+)/i.exec(path)?.[1]?.toLowerCase() ?? ''
+  if (path.startsWith('blob:')) return ''
+  return /[^/]\.([a-z]{2,5})$/i.exec(path)?.[1]?.toLowerCase() ?? ''
+}
+
+/** The size of a picked file in bytes, 0 when the phone tells none. */
+export async function getPickedFileSize(file: PickedFile): Promise<number> {
+  const kept = await readFile(file.path)
+  return kept?.size || Math.max(0, file.size || 0)
+}
+
+/** Lets the user choose pictures of the album. One that can't be taken fails the whole choice. */
+export async function chooseAlbumImages(count = 1): Promise<{ tempFilePaths: string[]; sizes: number[] }> {
+  const files = await phoneHost().choosePictures({ count })
+  const sizes = await Promise.all(files.map(getPickedFileSize))
+  const types = files.map((file) => getImageExtension(file.name || file.path))
+  if (types.some((type) => type !== '' && !acceptedTypes.includes(type)))
+    throw new Error('不支持的图片格式，请选择 PNG、JPG、JPEG 或 BMP 格式')
+  if (sizes.some((size) => size > imageLimits.MAX_ORIGINAL_SIZE)) throw new Error('图片不能超过 5MB')
+  return { tempFilePaths: files.map((file) => file.path), sizes }
+}
+
+export async function resizeImageToJpeg(
+  path: string,
+  width: number,
+  height: number,
+): Promise<{ path: string; size: number }> {
+  try {
+    return await encodeJpeg(path, { width, height, quality: imageLimits.COMPRESS_QUALITY / 100 })
+  } catch (failure) {
+    const reason = reasonOf(failure, '')
+    if (reason.includes('not a picture')) throw new Error('图片读取失败', { cause: failure })
+    if (reason.includes('no canvas')) throw new Error('canvas 不可用', { cause: failure })
+    throw new Error('图片缩放失败', { cause: failure })
+  }
+}
+
+/** Shrinks a picture until it fits the budget, as long as its text stays legible. */
+export async function compressImageToBudget(
+  path: string,
+  options: { budget?: number; hardLimit?: number } = {},
+): Promise<CompressedImage> {
+  const { budget = imageLimits.TARGET_COMPRESSED_SIZE, hardLimit = imageLimits.MAX_COMPRESSED_SIZE } = options
+  const info = await readSides(path)
+  if (!info) return compressImageByPlatform(path)
+
+  let { width, height } = info
+  let copy: { path: string; size: number } | undefined
+  for (let attempt = 0; attempt < mostAttempts; attempt++) {
+    if (copy) dropFile(copy.path)
+    try {
+      copy = await resizeImageToJpeg(path, width, height)
+    } catch (error) {
+      console.warn('[image] 缩放失败，退回平台压缩', error)
+      return compressImageByPlatform(path)
+    }
+    const isTooSmallToShrink = Math.min(width, height) * imageLimits.RESIZE_STEP < imageLimits.MIN_SHORT_SIDE
+    if (copy.size <= budget || isTooSmallToShrink) break
+    width = Math.max(1, Math.round(width * imageLimits.RESIZE_STEP))
+    height = Math.max(1, Math.round(height * imageLimits.RESIZE_STEP))
+  }
+  if (!copy || copy.size > hardLimit) throw new Error(tooLargeAfterAll)
+  return { compressedPath: copy.path, size: copy.size }
+}
+
+/** Width and height of a picture, unless it hides them or takes too long. */
+async function readSides(path: string): Promise<{ width: number; height: number } | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const patience = new Promise<undefined>((resolve) => {
+    timer = setTimeout(resolve, infoTimeout, undefined)
+  })
+  const info = await Promise.race([pictureInfo(path).catch(() => undefined), patience])
+  clearTimeout(timer)
+  return info && info.width > 0 && info.height > 0 ? info : undefined
+}
+
+/** No host of the app compresses by itself yet: the picture goes as it is. */
+export async function compressImageByPlatform(path: string): Promise<CompressedImage> {
+  return { compressedPath: path, size: 0 }
+}
+
+/** The content of a picture or any other file, or of a data address. */
+export async function readImageAsBase64(path: string): Promise<string> {
+  if (path.startsWith('data:')) {
+    const comma = path.indexOf(',')
+    if (comma < 0) throw new Error('图片数据格式不正确')
+    return path.slice(comma + 1)
+  }
+  if (!(await readFile(path))) throw new Error('访问文件失败')
+  try {
+    return await readFileAsBase64(path)
+  } catch (cause) {
+    throw new Error('读取文件失败', { cause })
+  }
+}
+
+/** The type that a ticket is asked for: as the path names it, else as the file itself does. */
+async function typeOf(path: string, known: string[], fallback: string): Promise<string> {
+  const named = getImageExtension(path.replace(/[?#].*$/, ''))
+  if (known.includes(named)) return named
+  const own = (await readFile(path))?.type.replace(/^image\/(x-ms-)?/, '').toLowerCase() ?? ''
+  return known.includes(own) ? own : fallback
+}
+
+/** Both ticket calls are writes whose parameters travel in the query. */
+async function askForTicket(url: string, params: Record<string, string>): Promise<UploadTicket> {
+  const answer = await request<{ data?: Partial<UploadTicket> } | null>({ url, method: 'POST', params })
+  const { key, upload_url, form_data } = answer?.data ?? {}
+  if (!key || !upload_url || !form_data) throw new Error('上传凭证无效')
+  return { key, upload_url, form_data }
+}
+
+/** The storage isn't the app's backend: nothing but the file and the ticket's fields goes there. */
+async function upload(path: string, ticket: UploadTicket): Promise<void> {
+  const answer = await uploadFile({
+    url: ticket.upload_url,
+    filePath: path,
+    name: 'file',
+    formData: ticket.form_data,
+  }).catch((failure) => {
+    throw new Error(reasonOf(failure, '上传失败'), { cause: failure })
+  })
+  if (answer.statusCode >= 200 && answer.statusCode < 300) return
+  const body = typeof answer.data === 'string' ? answer.data : JSON.stringify(answer.data)
+  throw new Error(`上传失败: HTTP ${answer.statusCode} ${body}`.trim())
+}
+
+/** Uploads a picture as it was chosen. */
+export async function uploadFeedbackImage(path: string): Promise<{ key: string }> {
+  const file_ext = await typeOf(path, acceptedTypes, 'png')
+  const ticket = await askForTicket('/feedback/cos-upload-token', { file_ext })
+  await upload(path, ticket)
+  return { key: ticket.key }
+}
+
+export interface VisionOptions {
+  scene?: 'stock_import' | 'insurance_policy'
+}
+
+/** Uploads a picture that the backend is to read, shrunk to what reading needs. */
+export async function uploadVisionImage(
+  path: string,
+  { scene = 'stock_import' }: VisionOptions = {},
+): Promise<{ key: string; path: string; size: number }> {
+  const { compressedPath, size } = await compressImageToBudget(path, visionImageBudget)
+  const type = await typeOf(compressedPath, ['jpg', 'jpeg', 'png', 'webp'], 'jpg')
+  const file_ext = type === 'jpeg' ? 'jpg' : type
+  const ticket = await askForTicket('/imports/vision/upload-token', { scene, file_ext })
+  await upload(compressedPath, ticket)
+  return { key: ticket.key, path: compressedPath, size }
+}
+
+/** Uploads the chosen pictures one after the other; one that fails is skipped, and its reason told. */
+export async function pickAndUploadVisionImages(count = 3, options: VisionOptions = {}) {
+  const { tempFilePaths } = await chooseAlbumImages(count)
+  const images: { path: string; key: string }[] = []
+  const reasons: string[] = []
+  for (const picked of tempFilePaths) {
+    try {
+      const { path, key } = await uploadVisionImage(picked, options)
+      images.push({ path, key })
+    } catch (failure) {
+      reasons.push(reasonOf(failure, '图片处理失败'))
+    }
+  }
+  return { images, skipped: reasons.length, reasons }
+}

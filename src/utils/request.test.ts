@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { onEvent } from '@/platform/events'
+import { setTransport } from '@/platform/http'
+import { invalidatesAnalysisData, readAnalysisDirtyAt } from './dataInvalidation'
+import { beginSession, connectSession, request, type RequestOptions } from './request'
+
+let calls: Request[] = []
+const answers = (...statuses: (number | 'timeout' | 'refused')[]) =>
+  setTransport(async (call) => {
+    calls.push(call)
+    const status = statuses[Math.min(calls.length, statuses.length) - 1]!
+    if (typeof status === 'string') throw new Error(status)
+    return Response.json(body, { status })
+  })
+let body: unknown
+
+/** Lets all waits pass, and gives how the call ended. */
+async function end(options: RequestOptions) {
+  const call = request(options).then(
+    (value) => ({ value }),
+    (failure) => ({ failure }),
+  )
+  await vi.runAllTimersAsync()
+  return call as Promise<{ value?: unknown; failure?: { statusCode?: number; _errorNotified?: boolean } }>
+}
+
+/** Every message that came on screen, also those that have gone since. */
+let said: string[] = []
+watch(
+  () => openLayers.dialogs[0]?.title ?? openLayers.toast?.title,
+  (title) => title && said.push(title),
+  { flush: 'sync' },
+)
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.now() + (elapsed += 60_000) })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  calls = []
+  said = []
+  body = { ok: true }
+})
+/** Messages keep quiet for seconds after one another; each test begins later. */
+let elapsed = 0
+
+afterEach(() => {
+  hideToast()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: true, content: '' }))
+  setTransport()
+  vi.useRealTimers()
+})
+
+const post = { url: '/transactions/', method: 'POST' }
+test.each<[string, RequestOptions, Parameters<typeof answers>, number]>([
+  ['a read without an answer', { url: '/a' }, ['refused'], 4],
+  ['a read while the service restarts', { url: '/a' }, [503, 502, 200], 3],
+  ['a read that the service failed', { url: '/a' }, [500], 1],
+  ['a write', post, ['refused'], 1],
+  ['a write that may be repeated', { ...post, idempotent: true }, [504], 4],
+  ['a read that wants no second try', { url: '/a', retryCount: 0 }, ['refused'], 1],
+])('%s is tried as often as is safe', async (_, options, statuses, attempts) => {
+  answers(...statuses)
+  await end({ ...options, hideErrorToast: true })
+  expect(calls).toHaveLength(attempts)
+})
+
+test.each<[string, RequestOptions, 'timeout' | 'refused', string | undefined]>([
+  ['no network', { url: '/a' }, 'refused', '网络不佳，请稍后重试'],
+  ['a slow network', { url: '/a' }, 'timeout', '网络有点慢，请稍后重试'],
+  ['a write that may be stored', post, 'timeout', '请求超时'],
+  ['a slow change', { url: '/a', method: 'PUT' }, 'timeout', '网络有点慢，请稍后重试'],
+  ['a silent call', { url: '/a', errorDisplay: 'silent' }, 'refused', undefined],
+  [
+    'an explicit toast',
+    { url: '/a', errorDisplay: 'toast', hideErrorToast: true },
+    'refused',
+    '网络不佳，请稍后重试',
+  ],
+  ['an explicit dialog', { url: '/a', errorDisplay: 'modal' }, 'refused', '网络连接失败'],
+])('%s says the right thing, once', async (_, options, outcome, message) => {
+  answers(outcome)
+  const [first, second] = await Promise.all([end(options), end(options)])
+  expect(said).toEqual(message ? [message] : [])
+  const told = [first, second].map(({ failure }) => failure?._errorNotified ?? false)
+  expect(told).toEqual([message !== undefined, false])
+})
+
+test.each<[string, unknown, number, string | undefined]>([
+  ['a reason', { detail: ' 名称已存在 ' }, 400, '名称已存在'],
+  ['several reasons', { detail: [{ msg: '缺少金额' }, '日期有误'] }, 422, '缺少金额；日期有误'],
+  ['no words', '<html>', 500, '请求失败'],
+  ['no right', {}, 403, '权限不足'],
+  ['a coded error', { error: { code: 'E123', title: '暂停服务' } }, 500, '暂停服务'],
+  ['an internal error', { error: { code: 'E123', show_to_user: false }, detail: 'stack' }, 500, undefined],
+])('a failed answer with %s', async (_, answer, status, message) => {
+  answers(status)
+  body = answer
+  const { failure } = await end({ url: '/a' })
+  expect(failure).toMatchObject({ statusCode: status, data: answer })
+  expect(said).toEqual(message ? [message] : [])
+})
+
+test('an expired token signs out once; a late answer of a former session is nobody’s', async () => {
+  let isLoggedIn = true
+  const signOut = vi.fn(() => {
+    isLoggedIn = false
+    beginSession()
+  })
+  connectSession({ isLoggedIn: () => isLoggedIn, signOut })
+  const expired: boolean[] = []
+  const stop = onEvent('auth:expired', ({ wasLoggedIn }) => expired.push(wasLoggedIn))
+  answers(401)
+  const outcomes = await Promise.all([end({ url: '/a' }), end({ url: '/b' }), end({ url: '/c' })])
+  expect(signOut).toHaveBeenCalledTimes(1)
+  expect(expired).toEqual([true])
+  expect(outcomes.every(({ failure }) => failure)).toBe(true)
+  expect(said).toEqual([])
+
+  isLoggedIn = true
+  await end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
+  expect(isLoggedIn).toBe(true)
+
+  answers(200)
+  const late = end({ url: '/settings/' })
+  beginSession()
+  expect((await late).failure).toMatchObject({ _errorNotified: true })
+  stop()
+})
+
+test('parameters and headers', async () => {
+  answers(200)
+  await end({
+    url: 'assets?a=1',
+    params: { b: null, c: '', d: 0, e: '中&' },
+    header: { 'X-Client-Caps': 'x', A: 'b' },
+  })
+  expect(new URL(calls[0]!.url).search).toBe('?a=1&c=&d=0&e=%E4%B8%AD%26')
+  expect(calls[0]!.headers.get('X-Client-Caps')).toBe('gold')
+  expect(calls[0]!.headers.get('X-Install-Id')).toMatch(/^[0-9a-f]{32}$/)
+})
+
+test.each([
+  ['POST', '/transactions/', true],
+  ['delete', 'https://a.example/api/v1/assets/1?x=/', true],
+  ['POST', '/analysis/charts/', true],
+  ['POST', '/analysis/charts/preview', false],
+  ['POST', '/analysis/preview', false],
+  ['POST', '/feedback/', false],
+  ['GET', '/transactions/', false],
+])('%s %s changes the figures behind analysis: %s', async (method, url, changes) => {
+  expect(invalidatesAnalysisData(method, url)).toBe(changes)
+  answers(200)
+  await end({ method, url })
+  expect(readAnalysisDirtyAt() > 0).toBe(changes)
+})

@@ -1,0 +1,31 @@
+import { createBackend, type BackendOptions } from '../backend/app'
+import type { SignInAnswer } from '../src/records/account'
+import { httpRequest, setTransport } from '../src/platform/http'
+
+export interface LocalBackend {
+  /** The token and profile of this phone number's user, as the sign-in page would get them. */
+  signIn(identity?: string): Promise<SignInAnswer>
+  end(): void
+}
+
+const code = '123456'
+
+/** Answers every call of the app from an empty backend in this process, until `end`. */
+export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
+  const backend = createBackend({ file: ':memory:', loginCode: code, ...options })
+  setTransport(backend.fetch)
+  return {
+    async signIn(identity = '13900000001') {
+      const post = (path: string, data: object) =>
+        httpRequest({ url: `http://127.0.0.1:8000/api/v1${path}`, method: 'POST', data })
+      await post('/otp/send', { receiver: identity, purpose: 'login' })
+      const answer = await post('/auth/login/otp', { identity, code })
+      if (answer.statusCode !== 200) throw new Error(JSON.stringify(answer.data))
+      return answer.data as SignInAnswer
+    },
+    end() {
+      setTransport()
+      backend.close()
+    },
+  }
+}
