@@ -94,7 +94,7 @@ const amountIn = (holding: Holding, entry: Entry) =>
   round((holding.is_hk_connect ? entry.amount : entry.original_amount) ?? 0, 2)
 
 /** The money that a trade takes from its source or brings to it: what really moved, fees settled. */
-function moved(holding: Holding, entry: Entry): number {
+export function moved(holding: Holding, entry: Entry): number {
   const fee = (holding.is_hk_connect ? entry.fee : entry.original_fee) ?? 0
   return entry.type === 'buy' ? amountIn(holding, entry) : round(amountIn(holding, entry) - fee, 2)
 }
@@ -238,7 +238,7 @@ function saveChecked(book: Book, writer: BookWriter, entry: Entry, now: number) 
 }
 
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */
-function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId: unknown, id: string): Entry {
+export function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId: unknown, id: string): Entry {
   const linked = requireHolding(book, linkedId)
   const instrument = findInstrument(linked.system_asset_id)
   if (linked.id === holding.id) fail(422, '不能关联资产自己')
@@ -280,8 +280,8 @@ export function findDuplicate(context: Context, owner: string, query: Body): Sam
   if (!amount && !quantity) return null
   const close = (one: number, other: number) => Math.abs(one - other) < 0.005
   const found = book.entries(holding.id).find((entry) => {
-    if (entry.date !== date || entry.type !== query.direction || entry.linked_role === 'counterpart')
-      return false
+    if (entry.date !== date || entry.type !== query.direction || entry.id === query.other_than) return false
+    if (entry.linked_role === 'counterpart') return false
     if (query.sub_type && entry.sub_type !== query.sub_type) return false
     if (amount && !close(amountIn(holding, entry), amount)) return false
     return !quantity || !entry.quantity || close(entry.quantity, quantity)

@@ -11,7 +11,9 @@ import { plans } from './plans'
 import { portfolios } from './portfolios'
 import { reference } from './reference'
 import { tags } from './tags'
+import { transactionRecords } from './transactionRecords'
 import { transactions } from './transactions'
+import { upkeep } from './upkeep'
 
 /** The areas of the books. Fixed paths such as "/assets/trend" come before those with an id. */
 export const books: ((context: Context) => Hono)[] = [
@@ -21,10 +23,12 @@ export const books: ((context: Context) => Hono)[] = [
   portfolios,
   tags,
   transactions,
+  transactionRecords,
   pendingTransactions,
   cash,
   plans,
   anchors,
   analysis,
+  upkeep,
   assets,
 ]

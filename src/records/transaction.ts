@@ -1,4 +1,4 @@
-import type { DividendMode, ProfitStatus } from './asset'
+import type { Asset, DividendMode, ProfitStatus } from './asset'
 import type { AssetType } from './market'
 
 /** What a user records. */
@@ -131,7 +131,35 @@ export interface Transaction {
   is_simple?: boolean
   is_pending?: boolean
   nav_ready?: boolean
+  is_hk_connect?: boolean
   create_time?: string
+}
+
+/** One transaction with what its own page shows beside it. */
+export interface TransactionDetail extends Transaction {
+  as_of_date: string
+  update_time?: string | null
+  /** Set when it has a counterpart. */
+  linked_group_id: string | null
+  linked_counterpart: {
+    transaction_id: string
+    asset_id: string
+    asset_name: string
+    type: string
+    quantity: number
+    /** In CNY. */
+    amount: number
+  } | null
+  asset_info: Asset
+  /** What a baseline set. */
+  anchor_info: {
+    cost_price?: {
+      original_cost_price_at_anchor: number
+      quantity_at_anchor: number
+      cumulative_cash_dividend_at_anchor: number
+    }
+    cum_pnl?: { value_original: number }
+  } | null
 }
 
 export interface SameDayDuplicate {

@@ -1,3 +1,4 @@
+import type { Asset } from '@/records/asset'
 import type { CashSettings } from '@/records/cash'
 import type { ExchangeRateQuote, TradingDayCheck } from '@/records/market'
 import type {
@@ -86,8 +87,28 @@ export function createPendingTransaction(payload: PendingTransactionPayload): Pr
   return request({ url: '/pending-transactions/', method: 'POST', data: payload, retryCount: 0 })
 }
 
+export type DividendPreferenceChange = Partial<
+  Pick<Asset, 'dividend_mode' | 'dividend_auto_record' | 'linked_asset_id'>
+>
+
+/** Its caller tells of a failure. */
+export function updateDividendPreference(
+  assetId: string,
+  change: DividendPreferenceChange,
+): Promise<unknown> {
+  return request({
+    url: `${pathOf(assetId)}/dividend-preference`,
+    method: 'PUT',
+    data: change,
+    errorDisplay: 'silent',
+  })
+}
+
 export async function fetchCashSettings(): Promise<Partial<CashSettings>> {
-  const answer = await request<Enveloped<Partial<CashSettings>>>({ url: '/cash/settings', hideErrorToast: true })
+  const answer = await request<Enveloped<Partial<CashSettings>>>({
+    url: '/cash/settings',
+    hideErrorToast: true,
+  })
   return answer?.data ?? answer ?? {}
 }
 

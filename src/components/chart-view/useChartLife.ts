@@ -10,6 +10,7 @@ interface Settings {
   create: () => Promise<Chart | undefined> | undefined
   /** The first drawing. */
   onStart: (chart: Chart) => void
+  onResize: () => void
 }
 
 const settleTime = 150
@@ -20,7 +21,7 @@ const retryLimit = 2
  * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
  * There is at most one start-up in flight; a hidden page and a container without a size put it off.
  */
-export function useChartLife({ name, container, visible, create, onStart }: Settings) {
+export function useChartLife({ name, container, visible, create, onStart, onResize }: Settings) {
   const chart = shallowRef<Chart>()
   /** A new key gives a fresh canvas. */
   const canvasKey = shallowRef(0)
@@ -118,7 +119,11 @@ export function useChartLife({ name, container, visible, create, onStart }: Sett
   })
 
   function resize() {
-    if (chart.value && hasSize()) chart.value.resize()
+    if (!chart.value || !hasSize()) return
+    const { clientWidth, clientHeight } = container.value ?? {}
+    if (chart.value.getWidth() === clientWidth && chart.value.getHeight() === clientHeight) return
+    chart.value.resize()
+    onResize()
   }
 
   const observer = new ResizeObserver(() => {

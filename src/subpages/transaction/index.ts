@@ -1,6 +1,8 @@
 import type { Component } from 'vue'
-import RecordPage from './record/record.vue'
+import RecordCustom from './record/record-custom.vue'
+import RecordTrade from './record/record.vue'
 
 export default {
-  'record/record': RecordPage,
+  'record/record': RecordTrade,
+  'record/record-custom': RecordCustom,
 } satisfies Record<string, Component>

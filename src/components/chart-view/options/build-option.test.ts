@@ -51,6 +51,7 @@ function build(
     ringLabelConfig: {},
     ringCenterConfig: {},
     isFullscreen: false,
+    size: 200,
     longPress: true,
     interacting: false,
     ...context,
@@ -293,7 +294,7 @@ describe('sunbursts', () => {
     const shown = build('sunburst', tree, { tooltip: { show: false } }, { sunburstLabelConfig })
     const label = shown.series[0]?.levels[1]?.label.formatter
     expect(label?.(entry)).toBe('股票\n6.0万\n30.0%')
-    expect(label?.({ ...entry, data: { percentage: '7.9' } })).toBe('')
+    expect(label?.({ ...entry, data: { percentage: '7.9' } })).toBe('\u200b')
     expect(shown.tooltip.formatter(entry)).toBe('股票<br/>金额: 6.0万<br/>占比: 30.0%')
     expect(shown.tooltip.show).toBe(false)
     const hidden = build('sunburst', tree, {}, { sunburstLabelConfig, hideAssets: true })

@@ -32,6 +32,8 @@ export interface ChartContext {
   ringLabelConfig: RingLabelConfig
   ringCenterConfig: RingCenterConfig
   isFullscreen: boolean
+  /** The shorter side of the canvas in pixels. */
+  size: number
   /** The tooltip opens on a long press only. */
   longPress: boolean
   /** A finger holds the tooltip open. */

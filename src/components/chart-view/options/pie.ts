@@ -10,7 +10,7 @@ interface LabelEntry {
 }
 
 /** One edge for all labels of a side keeps them clear of the sectors; amounts wrap and are never cut. */
-const outsideLabel = { position: 'outside', alignTo: 'labelLine', bleedMargin: 0, overflow: 'break' }
+const outsideLabel = { position: 'outer', alignTo: 'labelLine', bleedMargin: 0, overflow: 'break' }
 const labelLine = { show: true, length: 8, length2: 6, smooth: true }
 const emphasisItem = { shadowBlur: 10, shadowOffsetX: 0, shadowColor: 'rgba(0, 0, 0, 0.2)' }
 

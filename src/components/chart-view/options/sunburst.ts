@@ -28,7 +28,7 @@ export function buildSunburst(
   const items = data.data ?? []
   if (!items.length) return { ...settings, series: [] }
   const total = items.reduce((sum, { value }) => sum + (Number(value) || 0), 0)
-  const inner = data.style === 'solid' ? '0%' : '15%'
+  const inner = data.style === 'solid' ? 0 : 15
   return {
     ...settings,
     tooltip: {
@@ -45,7 +45,7 @@ export function buildSunburst(
     series: [
       {
         type: 'sunburst',
-        radius: [inner, '90%'],
+        radius: [`${inner}%`, '90%'],
         center: ['50%', '50%'],
         sort: null,
         labelLayout: { hideOverlap: true },
@@ -79,49 +79,52 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
 }
 
 /** The first entry stands for the centre. */
-function ringLevels(depth: number, inner: string, context: ChartContext): DrawnOption[] {
+function ringLevels(depth: number, inner: number, context: ChartContext): DrawnOption[] {
   const { labelText, secondaryLabel } = context.colors
-  const label = (color: string, minAngle: number, minPercentage: number, more?: object) => ({
-    rotate: 'radial',
-    fontSize: 10,
-    color,
-    minAngle,
-    formatter: (entry: SectorEntry) => sectorLabel(entry, minPercentage, context),
-    ...more,
-  })
-  const border = (borderWidth: number, borderRadius: number) => ({
-    borderWidth,
-    borderColor: '#fff',
-    borderRadius,
-  })
-  const bounds = depth === 2 ? [inner, '48%', '95%'] : [inner, '42%', '68%']
-  const levels: DrawnOption[] = [
-    {},
-    {
-      r0: bounds[0],
-      r: bounds[1],
-      itemStyle: border(2, 4),
-      label: label('#fff', 5, 8, { fontWeight: 'bold' }),
-    },
-    {
-      r0: bounds[1],
-      r: bounds[2],
-      itemStyle: border(1, 3),
-      label: label(labelText, 3, depth === 2 ? 2 : 3),
-    },
+  const rings = [
+    { border: 2, corner: 4, color: '#fff', minAngle: 5, minShare: 8, fontWeight: 'bold' },
+    { border: 1, corner: 3, color: labelText, minAngle: 3, minShare: depth === 2 ? 2 : 3 },
+    ...Array(Math.max(0, depth - 2)).fill({
+      border: 1,
+      corner: 2,
+      color: secondaryLabel,
+      minAngle: 2,
+      minShare: 2,
+    }),
   ]
-  // Deeper rings share the room that is left.
-  const outerRings = Math.max(0, depth - 2)
-  for (let ring = 0; ring < outerRings; ring++) {
-    const edge = (index: number) => `${68 + (27 * index) / outerRings}%`
-    levels.push({
-      r0: edge(ring),
-      r: edge(ring + 1),
-      itemStyle: border(1, 2),
-      label: label(secondaryLabel, 2, 2),
-    })
-  }
-  return levels
+  const edges = ringEdges(depth, inner)
+  return rings.reduce<DrawnOption[]>(
+    (levels, { border, corner, color, minAngle, minShare, fontWeight }, index) => {
+      const [from = 0, to = 0] = edges.slice(index)
+      levels.push({
+        r0: `${from}%`,
+        r: `${to}%`,
+        itemStyle: { borderWidth: border, borderColor: '#fff', borderRadius: corner },
+        label: {
+          rotate: 'radial',
+          fontSize: 10,
+          fontWeight,
+          color,
+          minAngle,
+          // A long name wraps inside its own ring.
+          width: (((to - from) / 100) * context.size) / 2,
+          overflow: 'break',
+          lineHeight: 11,
+          // In place of an empty text the library would write the name.
+          formatter: (entry: SectorEntry) => sectorLabel(entry, minShare, context) || '\u200b',
+        },
+      })
+      return levels
+    },
+    [{}],
+  )
+}
+
+/** Where the rings begin and end, in percent; those beyond the second share the room that is left. */
+function ringEdges(depth: number, inner: number): number[] {
+  if (depth === 2) return [inner, 48, 95]
+  const outerRings = Math.max(1, depth - 2)
+  return [inner, 42, ...Array.from({ length: outerRings + 1 }, (_, ring) => 68 + (27 * ring) / outerRings)]
 }
 
 function sectorLabel(

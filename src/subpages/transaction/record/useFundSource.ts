@@ -4,9 +4,8 @@ import { showActionSheet, showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
 import type { CashAccount } from '@/records/cash'
 import { isReinvestment, movedMoney, type RecordForm } from '@/services/recordForm'
-import { updateDividendPreference } from '@/services/dividendPreference'
 import { getCashAccounts } from '@/services/holdings'
-import { fetchCashSettings, markNegativePromptShown } from '@/services/trades'
+import { fetchCashSettings, markNegativePromptShown, updateDividendPreference } from '@/services/trades'
 import { analytics } from '@/utils/analytics'
 import { getAmountBucket, getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
@@ -57,7 +56,7 @@ export function useFundSource(form: RecordForm) {
       linkMode.value = settings.link_mode ?? 'manual'
       excludedAssetIds.value = settings.excluded_asset_ids ?? []
       negativePromptAnswered.value ||= Boolean(settings.negative_prompt_shown_at)
-      accounts.value = list
+      accounts.value = Array.isArray(list) ? list : (list?.data ?? [])
     } catch {
       accounts.value = []
     }

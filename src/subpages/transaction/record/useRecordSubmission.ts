@@ -23,12 +23,13 @@ import {
   findSameDayDuplicate,
   previewTransaction,
 } from '@/services/trades'
-import { dateKindOf, toMarketCode, transactionTypeLabels } from '@/services/transactionLabels'
+import { dateKindOf, toMarketCode } from '@/services/transactionLabels'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
-import { isTimeout, serverReason } from '@/utils/toast'
+import { serverReason } from '@/utils/toast'
 import { removeSwrCache } from '@/utils/swrCache'
+import { confirmDuplicate, tell, tellFormatProblem, tellSubmitFailure } from './messages'
 
 const inlineDelay = 300
 
@@ -77,23 +78,11 @@ export function useRecordSubmission(
   })
   onScopeDispose(() => clearTimeout(timer))
 
-  async function confirmPossibleDuplicate(duplicate: SameDayDuplicate): Promise<boolean> {
-    const direction = transactionTypeLabels[duplicate.direction] ?? duplicate.direction
-    const shares = duplicate.existing_quantity ? '、份额' : ''
-    const { confirm } = await showDialog({
-      title: '这笔可能已经记过',
-      content: `账本里 ${duplicate.matched_date} 已有一笔${direction}，方向、日期、金额${shares}都对得上。\n\n确认是两笔不同的交易吗？`,
-      cancelText: '返回检查',
-      confirmText: '仍然记录',
-    })
-    return confirm
-  }
-
   /** A check that can't be made never stands in the way. */
   async function passesDuplicateCheck(): Promise<boolean> {
     try {
       const duplicate = await findSameDayDuplicate(sameDayParams(form, form.date))
-      return !duplicate || (await confirmPossibleDuplicate(duplicate))
+      return !duplicate || (await confirmDuplicate(duplicate))
     } catch (error) {
       console.error('提交前重复检测失败:', error)
       return true
@@ -123,9 +112,6 @@ export function useRecordSubmission(
 
   // Preview
 
-  const say = (title: string, content: string, confirmText: string) =>
-    showDialog({ title, content, confirmText, showCancel: false })
-
   /** Tells what has to be put right first; false when something has. */
   async function isReady(): Promise<boolean> {
     if (!canPreview(form)) {
@@ -134,26 +120,21 @@ export function useRecordSubmission(
     }
     const malformed = findMalformedField(form)
     if (malformed) {
-      await say(
-        '数字格式有误',
-        `「${malformed}」里含有无法识别的字符，请只填写数字和一个小数点。\n如果输入法是中文状态，按 Shift 切换成英文后再输入小数点即可正常录入。`,
-        '去修改',
-      )
+      await tellFormatProblem(malformed)
       return false
     }
     const excess = oversold(form)
     if (excess > 0) {
       const held = formatTrimmedNumber(holdingOf(form))
-      await say(
+      await tell(
         '卖出份额超出持有',
         `当前持有 ${held} 份，本次卖出 ${form.quantity} 份，超出 ${formatTrimmedNumber(excess)} 份。若您要全部卖出，请填写 ${held} 份。`,
-        '知道了',
       )
       return false
     }
     const gap = contractNoteGap(form)
     if (gap) {
-      await say(
+      await tell(
         '三项金额对不上',
         `成交金额、费用和${form.type === 'buy' ? '实际支出' : '实际到手'}相差 ${formatMoney(Math.abs(gap))}，请对照交割单核对后再预览。`,
         '去修改',
@@ -211,7 +192,7 @@ export function useRecordSubmission(
     } catch (error) {
       isSubmitting.value = false
       console.error('提交失败:', error)
-      tellFailure(error)
+      tellSubmitFailure(error, '提交失败，请重试')
       return
     }
     announce()
@@ -219,16 +200,6 @@ export function useRecordSubmission(
     const calibration = () =>
       redirectTo('/subpages/asset/align-asset/align-asset', { assetId: form.asset.id })
     leaveLater(calibrates ? calibration : undefined)
-  }
-
-  function tellFailure(error: unknown) {
-    if (isTimeout(error)) {
-      void say(
-        '提交超时',
-        '网络有点慢，没有等到结果，这笔可能已经记上了。请先到「交易记录」里核对，确认没有再重新提交。',
-        '知道了',
-      )
-    } else showToast({ title: serverReason(error) || '提交失败，请重试', duration: 2500 })
   }
 
   function announce() {

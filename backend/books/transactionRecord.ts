@@ -1,0 +1,95 @@
+import type { Transaction, TransactionDetail } from '../../src/records/transaction'
+import type { Context } from '../context'
+import { findInstrument } from '../market/instruments'
+import { round } from '../market/prices'
+import { assetRecord, recordSources, shownName, type RecordSources } from './assetRecord'
+import { bookOf } from './book'
+import { isBaseline, type Entry } from './ledger'
+import { settlePending } from './pending'
+import { requireHolding } from './recording'
+
+export function transactionRecord(entry: Entry, { holding: find, portfolios }: RecordSources): Transaction {
+  const holding = find(entry.asset_id)
+  const {
+    original_cost_price: _cost,
+    cost_price: _costCny,
+    cumulative_pnl_original: _profit,
+    ...kept
+  } = entry
+  return {
+    ...kept,
+    date: `${entry.date}T00:00:00`,
+    amount: round(entry.amount ?? 0, 2),
+    original_amount: round(entry.original_amount ?? 0, 2),
+    fee: round(entry.fee ?? 0, 2),
+    original_fee: round(entry.original_fee ?? 0, 2),
+    asset_name: shownName(holding),
+    asset_code: findInstrument(holding?.system_asset_id)?.code ?? '',
+    asset_type: holding?.type,
+    portfolio_id: holding?.portfolio_id ?? entry.portfolio_id,
+    portfolio_name: portfolios.get(holding?.portfolio_id ?? '')?.name ?? '',
+    is_hk_connect: holding?.is_hk_connect ?? false,
+    linked_asset_name: shownName(find(entry.linked_asset_id ?? '')) ?? null,
+  }
+}
+
+/** Newest first; what was recorded later on a day comes before what was recorded earlier. */
+export const newestFirst = (entries: Entry[]): Entry[] =>
+  entries
+    .toSorted((one, other) => one.date.localeCompare(other.date) || timeOf(one).localeCompare(timeOf(other)))
+    .reverse()
+
+const timeOf = ({ create_time = '' }: Entry) => create_time
+
+export function pendingRows(context: Context, owner: string, assetId: string): Transaction[] {
+  const holding = requireHolding(bookOf(context, owner), assetId)
+  return settlePending(context, owner)
+    .filter((pending) => pending.asset_id === assetId)
+    .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time }) => ({
+      ...{ id, type: direction, date: `${nav_date}T00:00:00`, remark, create_time, quantity },
+      ...{ amount, original_amount: amount, fee, original_fee: fee, is_pending: true },
+      asset_id: assetId,
+      portfolio_id: holding.portfolio_id,
+      original_currency: holding.original_currency,
+    }))
+}
+
+export function transactionDetail(context: Context, owner: string, entry: Entry): TransactionDetail {
+  const book = bookOf(context, owner)
+  const sources = recordSources(context, owner)
+  const holding = requireHolding(book, entry.asset_id)
+  const counterpart = book.entry(entry.linked_transaction_id ?? '')
+  return {
+    ...transactionRecord(entry, sources),
+    as_of_date: entry.date,
+    linked_group_id: counterpart ? [entry.id, counterpart.id].sort().join(':') : null,
+    linked_counterpart: counterpart
+      ? {
+          transaction_id: counterpart.id,
+          asset_id: counterpart.asset_id,
+          asset_name: shownName(book.holding(counterpart.asset_id)) ?? '',
+          type: counterpart.type,
+          quantity: counterpart.quantity ?? 0,
+          amount: round(counterpart.amount ?? 0, 2),
+        }
+      : null,
+    asset_info: assetRecord(holding, book.valuation(holding), sources),
+    anchor_info: isBaseline(entry) ? anchorInfo(entry) : null,
+  }
+}
+
+function anchorInfo(entry: Entry): TransactionDetail['anchor_info'] {
+  const cost = entry.original_cost_price
+  const profit = entry.cumulative_pnl_original
+  return {
+    ...(cost !== null &&
+      cost !== undefined && {
+        cost_price: {
+          original_cost_price_at_anchor: cost,
+          quantity_at_anchor: entry.quantity ?? 0,
+          cumulative_cash_dividend_at_anchor: 0,
+        },
+      }),
+    ...(profit !== null && profit !== undefined && { cum_pnl: { value_original: profit } }),
+  }
+}

@@ -1,0 +1,226 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useLeaveLater } from '@/composables/useLeaveLater'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { emitEvent } from '@/platform/events'
+import { redirectTo } from '@/platform/pages'
+import type { Asset } from '@/records/asset'
+import type { TransactionPreviewResult } from '@/records/transaction'
+import {
+  currentValueOf,
+  malformedCustomField,
+  profitPatch,
+  type CustomTradeForm,
+  type CustomTradeType,
+} from '@/services/customTrade'
+import { getAsset } from '@/services/holdings'
+import {
+  createTransaction,
+  fetchExchangeRate,
+  findSameDayDuplicate,
+  previewTransaction,
+} from '@/services/trades'
+import { toNumberOrZero } from '@/services/transactionLabels'
+import { buildTransactionPayload } from '@/services/transactionPayload'
+import { useChartCacheStore } from '@/stores/chartCache'
+import { analytics } from '@/utils/analytics'
+import { getTodayString } from '@/utils/format'
+import { request } from '@/utils/request'
+import { confirmDuplicate, tellFormatProblem, tellSubmitFailure } from './messages'
+
+/** Records one entry of a custom asset: one press makes at most one. */
+export function useCustomRecord() {
+  const today = getTodayString()
+  const asset = shallowRef<Asset>({ id: '', portfolio_id: '', name: '加载中...', original_currency: 'CNY' })
+  const loaded = ref(false)
+  const failed = ref(false)
+  const date = ref(today)
+  const remark = ref('')
+  const linkedAssetId = ref<string | null>(null)
+  /** CNY for one unit of the asset's currency; null while it isn't known. */
+  const exchangeRate = ref<number | null>(1)
+  const form = reactive<CustomTradeForm>({
+    type: 'buy',
+    originalAmount: '',
+    fee: '0',
+    holdingPnl: '',
+    holdingLoss: false,
+    cumulativePnl: '',
+    cumulativeLoss: false,
+  })
+
+  const currentValue = computed(() => currentValueOf(asset.value))
+  const change = computed(() =>
+    form.type === 'adjustment' && form.originalAmount
+      ? toNumberOrZero(form.originalAmount) - currentValue.value
+      : 0,
+  )
+
+  function selectType(type: CustomTradeType) {
+    Object.assign(form, {
+      type,
+      originalAmount: '',
+      fee: type === 'adjustment' ? '' : '0',
+      holdingPnl: '',
+      holdingLoss: false,
+      cumulativePnl: '',
+      cumulativeLoss: false,
+    })
+    if (type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
+  }
+
+  async function loadRate() {
+    const currency = asset.value.original_currency || 'CNY'
+    if (currency === 'CNY') return
+    const quoted = await fetchExchangeRate(currency).catch(() => null)
+    exchangeRate.value = quoted ?? (Number(asset.value.exchange_rate) || null)
+  }
+
+  async function load(id: string) {
+    failed.value = false
+    try {
+      asset.value = await getAsset(id)
+    } catch (error) {
+      console.error('[subpages/transaction/record/record-custom]', error)
+      failed.value = true
+      return
+    }
+    loaded.value = true
+    if (form.type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
+    await loadRate()
+    linkedAssetId.value ??= asset.value.linked_asset_id ?? null
+  }
+
+  const payload = () =>
+    buildTransactionPayload({
+      asset: asset.value,
+      type: form.type,
+      date: date.value,
+      originalAmount: form.originalAmount,
+      fee: form.fee,
+      remark: remark.value,
+      exchangeRate: exchangeRate.value,
+      linkedAssetId: linkedAssetId.value,
+    })
+
+  const showPreview = ref(false)
+  const previewLoading = ref(false)
+  const previewData = shallowRef<TransactionPreviewResult>({})
+  /** Taken from the press until the page is gone, or until the write has failed. */
+  const submitting = ref(false)
+  const leaveLater = useLeaveLater()
+
+  async function openPreview() {
+    if (previewLoading.value || submitting.value) return
+    if (!form.originalAmount.trim()) return showToast({ title: '请先填写必填项' })
+    const malformed = malformedCustomField(form)
+    if (malformed) return void tellFormatProblem(malformed)
+    previewLoading.value = true
+    try {
+      if (exchangeRate.value === null) await loadRate()
+      if (exchangeRate.value === null) return showToast({ title: '暂时查不到汇率，请稍后重试' })
+      previewData.value = await previewTransaction(payload())
+      showPreview.value = true
+    } catch (error) {
+      tellSubmitFailure(error, '预览失败，请重试')
+    } finally {
+      previewLoading.value = false
+    }
+  }
+
+  async function passesDuplicateCheck(): Promise<boolean> {
+    const amount = toNumberOrZero(form.originalAmount)
+    if (form.type === 'adjustment' || amount <= 0) return true
+    const question = { asset_id: asset.value.id, date: date.value, direction: form.type, amount }
+    const duplicate = await findSameDayDuplicate(question).catch((error) => {
+      console.error('重复交易检测失败:', error)
+      return null
+    })
+    return !duplicate || confirmDuplicate(duplicate)
+  }
+
+  async function submit() {
+    if (submitting.value) return
+    submitting.value = true
+    if (!(await passesDuplicateCheck())) {
+      submitting.value = false
+      return
+    }
+    const body = payload()
+    try {
+      const { anchor_warning: warning, asset_id: id } = await createTransaction(body)
+      await finish(await savesProfits(), warning, id)
+    } catch (error) {
+      submitting.value = false
+      console.error('记录失败:', error)
+      tellSubmitFailure(error, '记录失败')
+      return
+    }
+    analytics.track('transaction_add', {
+      transaction_type: form.type,
+      has_asset: true,
+      amount: body.amount,
+      original_amount: body.original_amount,
+      currency: body.original_currency,
+    })
+  }
+
+  /** False when the entry is stored and its profit figures are not. */
+  async function savesProfits(): Promise<boolean> {
+    const patch = profitPatch(form)
+    if (!patch) return true
+    try {
+      const url = `/assets/${encodeURIComponent(asset.value.id)}`
+      await request({ url, method: 'PATCH', data: patch, errorDisplay: 'silent' })
+      return true
+    } catch (error) {
+      console.error('更新收益字段失败', error)
+      return false
+    }
+  }
+
+  async function finish(profitsSaved: boolean, warning: string | null | undefined, assetId: string) {
+    useChartCacheStore().clearAllCache()
+    emitEvent('transactionListNeedRefresh')
+    showPreview.value = false
+    if (!profitsSaved) {
+      await showDialog({
+        title: '修正已记录，收益未更新',
+        content: '总资产已经改好；持仓收益和累计收益没有保存成功，请稍后在「收益设置」里补填。',
+        confirmText: '知道了',
+        showCancel: false,
+      })
+    } else showToast({ title: '记录成功', icon: 'success' })
+    if (warning) {
+      const { confirm } = await showDialog({
+        title: '需要重新校准',
+        content: warning,
+        cancelText: '稍后',
+        confirmText: '去校准',
+      })
+      if (confirm) return leaveLater(() => redirectTo('/subpages/asset/align-asset/align-asset', { assetId }))
+    }
+    leaveLater()
+  }
+
+  return {
+    asset,
+    loaded,
+    failed,
+    date,
+    today,
+    remark,
+    linkedAssetId,
+    exchangeRate,
+    form,
+    currentValue,
+    change,
+    selectType,
+    load,
+    showPreview,
+    previewLoading,
+    previewData,
+    submitting,
+    openPreview,
+    submit,
+  }
+}
