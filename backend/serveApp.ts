@@ -12,7 +12,7 @@ const contentPolicy = [
   // The built app may stand under another loopback port than the API it talks to.
   "connect-src 'self' blob: data: http://127.0.0.1:* https:",
   // Help pages and the service's own documents open inside the app.
-  "frame-src 'self' https:",
+  'frame-src http: https:',
   "frame-ancestors 'self'",
   "object-src 'none'",
   "base-uri 'none'",

@@ -1,8 +1,9 @@
+import { benchBooks } from './bench/books'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
 
-/** Each measures one thing that people wait for, at four times slowed CPU, beside the same work done bare. */
-const benches: (() => Promise<Row[]>)[] = [benchStartup]
+/** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
+const benches: (() => Promise<Row[]>)[] = [benchStartup, benchBooks]
 
 const rows: Row[] = []
 for (const bench of benches) rows.push(...(await bench()))

@@ -169,6 +169,51 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   })
 })
 
+test('changing or deleting a trade takes its other half and its cash along', async () => {
+  const { fund, deposit } = holder
+  const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  const change = {
+    original_amount: 170,
+    original_fee: 0,
+    quantity: 110,
+    remark: '',
+    date: '2026-02-27T00:00:00',
+  }
+  await ask('PUT', `/transactions/${id}`, change)
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4830 })
+  expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({
+    ...{ as_of_date: '2026-02-27', quantity: 110, amount: 170, linked_role: 'main' },
+    linked_counterpart: { asset_id: deposit.id, type: 'sell', amount: 170 },
+  })
+  await ask('DELETE', `/transactions/${id}`)
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 5000 })
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1000 })
+  expect(await ask('GET', `/transactions/?asset_id=${deposit.id}`)).toMatchObject([{ type: 'initial' }])
+})
+
+test('after a calibration the figures are what the user entered', async () => {
+  const { fund, share } = holder
+  await ask('POST', '/transactions/', trade(fund, { type: 'adjustment', quantity: -10 }))
+  vi.advanceTimersByTime(10_000)
+  const open = { has_cost: false, cost_price_status: 'need_calibration', cumulative_pnl: null }
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject(open)
+  for (const [asset, own] of [
+    [fund, 88.8],
+    [share, -12.5],
+  ] as const) {
+    const { quantity } = await ask<Asset>('GET', `/assets/${asset.id}`)
+    await ask('POST', `/assets/${asset.id}/align`, { quantity: quantity! + 1 })
+    await ask('POST', `/assets/${asset.id}/align`, { original_cost_price: 1.25 })
+    await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: own })
+    vi.advanceTimersByTime(10_000)
+    expect(await ask('GET', `/assets/${asset.id}`)).toMatchObject({
+      ...{ quantity: quantity! + 1, original_cost_price: 1.25, cost_price_status: 'calibrated' },
+      ...{ cumulative_pnl_original: own, cumulative_pnl_status: 'calibrated' },
+    })
+  }
+})
+
 test('a fund bought before its net value is out becomes a transaction with it', async () => {
   const { fund, portfolio } = holder
   const order = {
@@ -184,6 +229,11 @@ test('a fund bought before its net value is out becomes a transaction with it', 
   expect(answer).toMatchObject({ converted: true })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1187.5 })
   await ask('GET', `/pending-transactions/${open.id}`, undefined, 404)
+
+  await ask('POST', '/pending-transactions/', order)
+  await ask('DELETE', `/portfolios/${portfolio}`)
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+  expect(await ask('GET', '/assets/')).toEqual([])
 })
 
 test('what is wrong is refused with a reason and changes nothing', async () => {

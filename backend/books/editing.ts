@@ -25,14 +25,12 @@ export function changeEntry(context: Context, owner: string, id: string, body: B
   if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
   const { exchange_rate, fee_detail, settlement_currency, sub_type } = before
   const read = readEntry(context, owner, {
-    ...{
-      asset_id: before.asset_id,
-      type: before.type,
-      exchange_rate,
-      fee_detail,
-      settlement_currency,
-      sub_type,
-    },
+    asset_id: before.asset_id,
+    type: before.type,
+    exchange_rate,
+    fee_detail,
+    settlement_currency,
+    sub_type,
     ...body,
   })
   const entry: Entry = { ...before, ...read, id, create_time: before.create_time }

@@ -95,7 +95,7 @@ const cases: Case[] = [
     story: 'a holding added as it stands goes on from the cost and the profit that came with it',
     entries: () => [
       entry({
-        ...{ type: 'calibration', sub_type: 'initial', quantity: 100, original_amount: 1000 },
+        ...{ type: 'calibration', sub_type: 'initial', quantity: 100, original_price: 10 },
         ...{ original_cost_price: 9, cumulative_pnl_original: 50 },
       }),
       buy(100, 1100),

@@ -201,36 +201,40 @@ function closePosition(position: Position, entry: Entry) {
 
 function setBaseline(position: Position, entry: Entry, market: Market) {
   const { date } = entry
-  const before = market.valueOn(date, position.quantity)
-  if (entry.quantity !== null && entry.quantity !== undefined) {
-    const unitCost =
-      position.cost && position.quantity > 0 ? times(position.cost, 1 / position.quantity) : undefined
-    position.quantity = entry.quantity
-    position.quantityBaselineDate = date
-    position.lowest = 0
-    position.flowsComplete = false
-    if (position.quantity > 0) position.clearedDate = undefined
-    position.cost = isBeginning(entry) || !unitCost ? undefined : times(unitCost, position.quantity)
+  // The value that the user saw: net values of the day itself may not have been out.
+  const worth = (quantity: number): Money => {
+    const price = entry.original_price
+    if (!price) return market.valueOn(date, quantity)
+    return { own: quantity * price, cny: quantity * (entry.price ?? price * market.rateOn(date)) }
   }
-  const value = isBeginning(entry) ? amountOf(entry) : market.valueOn(date, position.quantity)
   if (isBeginning(entry)) position.broughtForward = undefined
-  else if (position.broughtForward) {
-    position.broughtForward = add(position.broughtForward, subtract(before, value))
+  if (entry.quantity !== null && entry.quantity !== undefined) {
+    setQuantity(position, entry.quantity, entry, worth)
   }
-
   const unit = entry.original_cost_price
   if (unit !== null && unit !== undefined) {
     const unitCny = entry.cost_price ?? unit * market.rateOn(date)
     position.cost = { own: unit * position.quantity, cny: unitCny * position.quantity }
     position.costBaseline = { date, own: unit, cny: unitCny, passed: false }
-    position.corrected = false
   }
   const profit = entry.cumulative_pnl_original
   if (profit !== null && profit !== undefined) {
     const known = { own: profit, cny: profit * market.rateOn(date) }
-    position.broughtForward = add(subtract(known, value), position.invested)
+    position.broughtForward = add(subtract(known, worth(position.quantity)), position.invested)
     position.profitBaseline = { date, ...known, passed: false }
   }
+}
+
+/** The unit cost stays, and units that were miscounted are neither profit nor loss. */
+function setQuantity(position: Position, quantity: number, entry: Entry, worth: (quantity: number) => Money) {
+  const { cost, broughtForward, quantity: before } = position
+  position.cost = cost && before > 0 && !isBeginning(entry) ? times(cost, quantity / before) : undefined
+  position.broughtForward = broughtForward && add(broughtForward, subtract(worth(before), worth(quantity)))
+  position.quantity = quantity
+  position.quantityBaselineDate = entry.date
+  position.lowest = 0
+  position.flowsComplete = false
+  if (quantity > 0) position.clearedDate = undefined
 }
 
 /** Profit since the beginning: what is there, less what went in and hasn't come back. */

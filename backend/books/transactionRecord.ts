@@ -46,11 +46,20 @@ export function pendingRows(context: Context, owner: string, assetId: string): T
   return settlePending(context, owner)
     .filter((pending) => pending.asset_id === assetId)
     .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time }) => ({
-      ...{ id, type: direction, date: `${nav_date}T00:00:00`, remark, create_time, quantity },
-      ...{ amount, original_amount: amount, fee, original_fee: fee, is_pending: true },
+      id,
       asset_id: assetId,
       portfolio_id: holding.portfolio_id,
+      date: `${nav_date}T00:00:00`,
+      type: direction,
+      quantity,
+      amount,
+      original_amount: amount,
+      fee,
+      original_fee: fee,
       original_currency: holding.original_currency,
+      remark,
+      is_pending: true,
+      create_time,
     }))
 }
 

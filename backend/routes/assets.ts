@@ -9,6 +9,7 @@ import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
 import { requireHolding } from '../books/recording'
 import { requirePortfolio } from '../books/portfolioRecord'
+import { removeHolding } from '../books/removal'
 import { keepSystemTags, readTagData } from '../books/tags'
 import { fail, readBody, userId, type Context } from '../context'
 import { findInstrument } from '../market/instruments'
@@ -16,7 +17,7 @@ import { isMoneyMarketFund, publishedPrice, recentPriceDates, round } from '../m
 import { readOrder } from './tags'
 
 export function assets(context: Context): Hono {
-  const { clock, store } = context
+  const { clock } = context
   const routes = new Hono()
 
   const record = (owner: string, holding: Holding): Asset =>
@@ -83,14 +84,7 @@ export function assets(context: Context): Hono {
     const owner = userId(call)
     const book = bookOf(context, owner)
     const { id } = requireHolding(book, call.req.param('id'))
-    book.change((writer) => {
-      writer.removeHolding(id)
-      for (const collection of ['price_anchors', 'recurring_plans', 'pending_transactions']) {
-        for (const own of store.list<{ id: string; asset_id: string }>(collection, owner)) {
-          if (own.asset_id === id) store.remove(collection, owner, own.id)
-        }
-      }
-    })
+    book.change((writer) => removeHolding(context, owner, writer, id))
     return call.json({ success: true })
   })
 
@@ -106,7 +100,13 @@ export function assets(context: Context): Hono {
       success: true,
       updated,
       message: updated ? '' : '价格无变化',
-      ...{ price, original_price, price_date, amount, original_amount, yield_per_10k, yield_7d },
+      price,
+      original_price,
+      price_date,
+      amount,
+      original_amount,
+      yield_per_10k,
+      yield_7d,
     })
   })
 

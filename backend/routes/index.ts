@@ -10,6 +10,7 @@ import { pendingTransactions } from './pending'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
 import { reference } from './reference'
+import { tagFilter } from './tagFilter'
 import { tags } from './tags'
 import { transactionRecords } from './transactionRecords'
 import { transactions } from './transactions'
@@ -29,6 +30,7 @@ export const books: ((context: Context) => Hono)[] = [
   plans,
   anchors,
   analysis,
+  tagFilter,
   upkeep,
   assets,
 ]

@@ -10,6 +10,7 @@ import {
   portfolioReturn,
   requirePortfolio,
 } from '../books/portfolioRecord'
+import { removeHolding } from '../books/removal'
 import { readTagData } from '../books/tags'
 import { fail, readBody, userId, type Context } from '../context'
 import { isCurrency } from '../market/currencies'
@@ -89,7 +90,7 @@ export function portfolios(context: Context): Hono {
     const { id } = requirePortfolio(context, owner, call.req.param('id'))
     const book = bookOf(context, owner)
     book.change((writer) => {
-      for (const holding of holdingsOf(book, id)) writer.removeHolding(holding.id)
+      for (const holding of holdingsOf(book, id)) removeHolding(context, owner, writer, holding.id)
       store.remove('portfolios', owner, id)
     })
     return call.json({ success: true })

@@ -56,11 +56,12 @@ export function transactionRecords(context: Context): Hono {
     const owner = userId(call)
     const entry = changeEntry(context, owner, call.req.param('id'), await readBody(call))
     const twin = findDuplicate(context, owner, {
-      ...{ asset_id: entry.asset_id, date: entry.date, direction: entry.type, quantity: entry.quantity },
-      ...{
-        amount: entry.settlement_currency === 'CNY' ? entry.amount : entry.original_amount,
-        other_than: entry.id,
-      },
+      asset_id: entry.asset_id,
+      date: entry.date,
+      direction: entry.type,
+      quantity: entry.quantity,
+      amount: entry.settlement_currency === 'CNY' ? entry.amount : entry.original_amount,
+      other_than: entry.id,
     })
     return call.json({ id: entry.id, anchor_warning: null, duplicate_warning: twin })
   })

@@ -1,15 +1,9 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { serveStatic } from '@hono/node-server/serve-static'
-import { getRequestListener } from '@hono/node-server'
-import { Hono } from 'hono'
 import type { Page } from 'playwright-core'
-import { build } from 'vite'
 import { startWalk } from '../../tests/journeys/support'
+import { servePage } from './served-page'
 import { median, type Row } from './table'
 
 const runs = 5
-const bareFolder = '.cache/bare'
 
 interface Start {
   bytes: number
@@ -43,22 +37,9 @@ export async function measureStart(page: Page, address: string, readyWhen: strin
   return { bytes, firstPaint, ready }
 }
 
-async function serveBarePage() {
-  await build({
-    configFile: false,
-    root: 'scripts/bench/bare',
-    logLevel: 'warn',
-    build: { outDir: `../../../${bareFolder}`, emptyOutDir: true },
-  })
-  const files = new Hono().use(serveStatic({ root: bareFolder }))
-  const server = createServer(getRequestListener(files.fetch))
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server }
-}
-
 /** From a cold start until the home tab can be tapped, beside a bare page of the same framework. */
 export async function benchStartup(): Promise<Row[]> {
-  const bare = await serveBarePage()
+  const bare = await servePage('bare')
   const walk = await startWalk()
   const app: Start[] = []
   const nothing: Start[] = []

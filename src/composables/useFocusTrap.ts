@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
+import { onBeforeUnmount, watch, type Ref } from 'vue'
 
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
@@ -18,11 +18,9 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
 
   watch(
     isOpen,
-    async (open) => {
-      if (!open) return release()
-      before = document.activeElement
-      await nextTick()
-      if (!layer.value?.contains(document.activeElement)) layer.value?.focus({ preventScroll: true })
+    (open) => {
+      if (open) before = document.activeElement
+      else release()
     },
     { immediate: true },
   )
@@ -30,17 +28,22 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
 
   watch(
     layer,
-    (element) =>
-      element?.addEventListener('keydown', (event) => {
-        if (event.key !== 'Tab') return
-        const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter(
-          (stop) => stop.offsetParent,
-        )
-        const edge = event.shiftKey ? stops[0] : stops.at(-1)
-        if (document.activeElement !== edge && document.activeElement !== element) return
-        event.preventDefault()
-        ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
-      }),
+    (element) => {
+      if (!element) return
+      if (!element.contains(document.activeElement)) element.focus({ preventScroll: true })
+      element.addEventListener('keydown', (event) => {
+        if (event.key === 'Tab') turnAround(event, element)
+      })
+    },
     { flush: 'post' },
   )
+}
+
+/** From the last stop the focus goes on to the first, and back. */
+function turnAround(event: KeyboardEvent, element: HTMLElement): void {
+  const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter((stop) => stop.offsetParent)
+  const edge = event.shiftKey ? stops[0] : stops.at(-1)
+  if (document.activeElement !== edge && document.activeElement !== element) return
+  event.preventDefault()
+  ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
 }

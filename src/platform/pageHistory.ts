@@ -23,23 +23,41 @@ export interface PageHistory {
 /** How long to wait for a browser that never says it has arrived, as at the ends of its history. */
 const arrivalLimit = 500
 
+/** Browsers keep no more steps than this. */
+const mostFrameSteps = 50
+
 export function browserHistory(): PageHistory {
   let arrived: (() => void) | undefined
+  const stepDepth = () => (history.state as HistoryStep | null)?.depth ?? 0
+
+  function move(delta: number): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        clearTimeout(timer)
+        document.removeEventListener('load', endWithFrame, true)
+        arrived = undefined
+        resolve()
+      }
+      // A step of a frame ends with its page loaded again; our own tell by themselves.
+      const endWithFrame = (event: Event) => event.target instanceof HTMLIFrameElement && end()
+      const timer = setTimeout(end, arrivalLimit)
+      arrived = end
+      document.addEventListener('load', endWithFrame, true)
+      history.go(delta)
+    })
+  }
+
   return {
     current: () => (history.state as HistoryStep | null) ?? undefined,
     address: () => location.hash.replace(/^#\/?/, ''),
     push: (step, address) => history.pushState(step, '', `#/${address}`),
     replace: (step, address) => history.replaceState(step, '', `#/${address}`),
-    go: (delta) =>
-      new Promise((resolve) => {
-        const timer = setTimeout(() => arrived?.(), arrivalLimit)
-        arrived = () => {
-          clearTimeout(timer)
-          arrived = undefined
-          resolve()
-        }
-        history.go(delta)
-      }),
+    async go(delta) {
+      const goal = stepDepth() + delta
+      await move(delta)
+      // A web page in a frame puts steps of its own above ours; going back passes them one by one.
+      for (let left = mostFrameSteps; delta < 0 && left > 0 && stepDepth() > goal; left--) await move(-1)
+    },
     listen(listener) {
       window.addEventListener('popstate', (event) => {
         if (arrived) arrived()

@@ -11,6 +11,10 @@ import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
 export type SummaryView = 'profit' | 'currency' | 'assetType'
 export type ProfitDensity = 'smart' | 'full' | 'minimal'
 
+export function readProfitDensity(value: string | null | undefined): ProfitDensity {
+  return value === 'full' || value === 'minimal' ? value : 'smart'
+}
+
 export interface SummaryRules {
   /** The twin in the display currency is shown only when that currency isn't CNY. */
   twinOnlyWhenForeign: boolean

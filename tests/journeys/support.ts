@@ -28,8 +28,17 @@ interface WalkOptions extends Partial<BackendOptions> {
 /** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
 export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
   const { dark, width = 390, height = 844, ...settings } = options
-  const backend = createBackend({ file: ':memory:', loginCode: code, appFolder: 'dist', sampleAccount: true, ...settings })
-  const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener((request) => backend.fetch(request)))
+  const backend = createBackend({
+    file: ':memory:',
+    loginCode: code,
+    appFolder: 'dist',
+    sampleAccount: true,
+    ...settings,
+  })
+  const server = createServer(
+    { maxHeaderSize: 64 * 1024 },
+    getRequestListener((request) => backend.fetch(request)),
+  )
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 

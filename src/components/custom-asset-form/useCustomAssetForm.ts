@@ -36,16 +36,17 @@ export function useCustomAssetForm(portfolioId: () => string) {
   async function chooseCurrency(currency: string): Promise<void> {
     form.value.original_currency = currency || 'CNY'
     form.value.exchange_rate = form.value.original_currency === 'CNY' ? 1 : null
-    await fetchRate()
+    if (!(await fetchRate())) showToast({ title: '获取汇率失败' })
   }
 
-  async function fetchRate(): Promise<void> {
+  async function fetchRate(): Promise<boolean> {
     try {
       const rate = await rateAnswer.ask(getExchangeRate(form.value.original_currency))
       if (rate !== stale) form.value.exchange_rate = rate
+      return true
     } catch (error) {
       console.error('获取汇率失败', error)
-      showToast({ title: '获取汇率失败' })
+      return false
     }
   }
 
@@ -68,8 +69,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     if (!edited.value || (edited.value.custom_start_date ?? '') === form.value.start_date) return true
     const { confirm } = await showDialog({
       title: '修改起息日',
-      content:
-        '起息日决定利息从哪天开始算。修改后会重新计算全部历史利息，累计利息会随之变化。确定要修改吗？',
+      content: '起息日决定利息从哪天开始算。修改后会重新计算全部历史利息，累计利息会随之变化。确定要修改吗？',
       confirmText: '确定修改',
       cancelText: '再想想',
     })

@@ -14,17 +14,17 @@ export const manageEntries: { key: ManageKey; text: string }[] = [
 ]
 
 /** Where an entry of the manage menu leads; the goal has a sheet of its own. */
-export function managePage(key: ManageKey, id: string): [path: string, query: Record<string, string>] | undefined {
+export function managePage(
+  key: ManageKey,
+  id: string,
+): [path: string, query: Record<string, string>] | undefined {
   switch (key) {
     case 'order':
       return ['subpages/portfolio/asset-sort/asset-sort', { portfolioId: id }]
     case 'batch-tag':
       return ['subpages/portfolio/batch-tag/batch-tag', { portfolioId: id }]
     case 'plans':
-      return [
-        'subpages/transaction/recurring-center/recurring-center',
-        { tab: 'records', portfolioId: id },
-      ]
+      return ['subpages/transaction/recurring-center/recurring-center', { tab: 'records', portfolioId: id }]
     case 'transactions':
       return ['subpages/transaction/portfolio-records', { portfolio_id: id }]
     case 'xirr':
@@ -37,16 +37,7 @@ export function managePage(key: ManageKey, id: string): [path: string, query: Re
 }
 
 export type HoldingKey =
-  | 'record'
-  | 'transactions'
-  | 'plan'
-  | 'anchor'
-  | 'tags'
-  | 'profit'
-  | 'align'
-  | 'edit'
-  | 'move'
-  | 'delete'
+  'record' | 'transactions' | 'plan' | 'anchor' | 'tags' | 'profit' | 'align' | 'edit' | 'move' | 'delete'
 
 export interface HoldingEntry {
   key: HoldingKey

@@ -87,7 +87,11 @@ export function usePortfolioDetail() {
     inFlight = true
     isLoading.value = !isRefresh
     if (isRefresh) refresh.begin()
-    const [hasPortfolio, hasHoldings] = await Promise.all([fetchPortfolio(), fetchHoldings(), fetchSettings()])
+    const [hasPortfolio, hasHoldings] = await Promise.all([
+      fetchPortfolio(),
+      fetchHoldings(),
+      fetchSettings(),
+    ])
     if (mine !== newest) return
     inFlight = false
     isLoading.value = false

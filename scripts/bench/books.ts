@@ -1,0 +1,91 @@
+import { samplePhone } from '../../backend/accounts'
+import { createBackend } from '../../backend/app'
+import { openStore } from '../../backend/store'
+import { createClock } from '../../backend/context'
+import { fillSampleHousehold } from '../../backend/sample'
+import { bookOf } from '../../backend/books/book'
+import { readEntry, recordEntry } from '../../backend/books/recording'
+import { createSignInCodes } from '../../backend/signInCodes'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Row } from './table'
+
+const today = '2026-06-30'
+const budget = 50
+const rounds = 40
+
+/** Answers of the local backend at the 95th percentile, for a large ledger and for a tenth of it. */
+export async function benchBooks(): Promise<Row[]> {
+  const small = await measure(50, 2000)
+  const large = await measure(500, 20000)
+  return Object.entries(large).flatMap(([what, app]) => [
+    { what: `${what}, 50 holdings with 2,000 transactions`, app: small[what]!, unit: 'ms' as const },
+    { what: `${what}, 500 holdings with 20,000 transactions`, app, unit: 'ms' as const, budget },
+  ])
+}
+
+/** The sample household several times over, with small buys until there are enough transactions. */
+function fill(file: string, holdings: number, transactions: number) {
+  createBackend({ file, today, sampleAccount: true }).close()
+  const store = openStore(file)
+  const clock = createClock(today)
+  const context = { store, clock, codes: createSignInCodes(clock, () => {}) }
+  const { owner } = store.find('identities', `phone:${samplePhone}`)!
+  while (store.count('assets', owner) < holdings) fillSampleHousehold(context, owner)
+  const funds = bookOf(context, owner)
+    .holdings()
+    .filter(({ type }) => type === 'fund')
+  store.transaction(() => {
+    for (let count = store.count('transactions', owner); count < transactions; count++) {
+      const buy = { type: 'buy', date: today, quantity: 1, original_amount: 1.5 }
+      const fund = funds[count % funds.length]!
+      recordEntry(context, owner, readEntry(context, owner, { ...buy, asset_id: fund.id }), {})
+    }
+  })
+  store.close()
+}
+
+async function measure(holdings: number, transactions: number): Promise<Record<string, number>> {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+  const file = join(folder, 'books.db')
+  fill(file, holdings, transactions)
+  const backend = createBackend({ file, today, loginCode: '123456' })
+  let token = ''
+  async function ask<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+    const request = new Request(`http://127.0.0.1/api/v1${path}`, {
+      method,
+      headers: { Authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    })
+    const response = await backend.fetch(request)
+    if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
+    return (await response.json()) as Answer
+  }
+  await ask('POST', '/otp/send', { receiver: samplePhone, purpose: 'login' })
+  const proof = { identity: samplePhone, code: '123456' }
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', proof)).access_token
+
+  const [portfolio] = await ask<{ id: string }[]>('GET', '/portfolios/')
+  const assets = await ask<{ id: string; type: string }[]>('GET', `/assets/?portfolio_id=${portfolio!.id}`)
+  const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
+  const calls: Record<string, () => Promise<unknown>> = {
+    'recording a buy': () => ask('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 }),
+    'home figures': () => ask('GET', '/assets/home-stats'),
+    'portfolio list': () => ask('GET', '/portfolios/'),
+    'all holdings': () => ask('GET', '/assets/'),
+    'trend of a year': () => ask('GET', '/assets/trend?time_range=1y'),
+  }
+  const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))
+  for (let round = 0; round < rounds; round++) {
+    for (const [what, call] of Object.entries(calls)) {
+      const start = performance.now()
+      await call()
+      times[what]!.push(performance.now() - start)
+    }
+  }
+  backend.close()
+  rmSync(folder, { recursive: true })
+  const slowest = (values: number[]) => values.toSorted((a, b) => a - b)[Math.ceil(values.length * 0.95) - 1]!
+  return Object.fromEntries(Object.entries(times).map(([what, values]) => [what, slowest(values)]))
+}

@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { startWalk } from '../../tests/journeys/support'
+import { servePage } from './served-page'
+import { median, type Row } from './table'
+
+const runs = 5
+/** Finger positions while dragging, one per frame of a phone's screen. */
+const moves = 90
+const frame = 1000 / 60
+
+interface Drawing {
+  drawnAfter: number
+  slowestFrame: number
+}
+
+/** Taps, waits for the chart, and draws a resting finger across it, at a quarter of this machine's speed. */
+async function measureChart(page: Page, address: string): Promise<Drawing> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await page.goto(address)
+  await page.locator('#show').tap()
+  const drawn = page.locator('[data-drawn-after]')
+  await drawn.waitFor()
+  const drawnAfter = Number(await drawn.getAttribute('data-drawn-after'))
+
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 120 }] })
+  await touch('touchStart', 80)
+  await page.locator('#chart', { hasText: /\d{4}-\d\d-\d\d/ }).waitFor()
+  await page.evaluate(() => {
+    const times: number[] = []
+    const note = (time: number) => {
+      times.push(time)
+      document.body.dataset.slowestFrame = String(
+        Math.max(...times.slice(1).map((next, index) => next - (times[index] ?? next))),
+      )
+      requestAnimationFrame(note)
+    }
+    requestAnimationFrame(note)
+  })
+  for (let move = 0; move < moves; move++) {
+    await Promise.all([touch('touchMove', 80 + move * 3), page.waitForTimeout(frame)])
+  }
+  const slowestFrame = Number(await page.locator('body').getAttribute('data-slowest-frame'))
+  await touch('touchEnd')
+  await session.detach()
+  return { drawnAfter, slowestFrame }
+}
+
+/** Ten years of daily values: the first chart after a tap, and a finger drawn across it. */
+export async function benchCharts(): Promise<Row[]> {
+  const { address, server } = await servePage('charts')
+  const walk = await startWalk()
+  const app: Drawing[] = []
+  const bare: Drawing[] = []
+  for (let run = 0; run < runs; run++) {
+    bare.push(await measureChart(walk.page, `${address}?bare`))
+    app.push(await measureChart(walk.page, address))
+  }
+  await walk.end()
+  server.close()
+  const figure = (drawings: Drawing[], name: keyof Drawing) => median(drawings.map((one) => one[name]))
+  return [
+    {
+      what: 'first chart after the tap',
+      app: figure(app, 'drawnAfter'),
+      bare: figure(bare, 'drawnAfter'),
+      unit: 'ms',
+    },
+    {
+      what: 'slowest frame while a finger crosses 3,650 points',
+      app: figure(app, 'slowestFrame'),
+      bare: figure(bare, 'slowestFrame'),
+      unit: 'ms',
+    },
+  ]
+}

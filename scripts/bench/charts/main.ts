@@ -1,0 +1,39 @@
+import '@/styles/tokens.css'
+import { createPinia } from 'pinia'
+import { createApp, h } from 'vue'
+import ChartView from '@/components/chart-view/chart-view.vue'
+
+/** Draws ten years of daily values on a tap: with the app's chart, or ("?bare") with the chart library alone. */
+
+const count = 3650
+const firstDay = Date.UTC(2015, 0, 1)
+const categories = Array.from({ length: count }, (_, day) =>
+  new Date(firstDay + day * 86_400_000).toISOString().slice(0, 10),
+)
+const values = categories.map((_, day) => 80_000 + day * 300 * (1 + Math.sin(day / 20) / 10))
+
+const place = document.querySelector<HTMLElement>('#chart')!
+
+function showChart(onDrawn: () => void) {
+  const data = { categories, series: [{ name: '总资产', data: values }] }
+  createApp({ render: () => h(ChartView, { chartType: 'line', data, height: '208px', onRender: onDrawn }) })
+    .use(createPinia())
+    .mount(place)
+}
+
+async function showBare(onDrawn: () => void) {
+  const { drawBare } = await import('./bare-chart')
+  drawBare(place, categories, values)
+  onDrawn()
+}
+
+const isBare = location.search === '?bare'
+
+document.querySelector('#show')?.addEventListener('click', ({ timeStamp }) => {
+  const drawn = () =>
+    requestAnimationFrame(() =>
+      setTimeout(() => (document.body.dataset.drawnAfter = String(performance.now() - timeStamp))),
+    )
+  if (isBare) void showBare(drawn)
+  else showChart(drawn)
+})

@@ -1,0 +1,210 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { defineComponent, onMounted } from 'vue'
+import { createPageLife, pageLifeKey } from '@/platform/pageLife'
+import { useThemeStore } from '@/stores/theme'
+import { useUserStore } from '@/stores/user'
+import ChartView from './chart-view.vue'
+import type { ChartItem } from './sectors'
+
+/** A canvas that draws nothing. */
+const canvas = { create: vi.fn(), itemAt: vi.fn() }
+const CanvasStub = defineComponent({
+  emits: ['ready'],
+  setup(_, { emit, expose }) {
+    expose(canvas)
+    onMounted(() => emit('ready'))
+    return () => null
+  },
+})
+
+function fakeChart() {
+  return {
+    setOption: vi.fn(),
+    dispatchAction: vi.fn(),
+    on: vi.fn(),
+    resize: vi.fn(),
+    isDisposed: () => false,
+    getWidth: () => 300,
+    getHeight: () => 200,
+  }
+}
+
+async function answer() {
+  const chart = fakeChart()
+  charts.push(chart)
+  return chart
+}
+
+let charts: ReturnType<typeof fakeChart>[]
+let page: ReturnType<typeof createPageLife>
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  charts = []
+  canvas.create.mockReset().mockImplementation(answer)
+  canvas.itemAt.mockReset()
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(300)
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(200)
+  page = createPageLife(1, { path: 'test' } as never, {})
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const lines = { categories: ['2024-01-01', '2024-01-02'], series: [{ name: '总资产', data: [1, 2] }] }
+
+function show(props: Partial<InstanceType<typeof ChartView>['$props']> = {}) {
+  return mount(ChartView, {
+    props: { chartType: 'line', data: lines, ...props },
+    global: {
+      stubs: { ChartCanvas: CanvasStub },
+      plugins: [createPinia()],
+      provide: { [pageLifeKey as symbol]: page },
+    },
+  })
+}
+
+async function pass(milliseconds: number) {
+  await vi.advanceTimersByTimeAsync(milliseconds)
+  await flushPromises()
+}
+
+describe('a chart starts', () => {
+  test('once its canvas stands, and tells its screen', async () => {
+    const view = show()
+    await pass(149)
+    expect(charts).toHaveLength(0)
+    await pass(1)
+    expect(charts[0]?.setOption).toHaveBeenCalledOnce()
+    expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
+  })
+
+  test('only when its page shows', async () => {
+    page.hide()
+    show()
+    await pass(1000)
+    expect(charts).toHaveLength(0)
+    page.show()
+    await pass(150)
+    expect(charts).toHaveLength(1)
+  })
+
+  test('once, in the new colours, when the appearance changes meanwhile', async () => {
+    let finish = (_chart: object) => {}
+    canvas.create.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
+    const view = show()
+    await pass(150)
+    useThemeStore().preference = 'dark'
+    await pass(150)
+    finish(fakeChart())
+    await pass(150)
+    expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
+    expect(canvas.create).toHaveBeenLastCalledWith('dark')
+  })
+
+  test('afresh on the next visit after a library that never answered', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    const error = vi.spyOn(console, 'error').mockReturnValue()
+    canvas.create.mockImplementation(() => new Promise(() => {}))
+    show()
+    await pass(20_000)
+    expect(canvas.create).toHaveBeenCalledTimes(3)
+    expect(warn).toHaveBeenCalledWith('[chart-view:line] 初始化失败:', 'init timeout')
+    expect(error).toHaveBeenCalledOnce()
+    canvas.create.mockImplementation(answer)
+    page.hide()
+    await pass(0)
+    page.show()
+    await pass(150)
+    expect(charts).toHaveLength(1)
+  })
+})
+
+test('all changes of one tick are drawn together, also a user who hides amounts', async () => {
+  const view = show()
+  await pass(150)
+  const setOption = charts[0]?.setOption
+  setOption?.mockClear()
+  await view.setProps({ options: { color: ['red'] }, data: { ...lines, categories: ['a', 'b'] } })
+  await pass(0)
+  expect(setOption).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ color: ['red'] }), {
+    notMerge: true,
+  })
+  useUserStore().userHideAssets = true
+  await pass(0)
+  expect(setOption).toHaveBeenCalledTimes(2)
+})
+
+describe('the tooltip', () => {
+  const touch = (x: number, y: number) => ({ touches: [{ clientX: x, clientY: y }] })
+
+  async function start(chartType: string) {
+    const view = show({ chartType, data: chartType === 'line' ? lines : { data: [{ name: 'a', value: 1 }] } })
+    await pass(150)
+    const actions = () =>
+      (charts[0]?.dispatchAction.mock.calls ?? []).map(([{ type, ...rest }]) => [type, rest])
+    return { view, actions }
+  }
+
+  test('of a line opens under a resting finger, follows it and goes with it', async () => {
+    const { view, actions } = await start('line')
+    await view.trigger('touchstart', touch(50, 60))
+    await pass(349)
+    expect(actions()).toEqual([])
+    await pass(1)
+    await view.trigger('touchmove', touch(60, 60))
+    await view.trigger('touchmove', touch(70, 60))
+    await pass(50)
+    expect(actions()).toEqual([
+      ['showTip', { x: 50, y: 60 }],
+      ['showTip', { x: 70, y: 60 }],
+    ])
+    await view.trigger('touchend', { touches: [], changedTouches: [] })
+    expect(actions().slice(2)).toEqual([
+      ['hideTip', {}],
+      ['updateAxisPointer', { currTrigger: 'leave' }],
+    ])
+    expect(view.emitted('interaction-change')).toEqual([[true], [false]])
+  })
+
+  test('stays away from a finger that scrolls the page', async () => {
+    const { view, actions } = await start('line')
+    await view.trigger('touchstart', touch(50, 60))
+    await view.trigger('touchmove', touch(50, 71))
+    await pass(1000)
+    expect(actions()).toEqual([])
+    expect(view.emitted('interaction-change')).toBeUndefined()
+  })
+
+  test('of a ring keeps its sector while the finger crosses a gap', async () => {
+    const { view, actions } = await start('ring')
+    const item: ChartItem = { seriesIndex: 0, dataIndex: 2 }
+    canvas.itemAt.mockReturnValueOnce(item)
+    await view.trigger('touchstart', touch(50, 60))
+    await pass(400)
+    await view.trigger('touchmove', touch(60, 60))
+    await pass(50)
+    expect(actions().filter(([type]) => type === 'showTip')).toEqual([
+      ['showTip', item],
+      ['showTip', item],
+    ])
+    await view.trigger('touchend', { touches: [], changedTouches: [] })
+    expect(actions().at(-1)?.[0]).toBe('showTip')
+    await pass(800)
+    expect(actions().some(([type]) => type === 'hideTip')).toBe(true)
+  })
+})
+
+test.each([
+  [599, {}, 300],
+  [600, {}, 450],
+  [600, { isFullscreen: true }, 300],
+])('in a window %i pixels wide with %j the chart is %i high', (width, props, height) => {
+  window.innerWidth = width
+  window.dispatchEvent(new Event('resize'))
+  expect(show(props).attributes('style')).toContain(`height: calc(${height} * var(--rpx))`)
+})

@@ -1,0 +1,197 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick, type Component } from 'vue'
+import { offerBackPress } from '@/platform/backPress'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import BaseSheet from './base-sheet/base-sheet.vue'
+import ClearableInput from './clearable-input/clearable-input.vue'
+import DatePicker from './date-picker/date-picker.vue'
+import DragSortList from './drag-sort-list/drag-sort-list.vue'
+import PromptInput from './prompt-input/prompt-input.vue'
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.useFakeTimers({ now: new Date(2025, 2, 31, 9) })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  hideToast()
+  document.body.innerHTML = ''
+})
+
+enableAutoUnmount(afterEach)
+
+const show = (control: Component, props: Record<string, unknown> = {}) =>
+  mount(control, { props, attachTo: document.body })
+
+const find = (text: string, within = 'button') =>
+  [...document.querySelectorAll<HTMLElement>(within)].find((element) => element.textContent?.trim() === text)
+
+async function press(text: string) {
+  find(text)?.click()
+  await nextTick()
+}
+
+const wheels = () =>
+  [...document.querySelectorAll('[role="spinbutton"]')].map((wheel) => wheel.getAttribute('aria-valuetext'))
+
+async function openPicker(props: Record<string, unknown>) {
+  const picker = show(DatePicker, props)
+  ;(picker.vm as unknown as { open: () => void }).open()
+  await nextTick()
+  return picker
+}
+
+async function turn(wheel: number, key: string) {
+  document
+    .querySelectorAll('[role="spinbutton"]')
+    [wheel]?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  await nextTick()
+}
+
+describe('date picker', () => {
+  it.each([
+    ['2024-02-29', '2024年2月29日'],
+    ['', '2025年3月31日'],
+    ['2024-02-30', '2025年3月31日'],
+    ['1999-01-01', '2025年3月31日'],
+    ['someday', '2025年3月31日'],
+  ])('opened with "%s" stands at %s', async (modelValue, wanted) => {
+    await openPicker({ modelValue })
+    expect(wheels().join('')).toBe(wanted)
+  })
+
+  it('pulls the day back in a shorter month and gives the date as text, model first', async () => {
+    const picker = await openPicker({ modelValue: '2025-03-31' })
+    await turn(1, 'ArrowUp')
+    expect(wheels()).toEqual(['2025年', '2月', '28日'])
+    await press('确定')
+    expect(picker.emitted('update:modelValue')).toEqual([['2025-02-28']])
+    expect(picker.emitted('confirm')).toEqual([['2025-02-28']])
+    expect(Object.keys(picker.emitted())).toEqual(['update:modelValue', 'confirm'])
+    expect(wheels()).toEqual([])
+  })
+
+  it('keeps to its limits, but for no date at all', async () => {
+    const picker = await openPicker({ minDate: '1995-01-01', maxDate: '2025-03-31' })
+    await turn(0, 'End')
+    expect(wheels()[0]).toBe('2026年')
+    await press('确定')
+    expect(openLayers.toast?.title).toBe('日期不能晚于 2025-03-31')
+    await press('明天')
+    expect(picker.emitted('confirm')).toBeUndefined()
+    await turn(0, 'Home')
+    expect(wheels()[0]).toBe('1995年')
+    await press('昨天')
+    await openPicker({ minDate: '2025-04-01' }).then(async (later) => {
+      await press('今天')
+      expect(openLayers.toast?.title).toBe('日期不能早于 2025-04-01')
+      await press('清除日期')
+      expect(later.emitted('confirm')).toEqual([['']])
+    })
+    expect(picker.emitted('confirm')).toEqual([['2025-03-30']])
+  })
+})
+
+it('the prompt gives the trimmed text once its sheet is on the way out', async () => {
+  const prompt = show(PromptInput, { testId: 'rate', suffix: '%' })
+  ;(prompt.vm as unknown as { open: (options: object) => void }).open({ title: '费率', value: '  0.15 ' })
+  await nextTick()
+  const field = document.querySelector<HTMLInputElement>('[data-testid="rate-field"]')
+  expect(field?.maxLength).toBe(140)
+  field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  await press('确定')
+  vi.advanceTimersByTime(199)
+  expect(prompt.emitted('confirm')).toBeUndefined()
+  vi.advanceTimersByTime(1)
+  expect(prompt.emitted('confirm')).toEqual([['0.15']])
+})
+
+it('the clear button shows while typing, empties the field and keeps its focus', async () => {
+  const heard: string[] = []
+  const control = show(ClearableInput, {
+    modelValue: '12.5',
+    type: 'digit',
+    'onUpdate:modelValue': (text: string) => heard.push(`model "${text}"`),
+    onClear: () => heard.push('clear'),
+    onInput: (event: Event) => heard.push(`input "${(event.target as HTMLInputElement).value}"`),
+  })
+  const field = control.get('input')
+  expect(field.attributes('inputmode')).toBe('decimal')
+  expect(control.find('.clear').exists()).toBe(false)
+  await field.trigger('focus')
+  await field.setValue('12.56')
+  await control.get('.clear').trigger('click')
+  await nextTick()
+  expect(heard).toEqual(['model "12.56"', 'input "12.56"', 'model ""', 'clear', 'input ""'])
+  expect(document.activeElement).toBe(field.element)
+  await control.setProps({ modelValue: '' })
+  expect(control.find('.clear').exists()).toBe(false)
+})
+
+describe('sorting by hand', () => {
+  const items = ['a', 'b', 'c', 'd'].map((name) => ({ id: name, name }))
+  const names = (payload: unknown) => (payload as { name: string }[]).map((item) => item.name).join('')
+
+  it.each([
+    { from: 0, by: 90, result: 'bcad' },
+    { from: 0, by: 999, result: 'bcda' },
+    { from: 3, by: -66, result: 'abdc' },
+    { from: 2, by: -67, result: 'cabd' },
+    { from: 1, by: 21, result: undefined },
+  ])('row $from dragged by $by px gives $result', async ({ from, by, result }) => {
+    const list = show(DragSortList as Component, { items })
+    const handle = list.findAll('.handle')[from]!
+    await handle.trigger('pointerdown', { clientY: 300 })
+    await handle.trigger('pointermove', { clientY: 300 + by })
+    await handle.trigger('pointerup')
+    expect(list.emitted('reorder')?.map(([payload]) => names(payload))).toEqual(result ? [result] : undefined)
+    expect(names(items)).toBe('abcd')
+  })
+
+  it('scrolls on while a row is held at the edge, up to the end', async () => {
+    const list = show(DragSortList as Component, { items })
+    const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect
+    vi.spyOn(list.element, 'getBoundingClientRect').mockReturnValue(box)
+    const handle = list.findAll('.handle')[0]!
+    await handle.trigger('pointerdown', { clientY: 120 })
+    await handle.trigger('pointermove', { clientY: 190 })
+    vi.advanceTimersByTime(16 * 3)
+    const underway = list.element.scrollTop
+    expect(underway).toBeGreaterThan(0)
+    expect(underway % 8).toBe(0)
+    vi.advanceTimersByTime(16 * 100)
+    expect(list.element.scrollTop).toBe(4 * 44 - 100)
+    await handle.trigger('pointerup')
+    expect(names(list.emitted('reorder')?.[0]?.[0])).toBe('bcda')
+  })
+})
+
+it('a sheet takes the back press and the escape key, but stays while it must not be closed', async () => {
+  const sheet = show(BaseSheet, { show: true, title: '说明', closable: false })
+  await nextTick()
+  await nextTick()
+  const panel = document.querySelector('[role="dialog"]')
+  expect(document.activeElement).toBe(panel)
+  expect(offerBackPress(undefined)).toBe(true)
+  expect(sheet.emitted('close')).toBeUndefined()
+  await sheet.setProps({ closable: true })
+  expect(offerBackPress(undefined)).toBe(true)
+  panel?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  expect(sheet.emitted('update:show')).toEqual([[false], [false]])
+  await sheet.setProps({ show: false })
+  expect(offerBackPress(undefined)).toBe(false)
+})
+
+it('the sheet that opened last lies on top, also when it was drawn first', async () => {
+  const [first, second] = [show(BaseSheet, { show: true, title: '先' }), show(BaseSheet, { show: false })]
+  await nextTick()
+  await nextTick()
+  await first.setProps({ show: false })
+  await second.setProps({ show: true, title: '后' })
+  await first.setProps({ show: true })
+  const levelOf = (title: string) =>
+    Number(find(title, 'h2')?.closest<HTMLElement>('.sheet')?.style.zIndex ?? Number.NaN)
+  expect(levelOf('先')).toBeGreaterThan(levelOf('后'))
+})

@@ -1,0 +1,146 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { browserHost } from '@/platform/browserHost'
+import { installPhoneHost } from '@/platform/host'
+import { observeHttp } from '@/platform/http'
+import { pressBack, switchTab } from '@/platform/pages'
+import { simulatedHost } from '@/platform/simulatedHost'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import Login from './login.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let calls: string[]
+let stopObserving: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  setActivePinia(createPinia())
+  backend = startLocalBackend()
+  calls = []
+  stopObserving = observeHttp(({ url }) => calls.push(url.replace(/.*\/api\/v1/, '')))
+  vi.spyOn(analytics, 'track')
+})
+afterEach(() => {
+  page.unmount()
+  stopObserving()
+  backend.end()
+  installPhoneHost(browserHost)
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const open = async () => (page = await openPage('pages/login/login', Login))
+const type = (name: string, text: string) => page.get(`[name="${name}"]`).setValue(text)
+const toast = () => openLayers.toast?.title
+const tracked = () => vi.mocked(analytics.track).mock.calls.map(([name, details]) => ({ name, ...details }))
+/** Lets the in-process backend answer. */
+const settle = async () => {
+  for (let turn = 0; turn < 20; turn++) await flushPromises()
+}
+const signInCalls = () => calls.filter((url) => url.startsWith('/auth/login'))
+
+async function askForCode(identity: string) {
+  await type('username', identity)
+  await press('获取验证码')
+  await settle()
+}
+
+test('a new user signs in by code, after consent, and only once', async () => {
+  await open()
+  await askForCode('13900000001')
+  expect(toast()).toBe('验证码已发送')
+  expect(page.text()).toContain('60s')
+
+  await type('code', '123')
+  await page.get('form').trigger('submit')
+  expect(page.find('[role="dialog"]').exists()).toBe(false)
+
+  await type('code', '123456')
+  await page.get('form').trigger('submit')
+  await press('不同意')
+  expect(signInCalls()).toEqual([])
+
+  await page.get('form').trigger('submit')
+  await press('同意并继续')
+  expect(signInCalls()).toEqual([])
+  await press('我已阅读并同意上述协议')
+  await press('同意并继续')
+  await settle()
+  expect(toast()).toBe('登录成功')
+  expect(useUserStore().userInfo?.phone).toBe('13900000001')
+  expect(tracked()).toMatchObject([
+    { name: 'login', login_type: 'phone', is_new_user: true },
+    { name: 'register', register_type: 'phone', has_referral: false },
+  ])
+
+  await page.get('form').trigger('submit')
+  await vi.advanceTimersByTimeAsync(1400)
+  expect([signInCalls().length, whereWeAre().path]).toEqual([1, 'pages/login/login'])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(whereWeAre().path).toBe('pages/home/home')
+})
+
+test('a refusal is told once, with its reason, and can be put right', async () => {
+  await open()
+  await press('我已阅读并同意')
+  await press('使用密码登录')
+  await type('username', 'nobody@example.com')
+  await type('password', 'wrong one')
+  await page.get('form').trigger('submit')
+  await settle()
+  expect(toast()).toBe('账号或密码错误')
+  expect(openLayers.dialogs).toEqual([])
+  expect(useUserStore().isLoggedIn).toBe(false)
+  expect(tracked()).toMatchObject([
+    { name: 'login_fail', login_type: 'email', status: 401, reason: '账号或密码错误' },
+  ])
+  await page.get('form').trigger('submit')
+  await settle()
+  expect(signInCalls()).toHaveLength(2)
+})
+
+test('a code goes only to what can receive one', async () => {
+  await open()
+  await askForCode('12345')
+  expect([toast(), calls]).toEqual(['请输入正确的手机号或邮箱', []])
+})
+
+test('whoever leaves in the moment after signing in stays where they are', async () => {
+  installPhoneHost(simulatedHost('ios'))
+  await open()
+  await press('我已阅读并同意')
+  await press('微信一键登录')
+  await settle()
+  expect(useUserStore().isLoggedIn).toBe(true)
+  await pressBack()
+  await switchTab('/pages/my/my')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(whereWeAre().path).toBe('pages/my/my')
+})
+
+test('other ways to sign in are offered where the phone has them', async () => {
+  await open()
+  expect(page.text()).not.toMatch(/微信|Apple/)
+  page.unmount()
+
+  installPhoneHost(simulatedHost('android'))
+  await open()
+  expect(page.text()).toContain('微信一键登录')
+  expect(page.text()).not.toContain('Apple')
+  page.unmount()
+
+  installPhoneHost(simulatedHost('ios'))
+  await open()
+  await press('我已阅读并同意')
+  await press('通过 Apple 登录')
+  await settle()
+  expect(tracked()[0]).toMatchObject({ name: 'login', login_type: 'apple' })
+  await vi.advanceTimersByTimeAsync(1600)
+  expect(whereWeAre().path).toBe('pages/home/home')
+})

@@ -1,0 +1,129 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { browserHost } from '@/platform/browserHost'
+import { chromeState } from '@/platform/chrome'
+import { installPhoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
+import { topPage } from '@/platform/pages'
+import { simulatedHost } from '@/platform/simulatedHost'
+import type { UserStats } from '@/records/account'
+import type { VersionCheckResult } from '@/records/version'
+import { useUserStore } from '@/stores/user'
+import { setTabBarRedDotFlag } from '@/utils/tabbar-red-dot'
+import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import My from './my.vue'
+
+let page: VueWrapper
+let calls: string[]
+/** What the backend answers, by path; anything else answers nothing. */
+let answers: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  calls = []
+  answers = {}
+  setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    calls.push(path)
+    return new Response(JSON.stringify((await answers[path as keyof typeof answers]) ?? null))
+  })
+})
+afterEach(() => {
+  page.unmount()
+  setTransport()
+  installPhoneHost(browserHost)
+  vi.restoreAllMocks()
+})
+
+const open = async () => (page = await openPage('pages/my/my', My))
+const settle = async () => {
+  for (let turn = 0; turn < 10; turn++) await flushPromises()
+}
+const counts = () => page.findAll('.counts dd').map((count) => count.text())
+const signIn = (id: string) => useUserStore().setAuth(`token of ${id}`, { id, nick_name: `用户${id}` })
+/** The user looks elsewhere and comes back. */
+const comeBack = async () => {
+  topPage.value?.life.hide()
+  topPage.value?.life.show()
+  await settle()
+}
+
+test('signed out, it invites to sign in and asks the backend nothing', async () => {
+  await open()
+  expect(page.text()).toContain('点击登录')
+  expect(page.text()).toContain('持之以恒，长期主义')
+  expect(page.text()).not.toMatch(/退出登录|管理员入口|新去|上新/)
+  expect([counts(), calls]).toEqual([['0', '0', '1'], []])
+  await press('账号与安全')
+  expect(whereWeAre().path).toBe('pages/login/login')
+})
+
+test('the counts belong to one user', async () => {
+  signIn('first')
+  answers['/auth/me/stats'] = { portfolioCount: 3, assetCount: 21, usageDays: 400 }
+  await open()
+  await settle()
+  expect(counts()).toEqual(['3', '21', '400'])
+
+  let answer = (_: UserStats) => {}
+  answers['/auth/me/stats'] = new Promise((resolve) => (answer = resolve))
+  signIn('second')
+  await settle()
+  expect(counts()).toEqual(['', '', '1'])
+  answer({ portfolioCount: 1, assetCount: 0, usageDays: 0 })
+  await settle()
+  expect(counts()).toEqual(['1', '0', '1'])
+
+  answers['/auth/me/stats'] = new Promise(() => {})
+  signIn('first')
+  await settle()
+  expect(counts()).toEqual(['3', '21', '400'])
+})
+
+test('a newer version is announced until it is gone; the dot falls, and one look a minute is enough', async () => {
+  installPhoneHost(simulatedHost('android'))
+  const clock = vi.spyOn(Date, 'now')
+  const start = Date.UTC(2026, 0, 5)
+  clock.mockReturnValue(start)
+  signIn('first')
+  setTabBarRedDotFlag('version', true)
+  answers['/versions/check'] = {
+    has_update: true,
+    version_info: {
+      version_name: '1.2.0',
+      build: 120,
+      title: '',
+      changelog: '',
+      detail_url: '',
+      store_url: '',
+      store_backup_url: '',
+    },
+  }
+  const checks = () => calls.filter((path) => path === '/versions/check').length
+  await open()
+  await settle()
+  expect(page.text()).toContain('发现新版本 1.2.0')
+  expect(page.text()).toContain('发现新版本：1.2.0')
+  expect(chromeState.redDots[3]).toBe(false)
+
+  answers['/versions/check'] = { has_update: false }
+  clock.mockReturnValue(start + 59_000)
+  await comeBack()
+  expect([checks(), page.text().includes('1.2.0')]).toEqual([1, true])
+  clock.mockReturnValue(start + 60_000)
+  await comeBack()
+  expect([checks(), page.text().includes('1.2.0')]).toEqual([2, false])
+})
+
+test('signing out asks first and starts the app again at home', async () => {
+  signIn('first')
+  await open()
+  await press('退出登录')
+  await press('取消')
+  expect(useUserStore().isLoggedIn).toBe(true)
+  await press('退出登录')
+  await press('确定')
+  await settle()
+  expect([useUserStore().isLoggedIn, whereWeAre().path]).toEqual([false, 'pages/home/home'])
+})

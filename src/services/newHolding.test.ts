@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest'
+import {
+  collectFilledFields,
+  deriveBuy,
+  deriveSnapshot,
+  findProblem,
+  firstBuyPayload,
+  resolveQuotePrice,
+  snapshotPayload,
+  switchHkConnect,
+  usableRate,
+  type NewHoldingForm,
+} from './newHolding'
+
+const form = (change: Partial<NewHoldingForm> = {}): NewHoldingForm => ({
+  portfolioId: 'p1',
+  asset: {
+    id: 's1',
+    name: '稳健成长混合',
+    code: '000001',
+    type: 'fund',
+    market: 'A股',
+    currency: 'CNY',
+    is_exchange_traded: false,
+    is_dual_form: false,
+    is_hk_connect_target: false,
+    isAdded: false,
+  },
+  mode: 'snapshot',
+  alias: '',
+  hkConnect: false,
+  quoteCurrency: 'CNY',
+  exchangeRate: 1,
+  market: {},
+  price: '1.25',
+  quantity: '100',
+  amount: '125.00',
+  derived: 'amount',
+  costPrice: '',
+  cumulativePnl: '',
+  isLoss: false,
+  buyDate: '2026-03-02',
+  buyPrice: '2',
+  buyQuantity: '',
+  buyAmount: '100',
+  buyFee: '1',
+  entryMode: 'amount',
+  hkTradeAmount: '',
+  hkFee: '',
+  hkFeeDetail: null,
+  defaultFeeRate: null,
+  enableCost: false,
+  enableCumulative: false,
+  enableXirr: true,
+  linkedAssetId: null,
+  cashAccountId: null,
+  ...change,
+})
+const hkd = { quoteCurrency: 'HKD', exchangeRate: 0.92, hkConnect: true }
+
+test('of a holding’s quantity and amount the one typed last decides', () => {
+  expect(deriveSnapshot(form())).toEqual({ amount: '125.00' })
+  expect(deriveSnapshot(form({ derived: 'quantity', amount: '200' }))).toEqual({ quantity: '160.0000' })
+  expect(deriveSnapshot(form({ ...hkd, price: '10' }))).toEqual({ amount: '920.00' })
+  expect(deriveSnapshot(form({ ...hkd, exchangeRate: null }))).toEqual({})
+  expect(deriveSnapshot(form({ price: '1,2' }))).toEqual({})
+})
+
+test('a first buy follows its amount or its shares', () => {
+  expect(deriveBuy(form())).toEqual({ buyQuantity: '49.5000' })
+  expect(deriveBuy(form({ buyFee: '100' }))).toEqual({ buyQuantity: '' })
+  const byShares = { entryMode: 'shares', buyQuantity: '100', buyPrice: '1.2', buyFee: '3' } as const
+  expect(deriveBuy(form(byShares))).toEqual({ buyAmount: '123.00' })
+  expect(deriveBuy(form({ ...byShares, ...hkd }))).toEqual({ buyAmount: '120.00' })
+})
+
+test('turning Hong Kong Connect on or off converts what was typed', () => {
+  const before = form({ ...hkd, hkConnect: false, amount: '1000', cumulativePnl: '50' })
+  const on = switchHkConnect(before, true)
+  expect(on).toMatchObject({ hkConnect: true, amount: '920.00', cumulativePnl: '46.00' })
+  expect(switchHkConnect({ ...before, ...on }, false)).toMatchObject({
+    amount: '1000.00',
+    cumulativePnl: '50.00',
+  })
+  expect(switchHkConnect({ ...before, exchangeRate: null }, true)).toMatchObject({ amount: '' })
+})
+
+test('the market price is read in the quote currency', () => {
+  expect(resolveQuotePrice(form({ market: { original_price: 0, price: 7 } }))).toBe(0)
+  expect(resolveQuotePrice(form({ exchangeRate: 0.9, market: { price: 7.2 } }))).toBeCloseTo(8)
+  expect([usableRate('USD', 1), usableRate('USD', '7.2'), usableRate('CNY', 5)]).toEqual([null, 7.2, 1])
+})
+
+const buy = { mode: 'transaction', buyQuantity: '49.5' } as const
+test.each<[string, Partial<NewHoldingForm>, string | undefined]>([
+  ['a complete holding', {}, undefined],
+  ['a complete buy', buy, undefined],
+  ['a buy without a date', { ...buy, buyDate: '' }, 'tx_date'],
+  ['a fee that swallows the amount', { ...buy, buyQuantity: '' }, 'tx_quantity'],
+  ['a price with a comma', { price: '1,2' }, 'number_format'],
+  ['a full-width point', { ...buy, buyPrice: '1．5' }, 'number_format'],
+  ['an unknown rate', { quoteCurrency: 'USD', exchangeRate: null }, 'exchange_rate_unavailable'],
+  ['a missing cost', { enableCost: true }, 'cost_price'],
+  ['a cost below zero', { enableCost: true, costPrice: '-1' }, 'cost_price_negative'],
+  ['a free holding', { enableCost: true, costPrice: '0' }, undefined],
+  ['a typed minus', { enableCumulative: true, cumulativePnl: '-5' }, 'cumulative_pnl_invalid'],
+  ['a contract note without an amount', { ...buy, ...hkd }, 'hk_amount'],
+])('%s is told by its field', (_, change, field) => expect(findProblem(form(change))?.field).toBe(field))
+
+test('a holding is sent in CNY and in its own currency', () => {
+  const domestic = snapshotPayload(form({ alias: ' 养老 ' }), '2026-03-02')
+  expect(domestic).toMatchObject({
+    amount: 125,
+    original_amount: 125,
+    price: 1.25,
+    exchange_rate: 1,
+    alias: '养老',
+  })
+  const loss = { enableCumulative: true, cumulativePnl: '460', isLoss: true }
+  const connect = snapshotPayload(form({ ...hkd, ...loss, amount: '1000', price: '10' }), '2026-03-02')
+  expect(connect).toMatchObject({
+    amount: 1000,
+    original_amount: 1086.956522,
+    original_price: 10,
+    price: 9.2,
+    cumulative_pnl_original: -500,
+  })
+  const cost = snapshotPayload(form({ ...hkd, enableCost: true, costPrice: '5' }), '2026-03-02')
+  expect(cost).toMatchObject({ original_cost_price: 5, cost_price: 4.6, cost_price_date: '2026-03-02' })
+})
+
+test('a first buy carries its price, and the market’s only when there is one', () => {
+  const payload = firstBuyPayload(form({ ...buy, linkedAssetId: 'a2', cashAccountId: 'c1' }))
+  expect(payload).toMatchObject({ first_tx_fee: 1, first_tx_rate: null, linked_asset_id: 'a2' })
+  expect(payload).not.toHaveProperty('cash_account_id')
+  expect(payload).not.toHaveProperty('price')
+  const note = { buyPrice: '5', buyQuantity: '100', hkTradeAmount: '460', hkFee: '9.2', buyFee: '7' }
+  const connect = firstBuyPayload(
+    form({ ...buy, ...hkd, ...note, market: { price: 4.6, date: '2026-02-27' } }),
+  )
+  expect(connect).toMatchObject({ price: 4.6, price_date: '2026-02-27', exchange_rate: 0.92 })
+  expect(connect.first_tx_rate).toBeCloseTo(0.92)
+  expect(connect.first_tx_fee).toBeCloseTo(10)
+})
+
+test('telemetry learns which fields are filled, not with what', () => {
+  expect(collectFilledFields(form({ ...buy, buyPrice: ' ' }))).toEqual({
+    filled_fields: ['tx_date', 'tx_quantity', 'tx_amount'],
+    empty_fields: ['tx_price'],
+  })
+})

@@ -1,0 +1,83 @@
+import { afterEach, expect, test } from 'vitest'
+import { code, startWalk, type Walk } from './support'
+
+let walk: Walk
+afterEach(() => walk.end())
+
+const newPhone = '13911112222'
+
+test('a new user signs in by code, changes a setting, finds it again, and signs out', async () => {
+  walk = await startWalk()
+  const { page, open } = walk
+
+  await open('pages/my/my')
+  await page.getByText('点击登录').click()
+  await page.getByRole('button', { name: '用户协议' }).click()
+  await page.frameLocator('iframe').getByRole('heading', { name: 'Velmora 用户协议' }).waitFor()
+  await page.locator('[data-page*="document"]').getByRole('button', { name: '返回' }).click()
+
+  const signIn = page.locator('[data-page="pages/login/login"]')
+  await signIn.getByPlaceholder('请输入手机号或邮箱').fill(newPhone)
+  await signIn.getByRole('button', { name: '获取验证码' }).click()
+  await signIn.getByText('60s').or(signIn.getByText('59s')).waitFor()
+  await signIn.getByPlaceholder('请输入验证码').fill(code)
+  await signIn.getByRole('button', { name: '验证并登录' }).click()
+  await page.getByText('我已阅读并同意上述协议').click()
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  await page.locator('[data-page="pages/home/home"]').waitFor()
+
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByText('用户2222').waitFor()
+  await page.getByRole('button', { name: '常用设置' }).click()
+  await page.getByText('外观').click()
+  await page.getByRole('radio', { name: '深色' }).click()
+  await page.getByText('同时隐藏资产名称').waitFor()
+  await page.getByRole('switch', { name: '同时隐藏资产名称' }).click()
+  await page.getByText('已开启').waitFor()
+
+  await page.reload()
+  await page.getByRole('button', { name: '外观，深色' }).waitFor()
+  const hidesNames = page.getByRole('switch', { name: '同时隐藏资产名称' })
+  await hidesNames.and(page.getByRole('switch', { checked: true })).waitFor()
+  expect(await page.locator('.app').getAttribute('data-theme')).toBe('dark')
+
+  await open('pages/my/my')
+  await page.getByRole('button', { name: '退出登录' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.locator('[data-page="pages/home/home"]').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('auth_token'))).toBeNull()
+})
+
+test('a password opens the account as well, and a wrong one says so', async () => {
+  walk = await startWalk({ dark: true })
+  const { page, open, address } = walk
+  await walk.signIn(newPhone)
+  await page.evaluate(
+    async ([identity, loginCode]) => {
+      const post = (path: string, body: object) =>
+        fetch(`/api/v1${path}`, {
+          method: 'POST',
+          headers: { Authorization: `Bearer ${JSON.parse(localStorage.getItem('auth_token') ?? '""')}` },
+          body: JSON.stringify(body),
+        })
+      await post('/otp/send', { receiver: identity, purpose: 'bind' })
+      await post('/auth/password/set', { identity, code: loginCode, password: 'correct horse' })
+      localStorage.clear()
+    },
+    [newPhone, code],
+  )
+  await page.goto(`${address}/?phone=ios#/pages/login/login`)
+  await page.getByRole('button', { name: '通过 Apple 登录' }).waitFor()
+
+  await open('pages/login/login')
+  await page.getByRole('button', { name: '使用密码登录' }).click()
+  await page.getByPlaceholder('请输入手机号或邮箱').fill(newPhone)
+  await page.getByPlaceholder('请输入密码').fill('a wrong one')
+  await page.getByText('我已阅读并同意').click()
+  await page.getByRole('button', { name: '立即登录' }).click()
+  await page.getByText('账号或密码错误').waitFor()
+  await page.getByPlaceholder('请输入密码').fill('correct horse')
+  await page.getByRole('button', { name: '立即登录' }).click()
+  await page.getByText('登录成功').waitFor()
+  await page.locator('[data-page="pages/home/home"]').waitFor()
+})

@@ -1,0 +1,129 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'portfolio-'))
+})
+afterEach(async () => {
+  await walk.end()
+  rmSync(folder, { recursive: true })
+})
+
+const tab = 'pages/portfolio/portfolio'
+const user = '13900000001'
+const on = (page: Page, path: string) => page.locator(`[data-page="${path}"]`)
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
+const says = (page: Page, text: string) => page.getByText(text, { exact: true }).last().waitFor()
+
+async function addCustomAsset(page: Page, name: string, fill: () => Promise<void>) {
+  await press(page, '添加')
+  await page.getByRole('radio', { name: /自定义资产/ }).click()
+  await press(page, '确定')
+  await page.getByPlaceholder('请输入资产名称').fill(name)
+  await press(page, /^资产类型/)
+  await page.getByRole('option', { name: '存款' }).click()
+  await fill()
+  await press(page, '保存')
+  await page.locator('.cards').getByText(name).first().waitFor()
+}
+
+test('a new user keeps a portfolio of custom holdings', async () => {
+  // Long ago, so that the portfolio is old enough for the display without a list.
+  const settings = { file: join(folder, 'books.db'), today: '2026-01-15', sampleAccount: false }
+  walk = await startWalk(settings)
+  let { page } = walk
+  await walk.signIn(user)
+  await walk.open(tab)
+
+  await press(page, '新建组合')
+  await page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  await page.getByPlaceholder('留空则不设置目标').fill('20000')
+  await page.getByRole('radio', { name: '图标' }).click()
+  await press(page, 'rocket')
+  await press(page, '保存')
+  const detail = on(page, 'subpages/portfolio/detail/detail')
+  await detail.getByRole('heading', { name: '旅行基金' }).waitFor()
+
+  await addCustomAsset(page, '美元存款', async () => {
+    await press(page, /^币种/)
+    await page.getByRole('option', { name: '美元 USD' }).click()
+    await page.getByPlaceholder('请输入金额').fill('1000')
+    await says(page, '美元 USD')
+  })
+  await addCustomAsset(page, '定期存款', async () => {
+    await page.getByPlaceholder('请输入金额').fill('3000')
+    await press(page, /^期限与计息/)
+    await page.getByRole('switch', { name: '按日计息' }).click()
+    await page.getByPlaceholder('如: 1.25').fill('2.5')
+  })
+
+  // One truth on both screens.
+  const total = await detail.locator('.total').innerText()
+  expect(Number(total.replace(/[¥,]/g, ''))).toBeGreaterThan(3000 + 5000)
+  const progress = await detail.locator('.goal b').innerText()
+  await press(page, '返回')
+  await on(page, tab).getByText(total).waitFor()
+  expect(await on(page, tab).locator('.share').innerText()).toBe(`占比 100.0% · 目标 ${progress}`)
+
+  await press(page, '打开组合 旅行基金')
+  await press(page, /^排序/)
+  await page.getByRole('option', { name: '金额升序' }).click()
+  const names = async (place: string) =>
+    (await on(page, place).locator('.cards').innerText()).match(/美元存款|定期存款/g)
+  await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
+  await press(page, '返回')
+
+  await press(page, /开启单组合模式/)
+  await press(page, '开启')
+  await expect.poll(() => names(tab)).toEqual(['定期存款', '美元存款'])
+  await walk.end()
+
+  walk = await startWalk(settings)
+  page = walk.page
+  await walk.signIn(user)
+  await walk.open(tab)
+  await press(page, '打开组合 旅行基金')
+  await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
+  await page.getByRole('button', { name: /更多/ }).first().click()
+  await press(page, /^删除资产/)
+  await press(page, '删除')
+  await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['美元存款'])
+})
+
+test('a portfolio and its holdings take tags, a listed one also a price to be told of', async () => {
+  walk = await startWalk()
+  const { page } = walk
+  await walk.signIn()
+  await walk.open(tab)
+  await press(page, '管理组合 养老定投')
+  await press(page, '设置标签')
+  await press(page, '卫星')
+  await press(page, '确定')
+  await on(page, tab).locator('article').first().getByText('卫星').waitFor()
+
+  await press(page, '打开组合 股票账户')
+  const detail = on(page, 'subpages/portfolio/detail/detail')
+  const actions = detail.getByRole('button', { name: /更多/ }).first()
+  await actions.click()
+  await press(page, /^价格锚点/)
+  await page.getByPlaceholder('价格跌到该值时提醒').fill('0.5')
+  await press(page, '保存')
+  await says(page, '已保存')
+  await actions.click()
+  await press(page, /^价格锚点/)
+  await expect.poll(() => page.getByPlaceholder('价格跌到该值时提醒').inputValue()).toBe('0.5000')
+  await press(page, '关闭')
+
+  await actions.click()
+  await press(page, /^设置标签/)
+  await press(page, '备用')
+  await press(page, '确定')
+  await detail.locator('.cards').getByText('备用').first().waitFor()
+})

@@ -1,0 +1,42 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, type Component } from 'vue'
+import App from '@/App.vue'
+import { memoryHistory } from '@/platform/pageHistory'
+import { installPages, openFirstPage, topPage } from '@/platform/pages'
+import { routes } from '@/routes'
+
+const blank = defineComponent({ render: () => null })
+
+/**
+ * Opens one page inside the whole app; every other page is blank, but can be gone to.
+ * Sheets and dialogs need a place in the document; frames of web pages can't load there.
+ */
+export async function openPage(address: string, component: Component, { attached = true } = {}) {
+  const [path = ''] = address.split('?')
+  const known = routes.map((route) => ({
+    ...route,
+    load: async () => (route.path === path ? component : blank),
+  }))
+  installPages({ routes: known, history: memoryHistory(address) })
+  await openFirstPage(path)
+  const app = mount(App, { attachTo: attached ? document.body : undefined })
+  await flushPromises()
+  return app
+}
+
+/** The page on top, with its query. */
+export function whereWeAre() {
+  const { route, query } = topPage.value ?? {}
+  return { path: route?.path, query }
+}
+
+/** The button whose text this is, wherever it stands: sheets and dialogs lie outside of their page. */
+export async function press(text: string): Promise<void> {
+  const found = [...document.querySelectorAll<HTMLElement>('button, label')].filter((element) =>
+    (element.getAttribute('aria-label') ?? element.textContent)?.includes(text),
+  )
+  const target = found.at(-1)
+  if (!target) throw new Error(`There is no "${text}" to press`)
+  target.click()
+  await flushPromises()
+}
