@@ -27,17 +27,6 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
     session.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 120 }] })
   await touch('touchStart', 80)
   await page.locator('#chart', { hasText: /\d{4}-\d\d-\d\d/ }).waitFor()
-  await page.evaluate(() => {
-    const times: number[] = []
-    const note = (time: number) => {
-      times.push(time)
-      document.body.dataset.slowestFrame = String(
-        Math.max(...times.slice(1).map((next, index) => next - (times[index] ?? next))),
-      )
-      requestAnimationFrame(note)
-    }
-    requestAnimationFrame(note)
-  })
   for (let move = 0; move < moves; move++) {
     await Promise.all([touch('touchMove', 80 + move * 3), page.waitForTimeout(frame)])
   }
@@ -49,7 +38,7 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
 
 /** Ten years of daily values: the first chart after a tap, and a finger drawn across it. */
 export async function benchCharts(): Promise<Row[]> {
-  const { address, server } = await servePage('charts')
+  const { address, server } = await servePage('chart-page')
   const walk = await startWalk()
   const app: Drawing[] = []
   const bare: Drawing[] = []

@@ -26,6 +26,9 @@ export interface StorageTable {
   single_portfolio_mode: boolean
   auto_collapse_settled_portfolios: boolean
   us_asset_display_name_enabled: boolean
+  add_asset_cost_pnl_enabled: boolean
+  add_asset_cum_pnl_enabled: boolean
+  add_asset_xirr_pnl_enabled: boolean
   userSettings: { hideAmountByDefault?: boolean }
   single_portfolio_mode_hint_shown: boolean
   single_portfolio_mode_tip_ignored: boolean

@@ -19,7 +19,8 @@ afterEach(async () => {
 const tab = 'pages/portfolio/portfolio'
 const user = '13900000001'
 const on = (page: Page, path: string) => page.locator(`[data-page="${path}"]`)
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click()
 const says = (page: Page, text: string) => page.getByText(text, { exact: true }).last().waitFor()
 
 async function addCustomAsset(page: Page, name: string, fill: () => Promise<void>) {
@@ -35,8 +36,7 @@ async function addCustomAsset(page: Page, name: string, fill: () => Promise<void
 }
 
 test('a new user keeps a portfolio of custom holdings', async () => {
-  // Long ago, so that the portfolio is old enough for the display without a list.
-  const settings = { file: join(folder, 'books.db'), today: '2026-01-15', sampleAccount: false }
+  const settings = { file: join(folder, 'books.db'), sampleAccount: false }
   walk = await startWalk(settings)
   let { page } = walk
   await walk.signIn(user)
@@ -78,17 +78,23 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   const names = async (place: string) =>
     (await on(page, place).locator('.cards').innerText()).match(/美元存款|定期存款/g)
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
-  await press(page, '返回')
-
-  await press(page, /开启单组合模式/)
-  await press(page, '开启')
-  await expect.poll(() => names(tab)).toEqual(['定期存款', '美元存款'])
   await walk.end()
 
   walk = await startWalk(settings)
   page = walk.page
+  // Two days later the only portfolio may stand without a list.
+  await page.clock.install({ time: Date.now() + 2 * 86_400_000 })
   await walk.signIn(user)
   await walk.open(tab)
+  await press(page, /开启单组合模式/)
+  await press(page, '开启')
+  await expect.poll(() => names(tab)).toEqual(['定期存款', '美元存款'])
+  await press(page, '新建组合')
+  await page.getByPlaceholder('请输入组合名称').fill('备用金')
+  await press(page, '保存')
+  await on(page, 'subpages/portfolio/detail/detail').getByRole('heading', { name: '备用金' }).waitFor()
+  await press(page, '返回')
+
   await press(page, '打开组合 旅行基金')
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
   await page.getByRole('button', { name: /更多/ }).first().click()

@@ -25,7 +25,7 @@ import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
-import { confirmDuplicate, tellFormatProblem, tellSubmitFailure } from './messages'
+import { confirmDuplicate, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
 
 /** Records one entry of a custom asset: one press makes at most one. */
 export function useCustomRecord() {

@@ -17,27 +17,23 @@ import {
   toPayload,
   type RecordForm,
 } from '@/services/recordForm'
-import {
-  checkTradingDay,
-  createTransaction,
-  findSameDayDuplicate,
-  previewTransaction,
-} from '@/services/trades'
-import { dateKindOf, toMarketCode } from '@/services/transactionLabels'
+import { createTransaction, findSameDayDuplicate, previewTransaction } from '@/services/trades'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { serverReason } from '@/utils/toast'
 import { removeSwrCache } from '@/utils/swrCache'
-import { confirmDuplicate, tell, tellFormatProblem, tellSubmitFailure } from './messages'
+import {
+  confirmDuplicate,
+  tell,
+  tellFormatProblem,
+  tellSubmitFailure,
+} from '@/components/record-form/messages'
 
 const inlineDelay = 300
 
 /** Checks, preview and write: one press makes at most one transaction. */
-export function useRecordSubmission(
-  form: RecordForm,
-  options: { confirmNegativeBalance: () => Promise<boolean>; openDatePicker: () => void },
-) {
+export function useRecordSubmission(form: RecordForm, confirmNegativeBalance: () => Promise<boolean>) {
   const previewLoading = ref(false)
   const previewVisible = ref(false)
   const previewData = shallowRef<TransactionPreviewResult>({})
@@ -86,27 +82,6 @@ export function useRecordSubmission(
     } catch (error) {
       console.error('提交前重复检测失败:', error)
       return true
-    }
-  }
-
-  // Trading days
-
-  const tradingDays = useLatest()
-
-  async function checkDate(date: string) {
-    try {
-      const check = await tradingDays.ask(() => checkTradingDay(date, toMarketCode(form.asset.market)))
-      if (check === stale || check?.is_trading_day !== false) return
-      const meaning = dateKindOf(form.asset, form.type).dateKind === 'nav' ? '净值确认日' : '成交日'
-      const { confirm } = await showDialog({
-        title: '非交易日提醒',
-        content: `${date} 为非交易日。\n\n${meaning}应为交易日，未来最近交易日为 ${check.next_trading_day || '下一交易日'}。`,
-        cancelText: '重新选择',
-        confirmText: '仍要记录',
-      })
-      if (!confirm) options.openDatePicker()
-    } catch (error) {
-      console.error('交易日检查失败:', error)
     }
   }
 
@@ -169,7 +144,7 @@ export function useRecordSubmission(
   // Write
 
   async function mayWrite(): Promise<boolean> {
-    if (!(await options.confirmNegativeBalance())) return false
+    if (!(await confirmNegativeBalance())) return false
     if (!(await passesDuplicateCheck())) return false
     const needsHolding = form.type === 'sell' || form.type === 'dividend'
     const isLocked = previewData.value.alert_type === 'anchor_lock'
@@ -217,7 +192,6 @@ export function useRecordSubmission(
     isSubmitting: readonly(isSubmitting),
     inlineDuplicate,
     inlineDuplicateChecking: readonly(inlineDuplicateChecking),
-    checkDate,
     openPreview,
     submit,
   }

@@ -37,3 +37,17 @@ document.querySelector('#show')?.addEventListener('click', ({ timeStamp }) => {
   if (isBare) void showBare(drawn)
   else showChart(drawn)
 })
+
+/** From the first move of a finger on: how long the slowest frame took. */
+function noteFrames() {
+  let last = performance.now()
+  let slowest = 0
+  const next = (time: number) => {
+    slowest = Math.max(slowest, time - last)
+    last = time
+    document.body.dataset.slowestFrame = String(slowest)
+    requestAnimationFrame(next)
+  }
+  requestAnimationFrame(next)
+}
+addEventListener('touchmove', noteFrames, { once: true, capture: true })
