@@ -32,7 +32,7 @@ async function addCustomAsset(page: Page, name: string, fill: () => Promise<void
   await page.getByRole('option', { name: '存款' }).click()
   await fill()
   await press(page, '保存')
-  await page.locator('.cards').getByText(name).first().waitFor()
+  await page.locator('.holding-list').getByText(name).first().waitFor()
 }
 
 test('a new user keeps a portfolio of custom holdings', async () => {
@@ -76,7 +76,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   await press(page, /^排序/)
   await page.getByRole('option', { name: '金额升序' }).click()
   const names = async (place: string) =>
-    (await on(page, place).locator('.cards').innerText()).match(/美元存款|定期存款/g)
+    (await on(page, place).locator('.holding-list').innerText()).match(/美元存款|定期存款/g)
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
   await walk.end()
 
@@ -131,5 +131,5 @@ test('a portfolio and its holdings take tags, a listed one also a price to be to
   await press(page, /^设置标签/)
   await press(page, '备用')
   await press(page, '确定')
-  await detail.locator('.cards').getByText('备用').first().waitFor()
+  await detail.locator('.holding-list').getByText('备用').first().waitFor()
 })
