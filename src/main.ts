@@ -10,6 +10,8 @@ import { onHide, onLaunch, onShow } from './startup'
 
 const app = createApp(App)
 app.use(createPinia())
+// What a page throws counts as any other uncaught error, for the console and for telemetry.
+app.config.errorHandler = (error) => reportError(error)
 installPages({ routes })
 startAppLife({ onLaunch, onShow, onHide })
 // The start screen stays until there is a page to show.

@@ -1,6 +1,6 @@
 import { onBeforeUnmount } from 'vue'
 import { onShow, usePage } from '@/platform/pageLife'
-import { navigateBack } from '@/platform/pages'
+import { closePage } from '@/platform/pages'
 
 /**
  * "Back after the message" belongs to the page that asked for it: it closes nothing else when the user
@@ -20,7 +20,7 @@ export function useLeaveLater(delay = 1500) {
   onBeforeUnmount(() => clearTimeout(timer))
 
   /** Goes back, or where the page says instead. */
-  return function leaveLater(go: () => unknown = navigateBack): void {
+  return function leaveLater(go: () => unknown = closePage): void {
     clearTimeout(timer)
     due = go
     timer = setTimeout(() => {

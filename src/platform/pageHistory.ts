@@ -28,7 +28,8 @@ const mostFrameSteps = 50
 
 export function browserHistory(): PageHistory {
   let arrived: (() => void) | undefined
-  const stepDepth = () => (history.state as HistoryStep | null)?.depth ?? 0
+  /** Undefined at an address that was typed by hand. */
+  const stepDepth = () => (history.state as HistoryStep | null)?.depth
 
   function move(delta: number): Promise<void> {
     return new Promise((resolve) => {
@@ -53,10 +54,12 @@ export function browserHistory(): PageHistory {
     push: (step, address) => history.pushState(step, '', `#/${address}`),
     replace: (step, address) => history.replaceState(step, '', `#/${address}`),
     async go(delta) {
-      const goal = stepDepth() + delta
+      const start = stepDepth()
       await move(delta)
+      if (start === undefined || delta > 0) return
       // A web page in a frame puts steps of its own above ours; going back passes them one by one.
-      for (let left = mostFrameSteps; delta < 0 && left > 0 && stepDepth() > goal; left--) await move(-1)
+      const isAbove = () => (stepDepth() ?? 0) > start + delta
+      for (let left = mostFrameSteps; left > 0 && isAbove(); left--) await move(-1)
     },
     listen(listener) {
       window.addEventListener('popstate', (event) => {

@@ -152,7 +152,11 @@ export function navigateBack(count = 1): Promise<void> {
 
 /** The user pressed back: an open sheet or the page itself may take the press, else the page closes. */
 export async function pressBack(): Promise<void> {
-  if (offerBackPress(topPage.value?.id)) return
+  if (!offerBackPress(topPage.value?.id)) await closePage()
+}
+
+/** Closes the page on top; one that has nothing below it, as after a link, gives way to the first tab. */
+export async function closePage(): Promise<void> {
   if (depth > 0) await navigateBack()
   else if (topPage.value?.route.tab === undefined) await reLaunch(firstTab())
 }

@@ -63,13 +63,10 @@ function sortHoldings(holdings: AssetCardItem[], sort: AssetSort): AssetCardItem
   const amount = (holding: AssetCardItem) => amounts.get(holding) ?? 0
   if (sort === 'amount_desc') return holdings.sort((a, b) => amount(b) - amount(a))
   if (sort === 'amount_asc') return holdings.sort((a, b) => amount(a) - amount(b))
-  if (sort === 'name_asc')
-    return holdings.sort((a, b) => assetCollator.compare(a.name ?? '', b.name ?? ''))
+  if (sort === 'name_asc') return holdings.sort((a, b) => assetCollator.compare(a.name ?? '', b.name ?? ''))
   const created = new Map(holdings.map((holding) => [holding, creationTime(holding)]))
   const place = (holding: AssetCardItem) => holding.sort_order ?? 999_999
-  return holdings.sort(
-    (a, b) => place(a) - place(b) || (created.get(a) ?? 0) - (created.get(b) ?? 0),
-  )
+  return holdings.sort((a, b) => place(a) - place(b) || (created.get(a) ?? 0) - (created.get(b) ?? 0))
 }
 
 function creationTime(holding: AssetCardItem): number {

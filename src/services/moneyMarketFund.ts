@@ -3,7 +3,9 @@ import { toFiniteNumberOrNull } from '@/utils/figures'
 
 const moneyMarketType = '货币型-普通货币'
 
-type Kind = Partial<Pick<Asset, 'is_custom' | 'is_exchange_traded' | 'invest_type' | 'custom_invest_type'>> & {
+type Kind = Partial<
+  Pick<Asset, 'is_custom' | 'is_exchange_traded' | 'invest_type' | 'custom_invest_type'>
+> & {
   isCustom?: boolean | null
 }
 

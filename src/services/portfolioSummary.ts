@@ -178,8 +178,7 @@ function currencyRow(item: CurrencySummary, total: number): ShareRow {
 }
 
 function assetTypeAmount(item: AssetTypeSummary): string {
-  const isForeign =
-    item.original_amount != null && item.original_currency && item.original_currency !== 'CNY'
+  const isForeign = item.original_amount != null && item.original_currency && item.original_currency !== 'CNY'
   return isForeign
     ? formatMoney(item.original_amount, item.original_currency)
     : formatMoney(item.amount, 'CNY')

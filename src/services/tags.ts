@@ -34,9 +34,7 @@ function scopesOf(type: TagType): string[] {
 export function offeredTagTypes(types: TagType[], scope: 'portfolio' | 'asset'): TagType[] {
   return types.filter((type) => {
     const scopes = scopesOf(type)
-    return (
-      !type.is_system && type.is_enabled !== false && (scopes.length === 0 || scopes.includes(scope))
-    )
+    return !type.is_system && type.is_enabled !== false && (scopes.length === 0 || scopes.includes(scope))
   })
 }
 

@@ -41,7 +41,7 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
   await hidesNames.and(page.getByRole('switch', { checked: true })).waitFor()
   expect(await page.locator('.app').getAttribute('data-theme')).toBe('dark')
 
-  await open('pages/my/my')
+  await page.getByRole('button', { name: '返回' }).click()
   await page.getByRole('button', { name: '退出登录' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await page.locator('[data-page="pages/home/home"]').waitFor()
@@ -80,4 +80,24 @@ test('a password opens the account as well, and a wrong one says so', async () =
   await page.getByRole('button', { name: '立即登录' }).click()
   await page.getByText('登录成功').waitFor()
   await page.locator('[data-page="pages/home/home"]').waitFor()
+})
+
+test('the help site is left in one step, however far the user read on in it', async () => {
+  walk = await startWalk()
+  const { page, open } = walk
+  await page.route('https://help.velmora.example/**', (route) => {
+    const { pathname, searchParams } = new URL(route.request().url())
+    const body = `<h1>${pathname} ${searchParams.get('theme')}</h1><a href="/docs/next">next</a>`
+    return route.fulfill({ contentType: 'text/html', body })
+  })
+  await open('pages/my/my')
+  await page.getByText('使用帮助').click()
+  const site = page.frameLocator('iframe')
+  await site.getByText('/docs/ light').waitFor()
+  await site.getByRole('link').press('Enter')
+  await site.getByText('/docs/next').waitFor()
+
+  await page.getByRole('button', { name: '返回App' }).click()
+  await page.getByText('点击登录').waitFor()
+  await page.waitForFunction(() => location.hash === '#/pages/my/my')
 })

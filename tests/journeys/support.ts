@@ -65,7 +65,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
 
   const open = async (path: string) => {
     await page.goto(`${address}/#/${path}`)
-    await page.locator('.page:not([inert])').waitFor()
+    await page.locator('.page:not([inert])').first().waitFor()
   }
 
   return {

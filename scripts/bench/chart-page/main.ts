@@ -3,7 +3,10 @@ import { createPinia } from 'pinia'
 import { createApp, h } from 'vue'
 import ChartView from '@/components/chart-view/chart-view.vue'
 
-/** Draws ten years of daily values on a tap: with the app's chart, or ("?bare") with the chart library alone. */
+/**
+ * Draws ten years of daily values on a tap: with the app's chart, or ("?bare") with the chart library alone.
+ * "?ring" draws a composition in their place.
+ */
 
 const count = 3650
 const firstDay = Date.UTC(2015, 0, 1)
@@ -14,9 +17,20 @@ const values = categories.map((_, day) => 80_000 + day * 300 * (1 + Math.sin(day
 
 const place = document.querySelector<HTMLElement>('#chart')!
 
+const line = { chartType: 'line', data: { categories, series: [{ name: '总资产', data: values }] } }
+const ring = {
+  chartType: 'ring',
+  data: {
+    data: [
+      { name: '股票 <ETF>', value: 60_000 },
+      { name: '债券', value: 40_000 },
+    ],
+  },
+}
+
 function showChart(onDrawn: () => void) {
-  const data = { categories, series: [{ name: '总资产', data: values }] }
-  createApp({ render: () => h(ChartView, { chartType: 'line', data, height: '208px', onRender: onDrawn }) })
+  const chart = location.search === '?ring' ? ring : line
+  createApp({ render: () => h(ChartView, { ...chart, height: '208px', onRender: onDrawn }) })
     .use(createPinia())
     .mount(place)
 }

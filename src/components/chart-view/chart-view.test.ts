@@ -160,8 +160,8 @@ describe('the tooltip', () => {
     await view.trigger('touchmove', touch(70, 60))
     await pass(50)
     expect(actions()).toEqual([
-      ['showTip', { x: 50, y: 60 }],
-      ['showTip', { x: 70, y: 60 }],
+      ['updateAxisPointer', { x: 50, y: 60 }],
+      ['updateAxisPointer', { x: 70, y: 60 }],
     ])
     await view.trigger('touchend', { touches: [], changedTouches: [] })
     expect(actions().slice(2)).toEqual([

@@ -49,6 +49,7 @@ function chartDefaults(appearance: string) {
     animationDuration: 300,
     animationDurationUpdate: 200,
     legend: {
+      itemStyle: { borderWidth: 0 },
       textStyle: { color: axisLabel },
       pageTextStyle: { color: axisLabel },
       pageIconColor: labelText,

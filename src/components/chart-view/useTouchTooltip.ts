@@ -68,7 +68,7 @@ export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt
     if (!enabled()) return
     const point = pointOf(event)
     if (active.value) {
-      // The page must not scroll away under a finger that reads the chart.
+      // Neither the page nor an item of the chart moves with a finger that reads.
       if (event.cancelable) event.preventDefault()
       event.stopPropagation()
       showSoon(point)
@@ -130,7 +130,8 @@ export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt
     const x = left - (outline?.left ?? 0)
     const y = top - (outline?.top ?? 0)
     if (!isItemChart()) {
-      drawn.dispatchAction({ type: 'showTip', x, y })
+      // Also opens the tooltip, without searching the whole line for the point.
+      drawn.dispatchAction({ type: 'updateAxisPointer', x, y })
       return
     }
     const item = itemAt(x, y) ?? lastItem

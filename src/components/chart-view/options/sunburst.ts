@@ -1,4 +1,4 @@
-import { familyColor } from '@/utils/chart-colors'
+import { chartThemeColors, familyColor } from '@/utils/chart-colors'
 import type { ChartOptions, SunburstChartData, SunburstItem } from '@/utils/charts'
 import { percentOf, shortAmount, shownAmount, tenThousandAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
@@ -80,7 +80,8 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
 
 /** The first entry stands for the centre. */
 function ringLevels(depth: number, inner: number, context: ChartContext): DrawnOption[] {
-  const { labelText, secondaryLabel } = context.colors
+  // The sectors are as pale in the dark, so their names stay dark.
+  const { labelText, secondaryLabel } = chartThemeColors.light
   const rings = [
     { border: 2, corner: 4, color: '#fff', minAngle: 5, minShare: 8, fontWeight: 'bold' },
     { border: 1, corner: 3, color: labelText, minAngle: 3, minShare: depth === 2 ? 2 : 3 },

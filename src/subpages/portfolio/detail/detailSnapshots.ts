@@ -1,5 +1,6 @@
+import type { Asset } from '@/records/asset'
 import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolio'
-import type { AssetCardItem } from '@/services/assetCard'
+import { toAssetCardItem, type AssetCardItem } from '@/services/assetCard'
 import { readAssetSort } from '@/services/holdingLists'
 import { useUserStore } from '@/stores/user'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
@@ -12,32 +13,47 @@ export interface PortfolioDetailSnapshot {
   sortType: AssetSort
 }
 
-type Snapshots = Record<string, PortfolioDetailSnapshot & { savedAt: number }>
+type StoredSnapshot = Omit<PortfolioDetailSnapshot, 'assets'> & { assets: Asset[]; savedAt: number }
 
 const cacheKey = 'portfolio_detail_cache'
-const kept = 5
+const keptPortfolios = 5
+/** A device keeps a few megabytes for the whole app: large portfolios push older ones out sooner. */
+const keptHoldings = 1000
 
-const readAll = () => readSwrCache<Snapshots>(cacheKey, useUserStore().userInfo)?.data ?? {}
+const readAll = () =>
+  readSwrCache<Record<string, StoredSnapshot>>(cacheKey, useUserStore().userInfo)?.data ?? {}
 
 export function readSnapshot(id: string): PortfolioDetailSnapshot | undefined {
   const snapshot = readAll()[id]
   if (snapshot?.portfolio?.id !== id) return undefined
   return {
     portfolio: snapshot.portfolio,
-    assets: Array.isArray(snapshot.assets) ? snapshot.assets : [],
+    assets: Array.isArray(snapshot.assets) ? snapshot.assets.map(toAssetCardItem) : [],
     assetCardView: snapshot.assetCardView === 'compact' ? 'compact' : 'standard',
     sortType: readAssetSort(snapshot.sortType),
   }
 }
 
-/** Keeps the five portfolios that were loaded last. */
+/** Keeps the portfolios that were loaded last. */
 export function writeSnapshot(snapshot: PortfolioDetailSnapshot): void {
   const { id } = snapshot.portfolio
   if (!id) return
-  const others = Object.entries(readAll())
-    .filter(([key]) => key !== id)
+  const kept: Record<string, StoredSnapshot> = {
+    [id]: { ...snapshot, assets: snapshot.assets.map(recordOf), savedAt: Date.now() },
+  }
+  let holdings = snapshot.assets.length
+  const others = Object.entries(readAll()).filter(([key]) => key !== id)
+  for (const [key, other] of others
     .sort(([, a], [, b]) => b.savedAt - a.savedAt)
-    .slice(0, kept - 1)
-  const all: Snapshots = { ...Object.fromEntries(others), [id]: { ...snapshot, savedAt: Date.now() } }
-  writeSwrCache(cacheKey, useUserStore().userInfo, all)
+    .slice(0, keptPortfolios - 1)) {
+    holdings += Array.isArray(other.assets) ? other.assets.length : 0
+    if (holdings <= keptHoldings) kept[key] = other
+  }
+  writeSwrCache(cacheKey, useUserStore().userInfo, kept)
+}
+
+/** The record behind a card: what the card derives from it is derived again. */
+function recordOf(item: AssetCardItem): Asset {
+  const isRecorded = ([key, value]: [string, unknown]) => value != null && !/[A-Z]|^value$/.test(key)
+  return Object.fromEntries(Object.entries(item).filter(isRecorded)) as unknown as Asset
 }

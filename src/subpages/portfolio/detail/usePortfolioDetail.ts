@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, type ShallowRef } from 'vue'
 import { useHoldings } from '@/composables/useHoldings'
 import { stale, useLatest } from '@/composables/useLatest'
 import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolio'
@@ -71,6 +71,16 @@ export function usePortfolioDetail() {
     sortType.value = readSort(answer)
   }
 
+  /** What the user chooses stands: settings that are on their way are older. */
+  const chosenByUser = <T>(setting: ShallowRef<T>) =>
+    computed({
+      get: () => setting.value,
+      set(value) {
+        settingsAnswer.forget()
+        setting.value = value
+      },
+    })
+
   async function fetchHoldings(): Promise<boolean> {
     const outcome = await list.load()
     if (outcome === 'done') holdingsState.value = 'ready'
@@ -120,8 +130,8 @@ export function usePortfolioDetail() {
   return {
     ...list,
     portfolio,
-    assetCardView,
-    sortType,
+    assetCardView: chosenByUser(assetCardView),
+    sortType: chosenByUser(sortType),
     isLoading,
     isSlow: refresh.isSlow,
     hasFailed: refresh.hasFailed,
@@ -135,7 +145,6 @@ export function usePortfolioDetail() {
     open,
     loadDetail,
     fetchPortfolio,
-    fetchHoldings,
     keepSnapshot,
     retry,
   }

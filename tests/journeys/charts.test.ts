@@ -1,0 +1,60 @@
+import type { Server } from 'node:http'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { servePage } from '../../scripts/bench/served-page'
+import { startWalk, type Walk } from './support'
+
+let served: { address: string; server: Server }
+let walk: Walk
+beforeAll(async () => {
+  served = await servePage('chart-page')
+})
+beforeEach(async () => {
+  walk = await startWalk()
+})
+afterEach(() => walk.end())
+afterAll(() => served.server.close())
+
+/** Opens a chart and puts a finger on it; the places are parts of its width and height. */
+async function hold(kind: string, x: number, y: number) {
+  const { page } = walk
+  await page.goto(served.address + kind)
+  await page.getByRole('button', { name: '显示' }).tap()
+  await page.locator('[data-drawn-after]').waitFor()
+  const box = await page.locator('.chart-view').boundingBox()
+  if (!box) throw new Error('The chart has no place on the page')
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...place: [number, number] | []) => {
+    const [left, top] = place
+    const touchPoints =
+      left === undefined || top === undefined
+        ? []
+        : [{ x: box.x + left * box.width, y: box.y + top * box.height }]
+    return session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+  await touch('touchStart', x, y)
+  return touch
+}
+
+test('a resting finger reads a line, day by day, until it lifts', async () => {
+  const touch = await hold('', 0.6, 0.5)
+  const chart = walk.page.locator('.chart-view')
+  const amount = /^(\d{4}-\d\d-\d\d): ([\d,]+)$/
+  const tooltip = chart.getByText(amount)
+  await tooltip.waitFor()
+  const [, day] = amount.exec(await tooltip.innerText()) ?? []
+  await touch('touchMove', 0.9, 0.5)
+  await tooltip.filter({ hasNotText: day }).waitFor()
+  const [, later = ''] = amount.exec(await tooltip.innerText()) ?? []
+  expect(later > (day ?? '')).toBe(true)
+  await touch('touchEnd')
+  await tooltip.waitFor({ state: 'hidden' })
+})
+
+test('a resting finger reads a ring, sector by sector', async () => {
+  const touch = await hold('?ring', 0.68, 0.5)
+  await walk.page.getByText('股票 <ETF>: 60,000 60%').waitFor()
+  await touch('touchMove', 0.32, 0.45)
+  await walk.page.getByText('债券: 40,000 40%').waitFor()
+  await touch('touchEnd')
+  await walk.page.getByText('债券: 40,000 40%').waitFor({ state: 'hidden' })
+})
