@@ -61,6 +61,8 @@ export async function benchCharts(): Promise<Row[]> {
       app: figure(app, 'slowestFrame'),
       bare: figure(bare, 'slowestFrame'),
       unit: 'ms',
+      // A dropped frame takes 33 ms.
+      budget: 25,
     },
   ]
 }

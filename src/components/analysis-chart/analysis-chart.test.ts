@@ -134,6 +134,15 @@ describe('legends', () => {
   })
 })
 
+test('branches that the user closed stay closed while the page scrolls', async () => {
+  const tree = [{ name: '股票', value: 1, children: [{ name: 'A股', value: 1 }] }]
+  const { chart } = show('allocation_tree', 'composition', { tree })
+  expect(chart.findAll('.body .row')).toHaveLength(2)
+  await chart.get('.body .row').trigger('click')
+  await chart.setProps({ pageScrollTop: 50 })
+  expect(chart.findAll('.body .row')).toHaveLength(1)
+})
+
 test.each([
   [
     ['股票', '沪深300.ETF'],

@@ -26,6 +26,7 @@ function fakeChart() {
     on: vi.fn(),
     resize: vi.fn(),
     isDisposed: () => false,
+    getZr: () => ({ handler: { dispatch: vi.fn() } }),
     getWidth: () => 300,
     getHeight: () => 200,
   }

@@ -72,7 +72,9 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
       waitsForPage = false
       onStart(created)
     } catch (error) {
-      if (current === generation) fail(error)
+      if (current !== generation) return
+      chart.value = undefined
+      fail(error)
     } finally {
       clearTimeout(timer)
       if (current === generation) starting = undefined
@@ -92,15 +94,19 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
     }
   }
 
-  /** Throws the canvas away and starts again on a fresh one. */
-  function remount() {
+  function drop() {
     clearTimeout(settling)
     settling = undefined
-    canvasKey.value++
     canvasReady = false
     generation++
     starting = undefined
     chart.value = undefined
+  }
+
+  /** Throws the canvas away and starts again on a fresh one. */
+  function remount() {
+    drop()
+    canvasKey.value++
   }
 
   /** After a drawing that failed: a new chart on the same canvas. */
@@ -133,7 +139,7 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
   onMounted(() => container.value && observer.observe(container.value))
   onBeforeUnmount(() => {
     observer.disconnect()
-    remount()
+    drop()
   })
 
   return { chart, canvasKey, markCanvasReady, start, restart, remount, resize }

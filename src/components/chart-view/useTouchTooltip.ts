@@ -8,6 +8,8 @@ interface Settings {
   enabled: () => boolean
   isItemChart: () => boolean
   itemAt: (x: number, y: number) => ChartItem | undefined
+  /** A tapped item stays lit, with all that belongs to it, until the next touch. */
+  keepsTapped: () => boolean
   /** The finger took hold of the tooltip, or let go. */
   onChange: (active: boolean) => void
 }
@@ -24,7 +26,8 @@ const moveInterval = 50
 const readingTime = 800
 
 /** The tooltip that opens under a resting finger, follows it and goes when it lifts; a mouse needs no rest. */
-export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt, onChange }: Settings) {
+export function useTouchTooltip(settings: Settings) {
+  const { chart, container, enabled, isItemChart, itemAt, keepsTapped, onChange } = settings
   const active = shallowRef(false)
   let since = 0
   let start: Point | undefined
@@ -87,7 +90,10 @@ export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt
     clearTimeout(moveTimer)
     moveTimer = undefined
     start = undefined
-    if (!active.value) return
+    if (!active.value) {
+      if (!keepsTapped()) leaveItems()
+      return
+    }
     if (event.cancelable) event.preventDefault()
     setActive(false)
     const remaining = isItemChart() ? readingTime - (Date.now() - since) : 0
@@ -149,15 +155,25 @@ export function useTouchTooltip({ chart, container, enabled, isItemChart, itemAt
     const drawn = chart()
     if (!drawn || drawn.isDisposed()) return
     drawn.dispatchAction({ type: 'hideTip' })
-    if (isItemChart()) drawn.dispatchAction({ type: 'downplay' })
-    else drawn.dispatchAction({ type: 'updateAxisPointer', currTrigger: 'leave' })
+    if (isItemChart()) {
+      drawn.dispatchAction({ type: 'downplay' })
+      leaveItems()
+    } else drawn.dispatchAction({ type: 'updateAxisPointer', currTrigger: 'leave' })
+  }
+
+  /** To the library a finger is a mouse that stays where it last was; it would keep the item there lit. */
+  function leaveItems() {
+    const outside = -10_000
+    chart()?.getZr().handler.dispatch('mousemove', { zrX: outside, zrY: outside })
   }
 
   /** Without waiting for the finger: the page went, or the chart starts anew. */
   function end() {
+    const isShown = active.value || hideTimer !== undefined
     stopTimers()
     start = undefined
     setActive(false)
+    if (isShown) hide()
   }
 
   onBeforeUnmount(end)

@@ -1,0 +1,37 @@
+/** The letters on a portfolio's badge, each in a square cell, in layout units. */
+export interface Glyph {
+  character: string
+  left: number
+  top: number
+  size: number
+}
+
+const scales = [0.46, 0.46, 0.4, 0.34, 0.32]
+
+/** The user's own text, else the name's initials. */
+export function avatarLetters(text: string | null | undefined, name: string | null | undefined): string[] {
+  const own = text?.trim()
+  if (own) return [...own].slice(0, 4)
+  const letters = [...(name ?? '').trim()]
+  const [first = 'P'] = letters
+  return /[a-z]/i.test(first) ? [first.toUpperCase()] : letters.slice(0, 2)
+}
+
+/** Two letters stand side by side, three and four in two rows. */
+export function placeGlyphs(letters: string[], edge: number): Glyph[] {
+  const count = letters.length
+  const size = Math.round(edge * (scales[count] ?? 0.32))
+  const middle = Math.round((edge - size) / 2)
+  const gap = ((edge - 2 * size) / 3) * 0.5
+  const margin = (edge - 2 * size - gap) / 2
+  const [near, far] = [Math.round(margin), Math.round(margin + size + gap)]
+  return letters.map((character, index) => {
+    const isLastOfThree = count === 3 && index === 2
+    return {
+      character,
+      size,
+      left: count === 1 || isLastOfThree ? middle : index % 2 ? far : near,
+      top: count <= 2 ? middle : index < 2 ? near : far,
+    }
+  })
+}
