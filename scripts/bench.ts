@@ -1,10 +1,11 @@
 import { benchBooks } from './bench/books'
 import { benchCharts } from './bench/charts'
+import { benchPortfolio } from './bench/portfolio'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
 
 /** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
-const benches: (() => Promise<Row[]>)[] = [benchStartup, benchCharts, benchBooks]
+const benches: (() => Promise<Row[]>)[] = [benchStartup, benchCharts, benchBooks, benchPortfolio]
 
 const rows: Row[] = []
 for (const bench of benches) rows.push(...(await bench()))

@@ -9,6 +9,7 @@ interface Question {
   suggestion: FeeRateSuggestion
   /** Keeps the rate; the message of success follows it. */
   save: (rate: number) => unknown
+  /** The message of success; empty when the page says it itself. */
   done?: string
 }
 

@@ -3,6 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { toFiniteNumberOrNull } from '@/utils/figures'
 import { formValidators } from '@/utils/formValidators'
 import { request } from '@/utils/request'
+import { assetClassLabel, assetClasses } from './assetAttributes'
 
 /** What stands in the form of a custom holding; texts as typed. */
 export interface CustomAssetForm {
@@ -33,45 +34,6 @@ export interface CustomAssetForm {
   risk_picked: boolean
 }
 
-/** The classes of the allocation analysis, each with the type it stores and the risk it usually has. */
-const assetClasses: Record<string, { type: string; risk: string }> = {
-  股票类: { type: 'stock', risk: '中高风险' },
-  债券类: { type: 'bond', risk: '中低风险' },
-  现金类: { type: 'cash', risk: '低风险' },
-  混合类: { type: 'fund', risk: '中风险' },
-  黄金类: { type: 'precious_metal', risk: '中风险' },
-  商品类: { type: 'commodity', risk: '中高风险' },
-  房产类: { type: 'real_estate', risk: '中风险' },
-  其他类: { type: 'other', risk: '中风险' },
-}
-
-/** Older and imported holdings name their class in other words. */
-const assetClassAliases: Record<string, string> = {
-  贵金属: '黄金类',
-  大宗类: '商品类',
-  权益类: '股票类',
-  固收类: '债券类',
-  货币类: '现金类',
-  外汇类: '其他类',
-  房地产: '房产类',
-  其他: '其他类',
-  equity: '股票类',
-  fixed_income: '债券类',
-  cash: '现金类',
-  mixed: '混合类',
-  commodity: '商品类',
-  real_estate: '房产类',
-  other: '其他类',
-}
-
-const withUnset = (options: string[]) => [
-  { value: '', label: '未设置' },
-  ...options.map((value) => ({ value, label: value })),
-]
-
-export const assetClassOptions = withUnset(Object.keys(assetClasses))
-export const investMarketOptions = withUnset(['A股', '港股', '美股', '欧洲', '亚太', '全球'])
-export const riskLevelOptions = withUnset(['低风险', '中低风险', '中风险', '中高风险', '高风险'])
 export const interestDaysBasisOptions = [
   { value: 360, label: '360天/年' },
   { value: 365, label: '365天/年' },
@@ -125,7 +87,7 @@ export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
     start_date: asset.custom_start_date ?? '',
     maturity_date: asset.custom_maturity_date ?? '',
     // A class that the app doesn't know stays what it is.
-    category: assetClassAliases[category] ?? category,
+    category: assetClassLabel(category),
     market: asset.custom_invest_market ?? '',
     risk: asset.custom_risk_level ?? '',
     risk_picked: true,

@@ -1,10 +1,5 @@
-import {
-  assetClassOptions,
-  interestDaysBasisOptions,
-  investMarketOptions,
-  riskLevelOptions,
-  type CustomAssetForm,
-} from '@/services/customAsset'
+import { assetClassOptions, investMarketOptions, riskLevelOptions } from '@/services/assetAttributes'
+import { interestDaysBasisOptions, type CustomAssetForm } from '@/services/customAsset'
 import { assetCurrencies } from '@/services/portfolioForm'
 
 export type ChoiceField = 'currency' | 'category' | 'market' | 'risk' | 'basis'

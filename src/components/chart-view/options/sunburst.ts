@@ -36,6 +36,7 @@ export function buildSunburst(
       confine: true,
       ...(options.tooltip?.show === undefined ? {} : { show: options.tooltip.show }),
       formatter: (entry: SectorEntry) =>
+        entry.name &&
         [
           nameHtml(entry.name, context),
           `金额: ${shownAmount(tenThousandAmount(entry.value), context)}`,
@@ -45,7 +46,7 @@ export function buildSunburst(
     series: [
       {
         type: 'sunburst',
-        radius: [`${inner}%`, '90%'],
+        radius: ['0%', '90%'],
         center: ['50%', '50%'],
         sort: null,
         labelLayout: { hideOverlap: true },
@@ -76,6 +77,13 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
       ...(children?.length ? { children: toSectors(children, total, family, level + 1) } : {}),
     }
   })
+}
+
+/** After a tap on a sector, the centre leads back up; it lies unseen over the hole. */
+const wayBack = {
+  itemStyle: { color: 'transparent', borderWidth: 0 },
+  emphasis: { disabled: true },
+  label: { show: false },
 }
 
 /** The first entry stands for the centre. */
@@ -117,7 +125,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
       })
       return levels
     },
-    [{}],
+    [wayBack],
   )
 }
 
