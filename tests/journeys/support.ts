@@ -1,5 +1,6 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import process from 'node:process'
 import { getRequestListener } from '@hono/node-server'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { createBackend, type BackendOptions } from '../../backend/app'
@@ -31,7 +32,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
   const backend = createBackend({
     file: ':memory:',
     loginCode: code,
-    appFolder: 'dist',
+    appFolder: process.env.APP_FOLDER ?? 'dist',
     sampleAccount: true,
     ...settings,
   })
