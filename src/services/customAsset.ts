@@ -198,14 +198,3 @@ export function updateCustomAsset(id: string, data: Record<string, unknown>): Pr
 export function deleteAsset(id: string): Promise<unknown> {
   return request({ url: `/assets/${encodeURIComponent(id)}`, method: 'DELETE' })
 }
-
-/** CNY for one unit of the currency; rejects when the backend doesn't know it. */
-export async function getExchangeRate(currency: string): Promise<number> {
-  if (currency === 'CNY') return 1
-  const quote = await request<{ rate?: unknown } | null>({
-    url: `/exchange-rates/latest/${encodeURIComponent(currency)}/CNY`,
-  })
-  const rate = toFiniteNumberOrNull(quote?.rate)
-  if (!rate || rate <= 0) throw new Error(`no exchange rate for ${currency}`)
-  return rate
-}

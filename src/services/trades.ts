@@ -49,6 +49,7 @@ export function checkTradingDay(date: string, market: string): Promise<TradingDa
 
 /** CNY for one unit of a currency; null when the service doesn't say. */
 export async function fetchExchangeRate(currency: string): Promise<number | null> {
+  if (currency === 'CNY') return 1
   const answer = await request<Partial<ExchangeRateQuote>>({
     url: `/exchange-rates/latest/${encodeURIComponent(currency)}/CNY`,
     hideErrorToast: true,

@@ -28,3 +28,13 @@ export function getDeviceHeaders(): Record<string, string> {
   }
   return { 'X-Install-Id': getInstallId(), ...(deviceId && { 'X-Device-Id': deviceId }) }
 }
+
+/** What a report of ours says about the phone that it came from. */
+export function deviceDetails() {
+  try {
+    const { brand, model, system, platform, appVersion } = phoneHost().systemInfo()
+    return { brand, model, system, platform, version: appVersion }
+  } catch {
+    return null
+  }
+}

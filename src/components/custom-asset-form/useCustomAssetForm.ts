@@ -8,11 +8,11 @@ import {
   createCustomAsset,
   customAssetPayload,
   editCustomAssetForm,
-  getExchangeRate,
   newCustomAssetForm,
   updateCustomAsset,
   type CustomAssetForm,
 } from '@/services/customAsset'
+import { fetchExchangeRate } from '@/services/trades'
 import { analytics } from '@/utils/analytics'
 import { getTodayString } from '@/utils/format'
 import { formValidators } from '@/utils/formValidators'
@@ -41,7 +41,8 @@ export function useCustomAssetForm(portfolioId: () => string) {
 
   async function fetchRate(): Promise<boolean> {
     try {
-      const rate = await rateAnswer.ask(getExchangeRate(form.value.original_currency))
+      const rate = await rateAnswer.ask(fetchExchangeRate(form.value.original_currency))
+      if (rate === null) return false
       if (rate !== stale) form.value.exchange_rate = rate
       return true
     } catch (error) {
