@@ -10,13 +10,13 @@ import type {
   TransactionPayload,
   TransactionPreviewResult,
 } from '@/records/transaction'
+import { openEnvelope, type Enveloped } from '@/utils/envelope'
 import { request } from '@/utils/request'
 
 /** The calls behind every form that records a trade. */
 
 const pathOf = (assetId: string) => `/assets/${encodeURIComponent(assetId)}`
 
-type Enveloped<T> = T & { code?: number; data?: T }
 
 /** The days of the newest published prices, newest first; none when they can't be had. */
 export async function fetchRecentNavDates(assetId: string, count = 5): Promise<string[]> {
@@ -66,7 +66,7 @@ export async function findSameDayDuplicate(
     params,
     hideErrorToast: true,
   })
-  return (answer?.code === undefined ? answer : answer.data)?.duplicate ?? null
+  return openEnvelope(answer)?.duplicate ?? null
 }
 
 export function previewTransaction(payload: TransactionPayload): Promise<TransactionPreviewResult> {

@@ -35,6 +35,9 @@ export interface StorageTable {
   recent_portfolio_colors: string[]
   price_anchor_notify_default: boolean
   time_range_memory: Partial<Record<string, string>>
+  home_trend_time_range: string
+  home_trend_chart_line_config: object
+  home_ring_chart_label_config: object
   analytics_session_id: string
   analytics_event_queue: unknown[]
   analytics_user_id: string
@@ -45,8 +48,25 @@ export interface StorageTable {
   // Of one user each: pass the user
   app_pnl_color_scheme: string
   home_stats_cache: unknown
+  /** When another area changed what the home figures add up. */
+  home_stats_dirty: number
   dividend_brief_cache_v2: unknown
   home_tools_config: object
+  home_module_order: string[]
+  home_module_visibility: Record<string, boolean>
+  home_module_layout_version: number
+  home_pinned_charts: object[]
+  home_analysis_sub_order: string[]
+  home_analysis_sub_visibility: Record<string, boolean>
+  home_show_currency_summary: boolean
+  home_show_net_worth: boolean
+  home_show_card_settings: boolean
+  home_show_deposit_interest: boolean
+  home_show_cash_account: boolean
+  home_asset_display_mode: string
+  home_asset_card_skin: string
+  home_settings_availability_cache: object
+  feature_center_view_mode: string
   home_tools_seen: string[]
   [visibility: `feature_visibility_cache_${string}`]: string[]
 }
