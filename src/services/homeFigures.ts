@@ -7,8 +7,7 @@ import type {
   RankedAsset,
   RefreshAllAnswer,
 } from '@/records/home'
-import { openEnvelope, type Enveloped } from '@/utils/envelope'
-import { request, type RequestOptions } from '@/utils/request'
+import { request, unwrapApiData, type RequestOptions } from '@/utils/request'
 
 /** What the home tab asks for, and what it makes of the answers. */
 
@@ -38,9 +37,7 @@ export async function getHomeTrend(range: TimeRange, options: Display = {}): Pro
 }
 
 export async function getCashSummary(): Promise<CashSummary | undefined> {
-  return openEnvelope(
-    await request<Enveloped<CashSummary> | null>({ url: '/cash/summary', errorDisplay: 'silent' }),
-  )
+  return unwrapApiData(await request({ url: '/cash/summary', errorDisplay: 'silent' }), 'accounts')
 }
 
 /** Asks the backend for the newest price of every holding; asking twice does no harm. */

@@ -10,13 +10,11 @@ import type {
   TransactionPayload,
   TransactionPreviewResult,
 } from '@/records/transaction'
-import { openEnvelope, type Enveloped } from '@/utils/envelope'
-import { request } from '@/utils/request'
+import { request, unwrapApiData } from '@/utils/request'
 
 /** The calls behind every form that records a trade. */
 
 const pathOf = (assetId: string) => `/assets/${encodeURIComponent(assetId)}`
-
 
 /** The days of the newest published prices, newest first; none when they can't be had. */
 export async function fetchRecentNavDates(assetId: string, count = 5): Promise<string[]> {
@@ -61,12 +59,12 @@ export async function fetchExchangeRate(currency: string): Promise<number | null
 export async function findSameDayDuplicate(
   params: Record<string, string | number | undefined>,
 ): Promise<SameDayDuplicate | null> {
-  const answer = await request<Enveloped<SameDayCheck>>({
+  const answer = await request({
     url: '/transactions/check-same-day',
     params,
     hideErrorToast: true,
   })
-  return openEnvelope(answer)?.duplicate ?? null
+  return unwrapApiData<SameDayCheck>(answer, 'duplicate')?.duplicate ?? null
 }
 
 export function previewTransaction(payload: TransactionPayload): Promise<TransactionPreviewResult> {
@@ -106,7 +104,7 @@ export function updateDividendPreference(
 }
 
 export async function fetchCashSettings(): Promise<Partial<CashSettings>> {
-  const answer = await request<Enveloped<Partial<CashSettings>>>({
+  const answer = await request<Partial<CashSettings> & { data?: Partial<CashSettings> }>({
     url: '/cash/settings',
     hideErrorToast: true,
   })

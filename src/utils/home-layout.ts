@@ -82,6 +82,51 @@ export const recommendedHomeModuleOrder: string[] = [
 
 export const currentHomeLayoutVersion = 3
 
+/** Their cards come with later areas of the app; until then they keep their places unseen. */
+const modulesToCome: HomeModuleKey[] = [
+  key.PRICE_ANCHOR,
+  key.CONFIGURATION,
+  key.PROFIT,
+  key.DIVIDEND_BRIEF,
+  key.PINNED_CHARTS,
+  key.LIABILITY,
+]
+
+export const hasHomeCard = (module: HomeModule) => !modulesToCome.includes(module.key)
+
+/** The modules in a stored order; one that it doesn't mention comes where it belongs by default. */
+export function sortHomeModules(order: string[]): HomeModule[] {
+  const rank = (module: HomeModule) => {
+    const place = order.indexOf(module.key)
+    return place < 0 ? module.defaultOrder + 0.5 : place
+  }
+  return [...homeModules].sort((a, b) => rank(a) - rank(b))
+}
+
+export function isHomeModuleVisible(module: HomeModule, visibility: Record<string, unknown>): boolean {
+  const chosen = visibility[module.key]
+  return typeof chosen === 'boolean' ? chosen : module.defaultVisible
+}
+
+/** An order that was stored by an older version, with the modules that came since. */
+export function insertMissingHomeModules(order: string[]): string[] {
+  if (order.length === 0) return [...defaultHomeModuleOrder]
+  const complete = [...order]
+  defaultHomeModuleOrder.forEach((module, place) => {
+    if (!complete.includes(module)) complete.splice(Math.min(place, complete.length), 0, module)
+  })
+  return complete.filter((module) => defaultHomeModuleOrder.includes(module))
+}
+
+/** Once for each layout of an older version: what became important moves to the front. */
+export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown): string[] {
+  const version = Number(storedVersion)
+  if (Number.isFinite(version) && version >= currentHomeLayoutVersion) return order
+  const first = homeModules.filter((module) => module.insertPolicy === 'first').map((module) => module.key)
+  const moved = order.filter((module) => first.some((leading) => leading === module))
+  return [...moved, ...order.filter((module) => !moved.includes(module))]
+}
+
 /** The server settings of the home tab, each with the field of `pickHomeSettings` that carries it. */
 export const homeSettingKeys = {
   moduleOrder: 'home_module_order',
