@@ -13,7 +13,7 @@ const code = '123456'
 /** Answers every call of the app from an empty backend in this process, until `end`. */
 export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
   const backend = createBackend({ file: ':memory:', loginCode: code, ...options })
-  setTransport(backend.fetch)
+  setTransport((request) => Promise.race([backend.fetch(request), givenUp(request.signal)]))
   return {
     async signIn(identity = '13900000001') {
       const post = (path: string, data: object) =>
@@ -28,4 +28,9 @@ export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalB
       backend.close()
     },
   }
+}
+
+/** Like a network, the backend is left alone once its caller waits no longer. */
+function givenUp(signal: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 }

@@ -1,4 +1,6 @@
+import type { ChartData, ChartScenario, ChartSlice, ChartType } from '@/records/analysis'
 import type { HomeStats, RankedAsset } from '@/records/home'
+import { chartPalette } from '@/utils/chart-colors'
 
 /** What people see who look around before they record anything: made up, and marked as a demo. */
 
@@ -17,21 +19,104 @@ const ranked: [name: string, code: string, market: string, amount: number, portf
 
 const totalAssets = 582_300
 
-const topAssets = ranked.map(
-  ([name, code, market, amount, portfolioNames], index): RankedAsset => ({
-    id: `demo${index + 1}`,
-    uniqueKey: `demo${index + 1}`,
-    name,
-    code,
-    market,
-    amount,
-    percentage: (amount / totalAssets) * 100,
-    portfolioNames,
-    is_custom: !code,
-  }),
-)
+const topAssets = ranked.map(([name, code, market, amount, portfolioNames], index): RankedAsset => ({
+  id: `demo${index + 1}`,
+  uniqueKey: `demo${index + 1}`,
+  name,
+  code,
+  market,
+  amount,
+  percentage: (amount / totalAssets) * 100,
+  portfolioNames,
+  is_custom: !code,
+}))
 
-const homeStats: HomeStats = {
+/** What the cards of dividends, liabilities and price anchors draw for a guest. */
+interface DemoCards {
+  dividend_events: {
+    asset_name: string
+    asset_code: string
+    ex_date: string
+    amount: number
+    status: 'upcoming' | 'unrecorded' | 'recent'
+    portfolio_names: string[]
+  }[]
+  liability_summary: {
+    used: boolean
+    total_outstanding: number
+    total_limit: number
+    categories: { name: string; amount: number; color: string }[]
+  }
+  price_anchors: {
+    name: string
+    code: string
+    type_label: '跌破提醒' | '涨破提醒'
+    anchor_value: number
+    current_price: number
+  }[]
+}
+
+const [blue = '', green = '', yellow = ''] = chartPalette
+
+const cards: DemoCards = {
+  dividend_events: [
+    {
+      asset_name: '海岬地产信托',
+      asset_code: '09823',
+      ex_date: '2026-09-10',
+      amount: 534,
+      status: 'upcoming',
+      portfolio_names: ['股票账户'],
+    },
+    {
+      asset_name: '青石水泥',
+      asset_code: '609801',
+      ex_date: '2026-08-20',
+      amount: 696.5,
+      status: 'unrecorded',
+      portfolio_names: ['股票账户'],
+    },
+    {
+      asset_name: '知微稳健回报灵活配置混合',
+      asset_code: '980214',
+      ex_date: '2026-08-12',
+      amount: 416,
+      status: 'recent',
+      portfolio_names: ['养老定投'],
+    },
+    {
+      asset_name: 'Fernvale 500 Index Fund',
+      asset_code: 'FVHD',
+      ex_date: '2026-07-30',
+      amount: 271.1,
+      status: 'recent',
+      portfolio_names: ['养老定投'],
+    },
+  ],
+  liability_summary: {
+    used: true,
+    total_outstanding: 150_000,
+    total_limit: 240_000,
+    categories: [
+      { name: '房贷', amount: 118_000, color: blue },
+      { name: '车贷', amount: 32_000, color: yellow },
+    ],
+  },
+  price_anchors: [
+    { name: '潮声互联', code: '09801', type_label: '跌破提醒', anchor_value: 360, current_price: 378.4 },
+    { name: '青石水泥', code: '609801', type_label: '涨破提醒', anchor_value: 15, current_price: 13.93 },
+    {
+      name: 'Larkspur Robotics',
+      code: 'LKSP',
+      type_label: '跌破提醒',
+      anchor_value: 88,
+      current_price: 94.2,
+    },
+  ],
+}
+
+const homeStats: HomeStats & DemoCards = {
+  ...cards,
   totalAssets,
   displayCurrency: 'CNY',
   net_worth: 432_300,
@@ -56,4 +141,37 @@ const homeStats: HomeStats = {
   topAssets,
 }
 
-export const demoData = { homeStats }
+interface DemoChart {
+  _id: string
+  name: string
+  scenario: ChartScenario
+  chartType: ChartType
+  demoData: ChartData | ChartSlice[]
+}
+
+const analysisCharts: DemoChart[] = [
+  {
+    _id: 'demo_chart_1',
+    name: '资产大类分布',
+    scenario: 'composition',
+    chartType: 'pie',
+    demoData: [
+      { name: '权益类', value: 349_380, color: blue },
+      { name: '固收类', value: 87_345, color: green },
+      { name: '现金类', value: 145_575, color: yellow },
+    ],
+  },
+  {
+    _id: 'demo_chart_2',
+    name: '近半年收益走势',
+    scenario: 'trend',
+    chartType: 'line',
+    demoData: {
+      empty: false,
+      xAxis: ['1月', '2月', '3月', '4月', '5月', '6月'],
+      series: [{ name: '总资产', data: [521_400, 530_900, 526_700, 548_200, 566_100, totalAssets] }],
+    },
+  },
+]
+
+export const demoData = { homeStats, analysisCharts }

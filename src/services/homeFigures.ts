@@ -1,12 +1,6 @@
 import type { TimeRange } from '@/records/analysis'
 import type { CashSummary } from '@/records/cash'
-import type {
-  HomeStats,
-  HomeTrendAnswer,
-  HomeTrendData,
-  RankedAsset,
-  RefreshAllAnswer,
-} from '@/records/home'
+import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset, RefreshAllAnswer } from '@/records/home'
 import { request, unwrapApiData, type RequestOptions } from '@/utils/request'
 
 /** What the home tab asks for, and what it makes of the answers. */

@@ -44,8 +44,8 @@ export interface CurrencyRow {
 export interface Overview {
   label: string
   total: string
-  /** The same wealth in the one foreign currency that it is all in. */
-  ownCurrency?: CurrencySummary
+  /** The same wealth in the one foreign currency that it is all in, and how it was converted. */
+  own?: { text: string; note: string }
   /** The other of total assets and net worth, with the debt ratio; only for users with debts. */
   worthLine?: string
   currencies: CurrencyRow[]
@@ -71,12 +71,15 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
   const leadsWithNet = mode === 'net' && hasDebts
   const lead = leadsWithNet ? net : total
   const beside = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
-  const ownCurrency = leadsWithNet ? undefined : soleForeignCurrency(stats)
+  const foreign = leadsWithNet || lead?.currency !== 'CNY' ? undefined : soleForeignCurrency(stats)
 
   return {
     label: `${leadsWithNet ? '净资产' : '总资产'}${lead?.currency === 'CNY' ? ' (元)' : ''}`,
     total: written(lead),
-    ownCurrency: lead?.currency === 'CNY' ? ownCurrency : undefined,
+    own: foreign && {
+      text: `≈ ${formatMoney(foreign.original_amount, foreign.currency)}`,
+      note: conversionNote(foreign.currency, foreign.original_amount, stats.totalAssets),
+    },
     worthLine: hasDebts ? `${beside} · 资产负债率 ${debtRatio}%` : undefined,
     currencies: currencyRows(stats),
     day: describeDay(stats),
@@ -84,7 +87,10 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
   }
 }
 
-function soleForeignCurrency({ totalAssets, currencySummaries = [] }: HomeStats) {
+function soleForeignCurrency({
+  totalAssets,
+  currencySummaries = [],
+}: HomeStats): CurrencySummary | undefined {
   if (!totalAssets || totalAssets <= 0) return undefined
   const held = currencySummaries.filter((row) => row.amount || row.original_amount || row.asset_count > 0)
   const [only] = held
@@ -157,7 +163,10 @@ export function describeCash(summary: CashSummary | undefined): CashRow | undefi
     ({ balance, month_in: received = 0, month_out: spent = 0 }) => balance || received > 0 || spent > 0,
   )
   if (!isActive) return undefined
-  const sum = accounts.reduce((total, account) => total + (account.display_balance ?? account.balance ?? 0), 0)
+  const sum = accounts.reduce(
+    (total, account) => total + (account.display_balance ?? account.balance ?? 0),
+    0,
+  )
   return {
     amount: formatMoney(Math.abs(sum), summary?.display_currency),
     negative: sum < 0,

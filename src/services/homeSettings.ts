@@ -60,7 +60,8 @@ export function mergeServerSettings(answer: Record<string, unknown>, user: User)
 }
 
 export function readLayout(settings: HomeSettings): HomeLayout & { migrated: boolean } {
-  const order = Array.isArray(settings.moduleOrder) && settings.moduleOrder.length ? settings.moduleOrder : null
+  const order =
+    Array.isArray(settings.moduleOrder) && settings.moduleOrder.length ? settings.moduleOrder : null
   return migrateLegacyAnalysisModule(
     order,
     settings.moduleVisibility,
@@ -73,7 +74,8 @@ export function readLayout(settings: HomeSettings): HomeLayout & { migrated: boo
 export function upgradeLayout(settings: HomeSettings): HomeLayout & { changed: boolean } {
   const stored = readLayout(settings)
   const complete = insertMissingHomeModules(stored.order)
-  const order = settings.moduleOrder === null ? complete : migrateHomeLayoutVersion(complete, settings.layoutVersion)
+  const order =
+    settings.moduleOrder === null ? complete : migrateHomeLayoutVersion(complete, settings.layoutVersion)
   return {
     order,
     visibility: stored.visibility,

@@ -1,9 +1,22 @@
 import type { Notification, NotificationActionData, UnreadCount } from '@/records/notification'
-import { request } from '@/utils/request'
+import { request, unwrapApiData } from '@/utils/request'
 
-/** The count as it came: bare, or in an envelope. */
-export function getUnreadCount(): Promise<UnreadCount | { code: number; data?: UnreadCount }> {
-  return request({ url: '/notifications/unread-count', hideErrorToast: true })
+export async function getUnreadCount(): Promise<UnreadCount | undefined> {
+  return unwrapApiData(
+    await request({ url: '/notifications/unread-count', hideErrorToast: true }),
+    'total_unread',
+  )
+}
+
+interface ImportantUnread {
+  has_unread?: boolean
+  messages?: Notification[]
+}
+
+/** The important messages that the user hasn't answered yet. */
+export async function getImportantUnread(): Promise<ImportantUnread> {
+  const answer = await request({ url: '/notifications/important-unread', hideErrorToast: true })
+  return unwrapApiData<ImportantUnread>(answer, 'has_unread') ?? {}
 }
 
 export function markNotificationRead(id: number): Promise<unknown> {

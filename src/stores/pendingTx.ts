@@ -28,7 +28,7 @@ function sorted(list: unknown): PendingTransaction[] {
   const descending = (a = '', b = '') => (a < b ? 1 : a > b ? -1 : 0)
   return entries.sort(
     (a, b) =>
-      Number(b.nav_ready) - Number(a.nav_ready) ||
+      Number(Boolean(b.nav_ready)) - Number(Boolean(a.nav_ready)) ||
       descending(a.nav_date, b.nav_date) ||
       descending(a.create_time, b.create_time),
   )
@@ -91,8 +91,16 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function refresh(): Promise<RefreshResult> {
     hydrate()
     if (!userId()) return Promise.resolve(unchanged)
-    inFlight ??= load().finally(() => (inFlight = undefined))
-    return inFlight
+    if (inFlight) return inFlight
+    const mine = load()
+    inFlight = mine
+    // One that a change of user left behind ends without a word about the one that runs now.
+    void mine.then(() => {
+      if (inFlight !== mine) return
+      inFlight = undefined
+      loading.value = false
+    })
+    return mine
   }
 
   async function load(): Promise<RefreshResult> {
@@ -112,8 +120,6 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
       console.warn('[PendingTx] 刷新待补全交易失败:', error)
       if (isCurrent()) lastError.value = error
       return { ok: false, fetched: true, error }
-    } finally {
-      loading.value = false
     }
   }
 

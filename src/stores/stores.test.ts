@@ -45,7 +45,9 @@ test('a new user finds nothing of the former one, and listeners hear of it first
   ]
   user.setAuth('t1', ann)
   cache.setHomeStats({ totalAssets: 1 })
-  writeSwrCache('home_stats_cache', ann, { totalAssets: 1 })
+  const copies = ['home_stats_cache', 'dividend_tab_cache', 'asset_history_pnl_cache_a1']
+  copies.forEach((key) => writeSwrCache(key, ann, { totalAssets: 1 }))
+  writeSwrCache('home_stats_cache', bob, { totalAssets: 2 })
   user.setAuth('t2', bob)
   expect(cache.homeData.stats).toBeNull()
   user.logout()
@@ -55,7 +57,7 @@ test('a new user finds nothing of the former one, and listeners hear of it first
   expect(heard).toEqual(['switch from ann', 'logout false'])
   expect(user.authPromptShown).toBe(false)
   user.logout()
-  expect(readSwrCache('home_stats_cache', ann)).toBeNull()
+  expect(copies.map((key) => readSwrCache(key, ann))).toEqual([null, null, null])
   expect(storageKeys().filter((key) => /auth_token|user_info/.test(key))).toEqual([])
   stops.forEach((stop) => stop())
 })
@@ -89,6 +91,13 @@ test('a setting is asked once, and an unset one gives the default', async () => 
   expect(calls).toHaveLength(2)
   expect(await settingsApi.set('a', 'x')).toBe(true)
   expect(await settingsApi.get('a')).toBe('x')
+  let answerLate = (_: unknown) => {}
+  answers['/settings/d'] = new Promise((resolve) => (answerLate = resolve))
+  const asked = settingsApi.get('d')
+  await settingsApi.set('d', 'new')
+  answerLate({ value: 'old' })
+  await asked
+  expect(await settingsApi.get('d')).toBe('new')
   expect(await settingsApi.get('c', 7)).toBe(7)
   expect(await settingsApi.get('c', 8)).toBe(8)
 })
@@ -133,6 +142,7 @@ test('pending trades: a local change wins over an answer that was on its way', a
   expect(calls).toHaveLength(1)
 
   const refresh = store.refresh()
+  expect(store.loading).toBe(true)
   store.add(entry('new'))
   store.patch('new', { fee: undefined })
   expect(await refresh).toMatchObject({ discarded: true })

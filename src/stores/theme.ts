@@ -52,7 +52,7 @@ export const useThemeStore = defineStore('theme', () => {
 
   function setPreference(value: string): void {
     preference.value = isTheme(value) || value === 'system' ? value : 'light'
-    storage.set('app_theme', preference.value)
+    guarded('保存外观选择失败', () => storage.set('app_theme', preference.value))
     applyUIStyle(preference.value)
     if (preference.value === 'system')
       guarded('切换跟随系统时读取系统主题失败', () => setSystemTheme(phoneAppearance()))

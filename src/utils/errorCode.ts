@@ -27,7 +27,7 @@ interface SystemError {
 /** Several calls tend to fail together; one message is enough. */
 const quiet = { systemModal: 3000, clientToast: 5000, clientModal: 5000 }
 const lastShown = { systemModal: 0, clientToast: 0, clientModal: 0 }
-const isTooSoon = (kind: keyof typeof quiet) => Date.now() - lastShown[kind] < quiet[kind]
+const isTooSoon = (kind: keyof typeof quiet) => Math.abs(Date.now() - lastShown[kind]) < quiet[kind]
 
 export function isSystemErrorCode(value: unknown): value is string {
   return typeof value === 'string' && /^E\d{3}$/.test(value)
@@ -68,6 +68,8 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     title: title || known?.title || '出错了',
     message: message || known?.message || '请稍后重试。',
   }
+  // Written now: by the time it is copied, another page may be on top.
+  const report = buildErrorReport(shown)
   void showDialog({
     title: shown.title,
     content: `${shown.message}\n\n错误代码 ${code || '未知'}`,
@@ -76,7 +78,7 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
   }).then(({ confirm }) => {
     if (confirm) return
     phoneHost()
-      .copyText(buildErrorReport(shown))
+      .copyText(report)
       .catch(() => showToast({ title: '复制失败，请手动记下错误代码' }))
   })
   return true

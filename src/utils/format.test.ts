@@ -39,6 +39,7 @@ const cases: Case[] = [
   ['formatWan', [9999.6], '10000'],
   ['formatWan', [10000], '1.0万'],
   ['formatWan', [-25000], '-2.5万'],
+  ['formatWan', [-0.3], '0'],
   ['formatDate', ['2026-03-02'], '2026-03-02'],
   ['formatDate', [''], '--'],
   ['formatDateTime', ['2026-03-02T09:05:00'], '2026-03-02 09:05'],
@@ -76,5 +77,8 @@ test.each(cases)('%s(%j) is "%s"', (name, input, expected) => {
 test("a server's time without a zone is China's", () => {
   expect(format.parseServerDate('2026-03-15T10:00:00')).toEqual(new Date('2026-03-15T02:00:00Z'))
   expect(format.parseServerDate('2026-03-15T10:00:00Z')).toEqual(new Date('2026-03-15T10:00:00Z'))
+  expect(format.parseServerDate('2026-03-15 10:00:00.5')).toEqual(new Date('2026-03-15T02:00:00.500Z'))
+  expect(format.parseServerDate('2026-03-15T10:00:00-05:00')).toEqual(new Date('2026-03-15T15:00:00Z'))
+  expect(format.formatDate(format.parseServerDate('2026-03-15'))).toBe('2026-03-15')
   expect(format.parseServerDate('')).toBeNull()
 })

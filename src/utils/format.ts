@@ -63,7 +63,7 @@ export function toRoundedString(value: Figure, decimals = 4): string {
 
 export function formatWan(value: Figure): string {
   const number = readFigure(value) ?? 0
-  return Math.abs(number) >= 10_000 ? `${(number / 10_000).toFixed(1)}万` : number.toFixed(0)
+  return Math.abs(number) >= 10_000 ? `${(number / 10_000).toFixed(1)}万` : toRoundedString(number, 0)
 }
 
 export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
@@ -146,9 +146,9 @@ export function formatDuration(value: number | string | null | undefined): strin
   return `${Math.floor(hours / 24)}天${two(hours % 24)}小时`
 }
 
-/** A time of the server's: without a zone it is China's. */
+/** A time of the server's: without a zone it is China's. A bare date is a day of the calendar. */
 export function parseServerDate(text: string | null | undefined): Date | null {
-  if (!text) return null
-  const date = new Date(/Z|\+/.test(text) ? text : `${text}+08:00`)
-  return Number.isNaN(date.getTime()) ? null : date
+  const iso = (text ?? '').trim().replace(' ', 'T')
+  const hasZone = /Z$|T.*[+-]\d{2}:?\d{2}$/i.test(iso)
+  return readDate(iso.includes('T') && !hasZone ? `${iso}+08:00` : iso) ?? null
 }

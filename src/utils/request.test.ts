@@ -3,6 +3,7 @@ import { watch } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
+import { saveToken } from './credentials'
 import { invalidatesAnalysisData, readAnalysisDirtyAt } from './dataInvalidation'
 import { beginSession, connectSession, request, type RequestOptions } from './request'
 
@@ -93,6 +94,8 @@ test.each<[string, unknown, number, string | undefined]>([
   ['no right', {}, 403, '权限不足'],
   ['a coded error', { error: { code: 'E123', title: '暂停服务' } }, 500, '暂停服务'],
   ['an internal error', { error: { code: 'E123', show_to_user: false }, detail: 'stack' }, 500, undefined],
+  ['nothing but empty members', { detail: null, message: null }, 500, '请求失败'],
+  ['reasons within a reason', { detail: { detail: [{ msg: '缺少金额' }] } }, 422, '缺少金额'],
 ])('a failed answer with %s', async (_, answer, status, message) => {
   answers(status)
   body = answer
@@ -121,11 +124,24 @@ test('an expired token signs out once; a late answer of a former session is nobo
   await end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
   expect(isLoggedIn).toBe(true)
 
+  saveToken('of the former user')
   answers(200)
   const late = end({ url: '/settings/' })
   beginSession()
   expect((await late).failure).toMatchObject({ _errorNotified: true })
   stop()
+})
+
+test('a sign-in is answered whatever ends a former session meanwhile, and no late refusal undoes it', async () => {
+  const signOut = vi.fn()
+  connectSession({ isLoggedIn: () => true, signOut })
+  answers(200, 401)
+  const signIn = end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
+  const askedBefore = end({ url: '/notifications/' })
+  beginSession()
+  expect((await signIn).value).toEqual({ ok: true })
+  expect((await askedBefore).failure).toMatchObject({ statusCode: 401 })
+  expect(signOut).not.toHaveBeenCalled()
 })
 
 test('parameters and headers', async () => {

@@ -76,6 +76,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 /** The road to the backend: resolves with the answer's body, rejects with the failed answer or a `TransportFailure`. */
 export async function request<T = unknown>(options: RequestOptions): Promise<T> {
   const mine = sessionNumber
+  const isCurrent = () => mine === sessionNumber
   const call = {
     url: addressOf(options),
     method: options.method ?? 'GET',
@@ -83,13 +84,15 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     data: options.data,
     timeout: options.timeout,
   }
+  // A call without a token, such as a sign-in, belongs to no session that could end.
+  const isOutdated = () => !isCurrent() && 'Authorization' in call.headers
   const retries = options.retryCount ?? (isWrite(options.method) && !options.idempotent ? 0 : 3)
 
   for (let attempt = 0; ; attempt++) {
     const outcome = await httpRequest(call).catch((failure: TransportFailure) => failure)
-    if (mine !== sessionNumber) throw outdated
+    if (isOutdated()) throw outdated
     const answer = 'statusCode' in outcome ? outcome : undefined
-    if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options)
+    if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
     if (attempt < retries) {
       const delay = backOffStep * (attempt + 1)
       const kind = answer ? 'Server' : 'Network'
@@ -97,11 +100,11 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
         `[Request] ${kind} failure: ${options.url}, retry ${attempt + 1}/${retries} in ${delay} ms`,
       )
       await wait(delay)
-      if (mine !== sessionNumber) throw outdated
+      if (isOutdated()) throw outdated
       continue
     }
     if (retries > 0) console.error('[Request] Failed after retries:', outcome)
-    if (answer) return settle<T>(answer, options)
+    if (answer) return settle<T>(answer, options, isCurrent())
     const failure = outcome as TransportFailure
     if (tellTransportFailure(failure, options)) failure._errorNotified = true
     throw failure
@@ -174,14 +177,14 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
-function settle<T>(answer: HttpAnswer, options: RequestOptions): T {
+function settle<T>(answer: HttpAnswer, options: RequestOptions, isCurrent: boolean): T {
   const { statusCode, data } = answer
   if (statusCode >= 200 && statusCode < 300) {
     if (invalidatesAnalysisData(options.method, options.url)) markAnalysisDataChanged()
     return data as T
   }
   if (statusCode === 401) {
-    if (!options.skipAuthHandler) expire()
+    if (!options.skipAuthHandler && isCurrent) expire()
     throw answer
   }
   const isSilent = options.errorDisplay === 'silent' || options.hideErrorToast
@@ -206,9 +209,9 @@ export function showServerError(body: unknown, fallback: string): void {
     } else showSystemErrorModal({ code: error.code, title: error.title, message: error.message })
     return
   }
-  const reason = detail ?? message
+  const reason = detail ?? message ?? ''
   if (typeof reason === 'object' && !Array.isArray(reason) && isSystemErrorCode(reason.code)) {
-    showSystemErrorModal({ code: reason.code, title: reason.title, message: reason.message?.trim() })
+    showSystemErrorModal({ code: reason.code, title: reason.title, message: messageOf(reason.message) })
   } else showError(messageOf(reason), fallback)
 }
 

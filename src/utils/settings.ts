@@ -5,11 +5,14 @@ import { request } from './request'
 const memory = new Map<string, unknown>()
 /** Raised when the memory is emptied: an answer on its way belongs to the user before. */
 let generation = 0
+/** Raised by each change: what was asked before tells of the former value. */
+let changes = 0
 
 const pathOf = (key: string) => `/settings/${encodeURIComponent(key)}`
 const isUnset = (value: unknown) => value === null || value === undefined || value === ''
 
 function remember(key: string, value: unknown): void {
+  changes += 1
   if (isUnset(value)) memory.delete(key)
   else memory.set(key, value)
 }
@@ -31,10 +34,11 @@ export const settingsApi = {
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
     if (useCache && memory.has(key)) return memory.get(key) as T
     const mine = generation
+    const known = changes
     try {
       const answer = await getUserSetting(key)
       const value = (answer?.value ?? fallback) as T | null
-      if (useCache && mine === generation) memory.set(key, value)
+      if (useCache && mine === generation && known === changes) memory.set(key, value)
       return value
     } catch (error) {
       console.error(`[Settings] get ${key} failed:`, error)
@@ -62,7 +66,7 @@ export const settingsApi = {
     return attempt(
       `delete ${key}`,
       () => request({ url: pathOf(key), method: 'DELETE' }),
-      () => memory.delete(key),
+      () => remember(key, null),
     )
   },
 

@@ -1,4 +1,4 @@
-import { readItem, removeItem, writeItem } from '@/platform/storage'
+import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import { resolveUserId, userScopedKey, type User } from './storage'
 
 export { resolveUserId, userScopedKey }
@@ -29,10 +29,6 @@ export const userCacheKeys = [
   'daily_quote_cache',
   'cash_account_cache',
   'insurance_list_cache',
-  // Figures like the others: they must not wait on the device for their user's return.
-  'dividend_brief_cache_v2',
-  'dividend_tab_cache',
-  'home_stats_cache',
 ]
 
 function guarded<T>(key: string, failure: string, work: () => T): T | null {
@@ -68,4 +64,9 @@ export function removeSwrCache(key: string, user: User): void {
 
 export function clearUserSwrCaches(user: User): void {
   for (const key of userCacheKeys) removeSwrCache(key, user)
+  const owner = resolveUserId(user)
+  if (!owner) return
+  // No figure waits on the device for its user's return, whatever area or single holding it is of.
+  const copies = storageKeys().filter((key) => key.includes('_cache') && key.endsWith(`::${owner}`))
+  for (const key of copies) guarded(key, '移除缓存失败', () => removeItem(key))
 }

@@ -21,7 +21,7 @@ export function messageOf(value: unknown): string {
   }
   if (typeof value === 'object') {
     const { message, detail, error } = value as Record<string, unknown>
-    return String(message || detail || error || '').trim()
+    return messageOf(message || detail || error)
   }
   return String(value).trim()
 }

@@ -4,7 +4,12 @@ import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import type { HomeStats } from '@/records/home'
 import { demoData } from '@/services/demoFigures'
-import { getHomeStats, isEmptyStats, refreshAllPrices, type HomeStatsCacheEntry } from '@/services/homeFigures'
+import {
+  getHomeStats,
+  isEmptyStats,
+  refreshAllPrices,
+  type HomeStatsCacheEntry,
+} from '@/services/homeFigures'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
