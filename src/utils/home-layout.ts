@@ -118,6 +118,14 @@ export function insertMissingHomeModules(order: string[]): string[] {
   return complete.filter((module) => defaultHomeModuleOrder.includes(module))
 }
 
+/** Some modules in a new order; those that aren't among them keep their places. */
+export function rearrangeModules(order: string[], rearranged: string[]): string[] {
+  const next = [...rearranged]
+  return insertMissingHomeModules(order).map((module) =>
+    rearranged.includes(module) ? (next.shift() ?? module) : module,
+  )
+}
+
 /** Once for each layout of an older version: what became important moves to the front. */
 export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown): string[] {
   const version = Number(storedVersion)

@@ -2,6 +2,7 @@ import { navigateTo } from '@/platform/pages'
 import type { UserProfile } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from './analytics'
+import { featureCenterViewModes, type FeatureCenterViewMode } from './home-layout'
 import { request } from './request'
 import { settingsApi } from './settings'
 import { storage } from './storage'
@@ -10,6 +11,7 @@ import {
   featureCatalogue,
   normalizeRowsPerPage,
   orderVisibleTools,
+  toolGroups,
   type FeatureTool,
   type HomeToolsConfig,
 } from './tool-catalogue'
@@ -136,6 +138,28 @@ export function openFeatureCenter(from = ''): void {
 
 function go(url: string): void {
   navigateTo(url).catch((error) => console.warn('[home-tools] 页面跳转失败:', error))
+}
+
+/** By what the tools are for; a group without tools is left out. */
+export function groupFeatureTools(tools: FeatureTool[]) {
+  const known = toolGroups.map((group) => group.key)
+  const groupOf = (tool: FeatureTool) => (known.includes(tool.group) ? tool.group : 'other')
+  return toolGroups
+    .map((group) => ({ ...group, tools: tools.filter((tool) => groupOf(tool) === group.key) }))
+    .filter((group) => group.tools.length > 0)
+}
+
+export function readFeatureCenterViewMode(user: User): FeatureCenterViewMode {
+  const stored = storage.get('feature_center_view_mode', user)
+  return featureCenterViewModes.find((mode) => mode === stored) ?? 'list'
+}
+
+export function saveFeatureCenterViewMode(user: User, mode: FeatureCenterViewMode): void {
+  try {
+    storage.set('feature_center_view_mode', mode, user)
+  } catch (error) {
+    console.warn('[home-tools] 保存视图偏好失败:', error)
+  }
 }
 
 /** Keeps which tools lead the home card; false when the server didn't take it. */

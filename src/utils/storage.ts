@@ -65,7 +65,6 @@ export interface StorageTable {
   home_show_cash_account: boolean
   home_asset_display_mode: string
   home_asset_card_skin: string
-  home_settings_availability_cache: object
   feature_center_view_mode: string
   home_tools_seen: string[]
   [visibility: `feature_visibility_cache_${string}`]: string[]
