@@ -98,7 +98,7 @@ export function findExtremes(values: Values): Extremes | undefined {
 
 const inTenThousands = (value: number) => `${(value / 10_000).toFixed(1)}万`
 
-interface DrawOptions {
+export interface DrawOptions {
   config: TrendLineConfig
   dark: boolean
   areaGradient: object

@@ -2,9 +2,13 @@ import { expect, test } from 'vitest'
 import {
   defaultHomeModuleOrder,
   defaultHomeModuleVisibility,
+  insertMissingHomeModules,
+  migrateHomeLayoutVersion,
   migrateLegacyAnalysisModule,
   normalizeAssetCardSkin,
   pickHomeSettings,
+  rearrangeModules,
+  sortHomeModules,
 } from './home-layout'
 
 test('the one analysis module of older versions becomes three', () => {
@@ -41,4 +45,20 @@ test('settings and skins', () => {
     'brand',
     'brand',
   ])
+})
+
+test('a stored order is brought up to date once, and arranged without losing what is unseen', () => {
+  const old = ['trend', 'profit', 'home_tools', 'gone']
+  const complete = insertMissingHomeModules(old)
+  expect([...complete].sort()).toEqual([...defaultHomeModuleOrder].sort())
+  expect(complete.indexOf('trend')).toBeLessThan(complete.indexOf('profit'))
+
+  const order = ['trend', 'home_tools', 'profit']
+  expect(migrateHomeLayoutVersion(order, 2)).toEqual(['home_tools', 'trend', 'profit'])
+  expect(migrateHomeLayoutVersion(order, null)).toEqual(['home_tools', 'trend', 'profit'])
+  expect(migrateHomeLayoutVersion(order, 3)).toBe(order)
+
+  const arranged = rearrangeModules(defaultHomeModuleOrder, ['distribution', 'trend'])
+  expect(arranged.slice(0, 5)).toEqual(['home_tools', 'price_anchor', 'distribution', 'trend', 'top_assets'])
+  expect(sortHomeModules(['trend'])[0]?.key).toBe('home_tools')
 })

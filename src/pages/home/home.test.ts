@@ -1,0 +1,98 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { navigateBack, navigateTo } from '@/platform/pages'
+import { createCustomAsset, customAssetPayload, newCustomAssetForm } from '@/services/customAsset'
+import { createPortfolio } from '@/services/portfolios'
+import { useUserStore } from '@/stores/user'
+import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { openPage, press } from '../../../tests/openPage'
+import HomePage from './home.vue'
+
+// Pictures are no matter of this page's words.
+vi.mock('@/components/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
+
+let backend: LocalBackend
+let page: VueWrapper | undefined
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  backend = startLocalBackend()
+})
+afterEach(() => {
+  page?.unmount()
+  backend.end()
+})
+
+async function signIn() {
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+}
+const settle = async () => {
+  for (let turn = 0; turn < 30; turn++) await flushPromises()
+}
+async function open() {
+  page = await openPage('pages/home/home', HomePage)
+  await settle()
+  return page.element as HTMLElement
+}
+
+test('a visitor sees a demo that asks for nothing', async () => {
+  const asked: string[] = []
+  setTransport((request) => {
+    asked.push(request.url)
+    return new Response('null')
+  })
+  const home = await open()
+  expect(home.textContent).toContain('当前为演示模式，点击创建组合开启真实分析')
+  expect(home.textContent).toContain('¥582,300.00')
+  expect(asked).toEqual([])
+  await press('刷新行情')
+  expect(openLayers.toast?.title).toBe('演示模式无需刷新')
+})
+
+test('the first holding ends the demo on the next show, however young the figures are', async () => {
+  await signIn()
+  const home = await open()
+  expect(home.textContent).toContain('当前为演示模式')
+
+  await navigateTo('subpages/portfolio/detail/detail', { id: 'new' })
+  const { id } = await createPortfolio({ name: '家庭账本' })
+  const form = { ...newCustomAssetForm(), name: '活期', amount: '1234.5' }
+  await createCustomAsset(customAssetPayload(form, id, true, '2026-01-01'))
+  await navigateBack()
+  await settle()
+  expect(home.textContent).not.toContain('当前为演示模式')
+  expect(home.textContent).toContain('¥1,234.50')
+  expect(home.textContent).toMatch(/活期.*家庭账本/)
+
+  useUserStore().logout()
+  await settle()
+  expect(home.textContent).not.toContain('¥1,234.50')
+  expect(home.textContent).toContain('当前为演示模式')
+})
+
+test('without figures a failure is told with a retry; with figures it changes nothing', async () => {
+  await signIn()
+  let total: number | undefined
+  setTransport((request) => {
+    const isStats = request.url.endsWith('/assets/home-stats')
+    if (isStats && total === undefined) return new Response('{}', { status: 500 })
+    const refreshed = request.url.endsWith('/refresh-all') && { success: true, total_updated: 1 }
+    return new Response(JSON.stringify(isStats ? { totalAssets: total } : refreshed || null))
+  })
+  const home = await open()
+  expect(home.textContent).toContain('数据加载失败，点击重试')
+  total = 500
+  await press('数据加载失败')
+  await settle()
+  expect(home.textContent).toContain('¥500.00')
+
+  total = undefined
+  await press('刷新行情')
+  await settle()
+  expect(home.textContent).toContain('¥500.00')
+  expect(home.textContent).not.toContain('数据加载失败')
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import type { HomeTrendData } from '@/records/home'
+import { toTrendData } from './homeFigures'
+import {
+  defaultTrendLines,
+  extremeRows,
+  findExtremes,
+  goalDistance,
+  goalProgress,
+  trendChartData,
+  trendLines,
+  type DrawOptions,
+} from './homeTrend'
+
+const plain: HomeTrendData = {
+  categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
+  series: [{ name: '总资产', data: [1_000_000, 1_234_567, 1_200_000] }],
+  displayCurrency: 'CNY',
+}
+const withDebts: HomeTrendData = {
+  ...plain,
+  hasLiability: true,
+  netWorthSeries: { data: [700_000, null, 900_000] },
+  liabilitySeries: { data: [300_000, 300_000, 300_000] },
+}
+const inDollars: HomeTrendData = {
+  ...plain,
+  displayCurrency: 'USD',
+  displaySeries: [{ data: [140_000, 175_000, 170_000] }],
+}
+
+test('an answer says that there is nothing, too little, or a line', () => {
+  expect(toTrendData({ empty: true })).toEqual({ empty: true })
+  const two = { categories: ['2026-01-01', '2026-01-02'], series: [{ data: [1, 2] }] }
+  expect(toTrendData(two)).toEqual({ accumulating: true, recordedDays: 2, remainingDays: 1 })
+  expect(toTrendData({ categories: ['a', 'b', 'c'], series: [{ data: [1, 2, 3] }] })).toMatchObject({
+    series: [{ name: '总资产', data: [1, 2, 3] }],
+    displayCurrency: 'CNY',
+  })
+})
+
+test('only users with debts choose between lines', () => {
+  const all = { ...defaultTrendLines, showNetWorth: true, showLiability: true }
+  const names = (trend: HomeTrendData, config = all) => trendLines(trend, config).map(({ name }) => name)
+  expect(names(plain, { ...all, showAsset: false })).toEqual(['总资产'])
+  expect(names(withDebts)).toEqual(['总资产', '净资产', '总负债'])
+  expect(names(withDebts, defaultTrendLines)).toEqual(['总资产'])
+})
+
+test('highest and lowest: the first wins a tie, gaps are passed over', () => {
+  expect(findExtremes([null, 5, 5, 3, 3])).toEqual({
+    highest: { value: 5, index: 1 },
+    lowest: { value: 3, index: 3 },
+  })
+  expect(findExtremes([null])).toBeUndefined()
+  const [row] = extremeRows(plain, defaultTrendLines)
+  expect(row).toMatchObject({
+    highest: { date: '2026-01-02', value: '123.5万' },
+    lowest: { date: '2026-01-01', value: '100.0万' },
+  })
+  expect(extremeRows(inDollars, defaultTrendLines)[0]?.highest.value).toBe('$17.5万')
+  expect(extremeRows(withDebts, { ...defaultTrendLines, showLiability: true })).toHaveLength(1)
+})
+
+test('hidden amounts are hidden in the marks on the chart', () => {
+  const options: DrawOptions = {
+    config: { ...defaultTrendLines, showExtremeCards: false },
+    dark: false,
+    areaGradient: {},
+    mask: () => '****',
+  }
+  expect(JSON.stringify(trendChartData(plain, options).series[0]?.markPoint)).toContain('"formatter":"****"')
+  expect(trendChartData({ empty: true }, options).series).toEqual([])
+})
+
+test.each([
+  [plain, 1_500_000, 'total', '🎯 目标 ¥150.00万', 80, false],
+  [plain, 1_200_000, 'total', '🎯 目标 ¥120.00万', 100, true],
+  [withDebts, 1_000_000, 'net', '🎯 目标 ¥100.00万（净资产）', 90, false],
+  [inDollars, 200_000, 'total', '🎯 目标 $20.00万', 85, false],
+] as const)('the way to the goal', (trend, goal, type, text, percent, achieved) => {
+  expect(goalProgress(trend, goal, type)).toEqual({ text, percent, achieved })
+})
+
+test('a goal in dollars is not measured on yuan', () => {
+  expect(goalProgress({ ...inDollars, displaySeries: null }, 200_000, 'total')).toBeUndefined()
+  expect(goalDistance(1000, 999.6, '$')).toBe('🎉 已达成目标!')
+  expect(goalDistance(200_000, 170_000, '$')).toBe('距离目标: $30,000')
+})
