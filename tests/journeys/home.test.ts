@@ -1,0 +1,86 @@
+import type { Locator } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+afterEach(() => walk.end())
+
+const homeTab = 'pages/home/home'
+/** The first amount of a text: its sign stands before its symbol. */
+function money(text: string | null): number {
+  const [, sign, figure = ''] = /([+-]?)¥(\d[\d,]*\.\d\d)/.exec(text ?? '') ?? []
+  return Number(`${sign}${figure.replaceAll(',', '')}`)
+}
+const cents = (amounts: number[]) => Math.round(amounts.reduce((sum, amount) => sum + amount, 0) * 100)
+
+test('the home tab adds up what the portfolios hold, and stays readable without a network', async () => {
+  walk = await startWalk({ today: '2026-12-22' })
+  const { page, open } = walk
+  await walk.signIn()
+  await open(homeTab)
+  const home = page.locator(`[data-page="${homeTab}"]`)
+  const card = home.getByRole('region', { name: '总资产' })
+  const total = async () => money(await card.locator('.hero-figure').textContent())
+  const before = await total()
+  const day = money(await card.locator('.profit').textContent())
+
+  await page.getByRole('button', { name: '组合', exact: true }).click()
+  const portfolios = page.locator('[data-page="pages/portfolio/portfolio"] article')
+  await portfolios.nth(3).waitFor()
+  const amounts = (list: Locator) => list.allTextContents().then((texts) => texts.map(money))
+  expect(cents(await amounts(portfolios.locator('.totals')))).toBe(Math.round(before * 100))
+  expect(cents(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(Math.round(day * 100))
+
+  // A deposit entered elsewhere shows on return.
+  await page.evaluate(async () => {
+    const headers = { Authorization: `Bearer ${JSON.parse(localStorage.getItem('auth_token') ?? '""')}` }
+    const [portfolio] = await (await fetch('/api/v1/portfolios/', { headers })).json()
+    const body = { name: '压岁钱', portfolio_id: portfolio.id, is_custom: true, type: 'cash' }
+    await fetch('/api/v1/assets/', {
+      method: 'POST',
+      headers: { ...headers, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ ...body, original_amount: 1000, amount: 1000, original_currency: 'CNY' }),
+    })
+    localStorage.setItem('analysis_data_dirty_at', String(Date.now()))
+  })
+  await page.getByRole('button', { name: '首页', exact: true }).click()
+  await expect.poll(total).toBe(before + 1000)
+
+  for (const range of ['近7天', '近1年', '全部']) {
+    await home.getByRole('tab', { name: range }).click()
+    await home.getByText('最高').waitFor()
+  }
+
+  await page.route('**/api/**', (route) => route.abort())
+  await page.reload()
+  expect(await total()).toBe(before + 1000)
+  await home.getByText('最高').waitFor()
+})
+
+test('a user arranges the home tab, hides amounts, and finds it so after a restart', async () => {
+  walk = await startWalk({ dark: true })
+  const { page, open } = walk
+  await walk.signIn()
+  await open(homeTab)
+  const home = page.locator(`[data-page="${homeTab}"]`)
+  await home.getByRole('button', { name: '自定义首页' }).click()
+  await page.getByRole('switch', { name: '显示组合构成分布' }).click()
+  await page.getByRole('button', { name: /^移动资产排行/ }).press('ArrowUp')
+  await page.getByRole('button', { name: /^移动资产排行/ }).press('ArrowUp')
+  const saved = page.waitForResponse((answer) => answer.url().endsWith('/settings/batch'))
+  await page.locator('[data-page*="home-settings"]').getByRole('button', { name: '返回' }).click()
+  await saved
+
+  const sections = () => home.getByRole('heading', { level: 2 }).allTextContents()
+  await expect.poll(sections).toEqual(['功能中心', '资产排行 Top5', '总资产趋势'])
+  await home.getByRole('button', { name: '隐藏金额' }).click()
+
+  // Another device of the user knows it from the server.
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('home_')) localStorage.removeItem(key)
+  })
+  await page.reload()
+  await expect.poll(sections).toEqual(['功能中心', '资产排行 Top5', '总资产趋势'])
+  await home.getByText('¥****').first().waitFor()
+  expect(await home.getByRole('region', { name: '总资产' }).textContent()).not.toMatch(/\d,\d{3}/)
+})
