@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 
 const contentPolicy = [
   "default-src 'self'",
@@ -28,10 +29,12 @@ export function serveApp(folder: string): Hono {
     await next()
     const isHashed = /^\/assets\/.+\./.test(call.req.path) && call.res.ok
     call.header('Cache-Control', isHashed ? forever : 'no-cache')
-    call.header('Content-Security-Policy', contentPolicy)
     call.header('X-Content-Type-Options', 'nosniff')
+    if (!call.res.headers.get('Content-Type')?.startsWith('text/html')) return
+    call.header('Content-Security-Policy', contentPolicy)
     call.header('Referrer-Policy', 'no-referrer')
   })
+  app.use(compress())
   app.get('*', serveStatic({ root: folder }))
   app.get('*', (call, next) => {
     if (call.req.path.includes('.')) return next()

@@ -3,7 +3,7 @@
   var choice = 'light'
   try {
     choice = JSON.parse(localStorage.getItem('app_theme')) || choice
-  } catch (error) {
+  } catch {
     // A choice that can't be read counts as none.
   }
   if (choice === 'system') choice = matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'

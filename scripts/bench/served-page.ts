@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { build } from 'vite'
 
 /** Builds the page in a folder beside this file as the app is built, and serves it. */
@@ -15,7 +16,7 @@ export async function servePage(name: string) {
     logLevel: 'warn',
     build: { outDir: resolve(folder), emptyOutDir: true },
   })
-  const files = new Hono().use(serveStatic({ root: folder }))
+  const files = new Hono().use(compress(), serveStatic({ root: folder }))
   const server = createServer(getRequestListener(files.fetch))
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server }

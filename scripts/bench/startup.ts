@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { startWalk } from '../../tests/journeys/support'
+import { startWalk, type Walk } from '../../tests/journeys/support'
 import { servePage } from './served-page'
 import { median, type Row } from './table'
 
@@ -47,6 +47,7 @@ export async function benchStartup(): Promise<Row[]> {
     nothing.push(await measureStart(walk.page, bare.address, 'button'))
     app.push(await measureStart(walk.page, walk.address, '.tab-bar button'))
   }
+  const total = await measureTotal(walk)
   await walk.end()
   bare.server.close()
   const figure = (starts: Start[], name: keyof Start) => median(starts.map((start) => start[name]))
@@ -70,5 +71,35 @@ export async function benchStartup(): Promise<Row[]> {
       bare: figure(nothing, 'ready'),
       unit: 'ms',
     },
+    {
+      what: 'cold start to total assets, from the copy of the last time',
+      app: median(total.fromCopy),
+      bare: figure(nothing, 'ready'),
+      unit: 'ms',
+    },
+    {
+      what: 'cold start to total assets, from the backend',
+      app: median(total.fromBackend),
+      bare: figure(nothing, 'ready'),
+      unit: 'ms',
+    },
   ]
+}
+
+/** Until a signed-in user reads what they own. */
+async function measureTotal({ page, address, signIn }: Walk) {
+  const fromCopy: number[] = []
+  const fromBackend: number[] = []
+  const forget = () => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('home_stats')) localStorage.removeItem(key)
+  }
+  await signIn()
+  for (let run = 0; run < runs; run++) {
+    await page.goto(`${address}/static/icon.svg`)
+    await page.evaluate(forget)
+    fromBackend.push((await measureStart(page, address, '.hero-figure')).ready)
+    fromCopy.push((await measureStart(page, address, '.hero-figure')).ready)
+  }
+  return { fromCopy, fromBackend }
 }

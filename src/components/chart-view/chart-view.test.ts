@@ -38,11 +38,21 @@ async function answer() {
   return chart
 }
 
+/** Everything is in sight. */
+class SightStub {
+  constructor(private tell: (entries: { isIntersecting: boolean }[]) => void) {}
+  observe() {
+    this.tell([{ isIntersecting: true }])
+  }
+  disconnect() {}
+}
+
 let charts: ReturnType<typeof fakeChart>[]
 let page: ReturnType<typeof createPageLife>
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.stubGlobal('IntersectionObserver', SightStub)
   charts = []
   canvas.create.mockReset().mockImplementation(answer)
   canvas.itemAt.mockReset()
@@ -53,6 +63,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers()
+  vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 

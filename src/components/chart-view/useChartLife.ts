@@ -17,6 +17,12 @@ const settleTime = 150
 const startTimeout = 3000
 const retryLimit = 2
 
+/** Not every browser tells when it has time. */
+function whenIdle(work: () => void) {
+  if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
+  else setTimeout(work, 50)
+}
+
 /**
  * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
  * There is at most one start-up in flight; a hidden page and a container without a size put it off.
@@ -32,6 +38,23 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
   let generation = 0
   let retries = 0
   let waitsForPage = false
+
+  /**
+   * The chart library is large: it is only fetched for a chart that is about to be seen, and not before the
+   * rest of the page can be used.
+   */
+  let isNear = false
+  const sight = new IntersectionObserver(
+    (entries) => {
+      if (!entries.some((entry) => entry.isIntersecting)) return
+      sight.disconnect()
+      whenIdle(() => {
+        isNear = true
+        if (!settling) void start()
+      })
+    },
+    { rootMargin: '200px 0px' },
+  )
 
   const hasSize = () => Boolean(container.value?.clientWidth && container.value.clientHeight)
 
@@ -53,7 +76,7 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
       waitsForPage = true
       return undefined
     }
-    if (!canvasReady || chart.value || !hasSize()) return undefined
+    if (!isNear || !canvasReady || chart.value || !hasSize()) return undefined
     starting ??= attempt()
     return starting
   }
@@ -136,9 +159,14 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
     if (chart.value) resize()
     else if (!settling) void start()
   })
-  onMounted(() => container.value && observer.observe(container.value))
+  onMounted(() => {
+    if (!container.value) return
+    observer.observe(container.value)
+    sight.observe(container.value)
+  })
   onBeforeUnmount(() => {
     observer.disconnect()
+    sight.disconnect()
     drop()
   })
 

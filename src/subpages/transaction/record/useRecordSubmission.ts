@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { useLeaveLater } from '@/composables/useLeaveLater'
-import { showDialog, showToast } from '@/platform/dialogs'
+import { showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
 import type { SameDayDuplicate, TransactionPreviewResult } from '@/records/transaction'
