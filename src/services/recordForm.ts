@@ -158,6 +158,8 @@ export function defaultFee(form: RecordForm): string | null {
 export function canPreview(form: RecordForm): boolean {
   const isFilled = (...texts: string[]) => texts.every((text) => text.trim() !== '')
   if (!form.date) return false
+  // Nothing can be derived from what is no number; the press tells where it stands.
+  if (findMalformedField(form)) return true
   if (isHkTrade(form)) return isFilled(form.hkTradeAmount, form.price, form.quantity)
   if (!isFilled(form.originalAmount)) return false
   if (isReinvestment(form)) return isFilled(form.quantity, form.price)

@@ -61,6 +61,8 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
     timezoneId: 'Asia/Shanghai',
     colorScheme: dark ? 'dark' : 'light',
   })
+  // The phone's clock agrees with the backend's fixed day, and runs on from there.
+  if (settings.today) await context.clock.install({ time: new Date(`${settings.today}T10:00:00+08:00`) })
   const page = await context.newPage()
   page.setDefaultTimeout(15_000)
 
