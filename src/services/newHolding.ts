@@ -9,6 +9,8 @@ import { toNumberOrZero } from './transactionLabels'
 export interface ChosenAsset {
   id: string
   name: string
+  /** The name that it is commonly known by. */
+  display_name?: string
   code: string
   type: string
   /** "A股", "港股" or "美股". */

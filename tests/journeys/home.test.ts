@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
+import { ask, cents } from './books'
 import { startWalk, type Walk } from './support'
 
 let walk: Walk
@@ -11,7 +12,7 @@ function money(text: string | null): number {
   const [, sign, figure = ''] = /([+-]?)¥(\d[\d,]*\.\d\d)/.exec(text ?? '') ?? []
   return Number(`${sign}${figure.replaceAll(',', '')}`)
 }
-const cents = (amounts: number[]) => Math.round(amounts.reduce((sum, amount) => sum + amount, 0) * 100)
+const sum = (amounts: number[]) => cents(amounts.reduce((total, amount) => total + amount, 0))
 
 test('the home tab adds up what the portfolios hold, and stays readable without a network', async () => {
   walk = await startWalk({ today: '2026-12-22' })
@@ -28,21 +29,21 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   const portfolios = page.locator('[data-page="pages/portfolio/portfolio"] article')
   await portfolios.nth(3).waitFor()
   const amounts = (list: Locator) => list.allTextContents().then((texts) => texts.map(money))
-  expect(cents(await amounts(portfolios.locator('.totals')))).toBe(Math.round(before * 100))
-  expect(cents(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(Math.round(day * 100))
+  expect(sum(await amounts(portfolios.locator('.totals')))).toBe(cents(before))
+  expect(sum(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(cents(day))
 
   // A deposit entered elsewhere shows on return.
-  await page.evaluate(async () => {
-    const headers = { Authorization: `Bearer ${JSON.parse(localStorage.getItem('auth_token') ?? '""')}` }
-    const [portfolio] = await (await fetch('/api/v1/portfolios/', { headers })).json()
-    const body = { name: '压岁钱', portfolio_id: portfolio.id, is_custom: true, type: 'cash' }
-    await fetch('/api/v1/assets/', {
-      method: 'POST',
-      headers: { ...headers, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ ...body, original_amount: 1000, amount: 1000, original_currency: 'CNY' }),
-    })
-    localStorage.setItem('analysis_data_dirty_at', String(Date.now()))
+  const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
+  await ask(page, '/assets/', {
+    name: '压岁钱',
+    portfolio_id: portfolio?.id,
+    is_custom: true,
+    type: 'cash',
+    original_amount: 1000,
+    amount: 1000,
+    original_currency: 'CNY',
   })
+  await page.evaluate(() => localStorage.setItem('analysis_data_dirty_at', String(Date.now())))
   await page.getByRole('button', { name: '首页', exact: true }).click()
   await expect.poll(total).toBe(before + 1000)
 

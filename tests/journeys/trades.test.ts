@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ask, cents } from './books'
 import { startWalk, type Walk } from './support'
 
 let walk: Walk
@@ -19,13 +20,7 @@ interface Holding {
   amount: number
 }
 
-const get = <T>(path: string): Promise<T> =>
-  page.evaluate(async (asked) => {
-    const headers = { Authorization: `Bearer ${JSON.parse(localStorage.getItem('auth_token') ?? '""')}` }
-    return (await fetch(`/api/v1${asked}`, { headers })).json()
-  }, path)
-
-const cents = (amount: number) => Math.round(amount * 100)
+const get = <T>(path: string) => ask<T>(page, path)
 
 /** What the books say of one holding, its portfolio and the user's cash, in cents of CNY. */
 async function books(id: string) {

@@ -341,6 +341,7 @@ export function useNewHolding(report: (event: string, properties: Record<string,
       is_exchange_traded: query.isExchangeTraded === 'true',
       is_dual_form: query.dualForm === 'true',
       is_hk_connect_target: query.hkConnectTarget === 'true',
+      display_name: query.displayName,
       isAdded: query.isAdded === 'true',
     }
     form.quoteCurrency = form.asset.currency.toUpperCase()

@@ -1,0 +1,89 @@
+import { afterEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+afterEach(() => walk.end())
+
+const portfolioTab = 'pages/portfolio/portfolio'
+const myTab = 'pages/my/my'
+const noNetwork = '网络不佳，请稍后重试'
+const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([inert])`)
+
+const press = (name: string) =>
+  walk.page
+    .locator('.page:not([inert]), .tab-bar:not([inert])')
+    .getByRole('button', { name, exact: true })
+    .click()
+
+const network = (isThere: boolean) => walk.page.context().setOffline(!isThere)
+
+function count(method: string, path: string): () => number {
+  let calls = 0
+  walk.page.on('request', (call) => {
+    if (call.method() === method && new URL(call.url()).pathname === `/api/v1${path}`) calls++
+  })
+  return () => calls
+}
+
+test('without a network the app says so, goes on, and loads what was missing when it is back', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  const reads = count('GET', '/portfolios/')
+  await walk.open(myTab)
+  await walk.page.waitForLoadState('networkidle')
+  await network(false)
+  // This page's code has not been fetched yet.
+  await press('常用设置')
+  await walk.page.getByText(noNetwork).waitFor()
+  await press('组合')
+  const retry = page(portfolioTab).getByRole('button', { name: '重新加载' })
+  await retry.waitFor()
+  expect(reads()).toBe(4)
+
+  await network(true)
+  await retry.click()
+  await page(portfolioTab).getByText('养老定投').waitFor()
+  await press('我的')
+  await press('常用设置')
+  await page('subpages/my/common-settings/common-settings').getByText('外观').waitFor()
+})
+
+test('an entry that found no network is sent once, stays on screen, and can be saved later', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  const writes = count('POST', '/portfolios/')
+  await walk.open(portfolioTab)
+  await press('新建组合')
+  await walk.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  await network(false)
+  await press('保存')
+  await walk.page.getByText(noNetwork).waitFor()
+  expect(writes()).toBe(1)
+  await network(true)
+  await press('保存')
+  await walk.page.getByRole('heading', { name: '旅行基金' }).waitFor()
+  expect(writes()).toBe(2)
+})
+
+test('an app that could not load its first page offers another try', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.page.route('**/assets/{home,my}-*.js', (call) => call.abort())
+  await walk.page.goto(`${walk.address}/#/${myTab}`)
+  const retry = walk.page.getByRole('button', { name: '重新加载' })
+  await retry.waitFor()
+  await walk.page.unrouteAll()
+  await retry.click()
+  await page(myTab).getByText('常用设置').first().waitFor()
+})
+
+test('an expired sign-in asks once for a new one, whatever was loading', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
+  await walk.open(portfolioTab)
+  await page('pages/login/login').waitFor()
+  await walk.page.waitForLoadState('networkidle')
+  await walk.page.goBack()
+  await page(portfolioTab).waitFor()
+})

@@ -1,0 +1,118 @@
+import { afterEach, expect, test } from 'vitest'
+import { code, startWalk, type Walk } from './support'
+
+let walk: Walk
+afterEach(() => walk.end())
+
+const homeTab = 'pages/home/home'
+const portfolioTab = 'pages/portfolio/portfolio'
+const myTab = 'pages/my/my'
+const signInPage = 'pages/login/login'
+const settings = 'subpages/my/common-settings/common-settings'
+
+const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([inert])`)
+/** On the page on top or in the tab bar. */
+const press = (name: string) =>
+  walk.page
+    .locator('.page:not([inert]), .tab-bar:not([inert])')
+    .getByRole('button', { name, exact: true })
+    .click()
+const back = () => walk.page.goBack()
+const isOnTop = (path: string) => page(path).waitFor()
+
+test('pages below the top keep what was typed and how far they were scrolled', async () => {
+  walk = await startWalk({ height: 520 })
+  await walk.open(myTab)
+  const scroller = page(myTab).locator('.page-scroller')
+  await scroller.evaluate((element) => element.scrollTo({ top: 30 }))
+  await page(myTab).getByText('点击登录').click()
+  const phone = page(signInPage).getByPlaceholder('请输入手机号或邮箱')
+  await phone.fill('13911112222')
+  await press('用户协议')
+  const agreement = 'subpages/common/document/document'
+  await isOnTop(agreement)
+
+  await back()
+  expect(await phone.inputValue()).toBe('13911112222')
+  await walk.page.goForward()
+  await isOnTop(agreement)
+  await press('返回')
+  expect(await phone.inputValue()).toBe('13911112222')
+  await back()
+  await isOnTop(myTab)
+  await expect.poll(() => scroller.evaluate((element) => element.scrollTop)).toBe(30)
+})
+
+test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
+  walk = await startWalk()
+  await walk.open(settings)
+  await isOnTop(signInPage)
+  await press('返回')
+  await isOnTop(homeTab)
+  await press('组合')
+  await isOnTop(signInPage)
+  await back()
+  await isOnTop(homeTab)
+  await press('组合')
+
+  const form = page(signInPage)
+  await form.getByPlaceholder('请输入手机号或邮箱').fill('13911112222')
+  await press('获取验证码')
+  await form.getByPlaceholder('请输入验证码').fill(code)
+  await form.getByText('我已阅读并同意').click()
+  await press('验证并登录')
+  await isOnTop(homeTab)
+  for (const [name, path] of [
+    ['组合', portfolioTab],
+    ['分析', 'pages/analysis/index'],
+    ['我的', myTab],
+    ['首页', homeTab],
+  ] as const) {
+    await press(name)
+    await isOnTop(path)
+  }
+})
+
+test('a reload brings the page back, with the way back behind it', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.open(portfolioTab)
+  await press('打开组合 养老定投')
+  const detail = page('subpages/portfolio/detail/detail')
+  await detail.getByRole('heading', { name: '养老定投' }).waitFor()
+  await walk.page.reload()
+  await detail.getByRole('heading', { name: '养老定投' }).waitFor()
+  await back()
+  await isOnTop(portfolioTab)
+})
+
+test('back and Escape close what is open; back leaves the app when nothing is', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  const before = walk.page.url()
+  await walk.open(portfolioTab)
+  const sheet = walk.page.getByRole('dialog')
+  const open = async () => {
+    await press('管理组合 养老定投')
+    await sheet.waitFor()
+  }
+  await open()
+  await back()
+  await sheet.waitFor({ state: 'detached' })
+  await isOnTop(portfolioTab)
+
+  await open()
+  await walk.page.keyboard.press('Escape')
+  await sheet.waitFor({ state: 'detached' })
+  const focused = walk.page.locator(':focus')
+  expect(await focused.getAttribute('aria-label')).toBe('管理组合 养老定投')
+
+  await open()
+  await walk.page.reload()
+  await isOnTop(portfolioTab)
+  await open()
+  await press('取消')
+  await sheet.waitFor({ state: 'detached' })
+  await back()
+  await walk.page.waitForURL(before)
+})
