@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { ask } from './books'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+let page: Page
+afterEach(() => walk.end())
+
+async function openPortfolio(name: string, options: Parameters<typeof startWalk>[0] = {}) {
+  walk = await startWalk({ today: '2026-12-22', ...options })
+  page = walk.page
+  await walk.signIn()
+  await walk.open('pages/home/home')
+  const portfolios = await ask<{ id: string; name: string }[]>(page, '/portfolios/')
+  await walk.open(
+    `subpages/portfolio/detail/detail?id=${portfolios.find((portfolio) => portfolio.name === name)?.id}`,
+  )
+}
+
+const card = (name: string) => page.locator('.page:not([inert]) .asset-card').filter({ hasText: name })
+const drawer = () => page.locator('.asset-detail-drawer')
+const row = (label: string) => drawer().locator('.drawer-row').filter({ hasText: label })
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
+
+async function openDrawer(name: string) {
+  await card(name).click()
+  await drawer().getByRole('heading', { name }).waitFor()
+}
+
+async function choose(label: string, option: string, confirm?: string) {
+  await row(label).getByRole('button').last().click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+  if (confirm) await press(confirm)
+  await row(label).getByText(option).waitFor()
+}
+
+test('what is changed in the drawer is there after a reload', async () => {
+  await openPortfolio('养老定投')
+  await openDrawer('澜石大盘300指数联接A')
+  await press('设置资产别名')
+  await page.getByLabel('别名', { exact: true }).fill('每月定投')
+  await press('保存')
+  await drawer().getByRole('heading', { name: '每月定投' }).waitFor()
+  await choose('资产大类', '债券类', '确认修改')
+  await choose('风险等级', '低风险', '确认修改')
+  await choose('分红方式', '红利再投')
+  await page.getByRole('switch', { name: '分红自动记账' }).click()
+  await press('开启')
+  await page.getByRole('switch', { name: '分红自动记账', checked: true }).waitFor()
+  await row('关联货币资产').getByRole('button').last().click()
+  await page.getByRole('dialog').last().getByText('活期备用').click()
+  await row('关联货币资产').getByText('活期备用').waitFor()
+
+  await page.reload()
+  await openDrawer('每月定投')
+  for (const [label, text] of [
+    ['系统名称', '澜石大盘300指数联接A'],
+    ['资产大类', '债券类'],
+    ['风险等级', '低风险'],
+    ['分红方式', '红利再投'],
+    ['关联货币资产', '活期备用'],
+  ] as const) {
+    await row(label).getByText(text).waitFor()
+  }
+  await page.getByRole('switch', { name: '分红自动记账', checked: true }).waitFor()
+})
+
+test('of two quick taps the last one wins, also while the backend is slow', async () => {
+  await openPortfolio('股票账户', { badDays: 'slow 600 /cash/, slow 400 /assets/*/' })
+  const [first, second] = ['澜川银行', '栖梧酒业']
+  await card(second).waitFor()
+  await page.evaluate(
+    (names) => {
+      const cards = [...document.querySelectorAll<HTMLElement>('.asset-card')]
+      for (const name of names) cards.find((element) => element.textContent?.includes(name))?.click()
+    },
+    [first, second],
+  )
+  await drawer().getByRole('heading', { name: second }).waitFor()
+  await press('设置资产别名')
+  await page.getByLabel('别名', { exact: true }).fill('压箱底')
+  await press('保存')
+  await drawer().getByRole('heading', { name: '压箱底' }).waitFor()
+  const holdings = await ask<{ name: string; alias?: string }[]>(page, '/assets/simple')
+  expect(holdings.filter(({ alias }) => alias === '压箱底').map(({ name }) => name)).toEqual([second])
+})
+
+test('hidden amounts and names are hidden on every card and in its drawer', async () => {
+  await openPortfolio('存款与家庭备用金')
+  await page.locator('.asset-card').first().waitFor()
+  const names = await page.locator('.asset-card').count()
+  expect(names).toBeGreaterThan(3)
+  await page.evaluate(() => {
+    localStorage.setItem('hide_assets', 'true')
+    localStorage.setItem('user_hide_name', 'true')
+  })
+  await page.reload()
+  const cards = page.locator('.page:not([inert]) .asset-card')
+  await expect.poll(() => cards.count()).toBe(names)
+  const shown = async (text: Promise<string | null>) => (await text) ?? ''
+  for (let index = 0; index < names; index++) {
+    expect(await shown(cards.nth(index).textContent())).not.toMatch(/[¥$]\d|三年定期存款|住房公积金/)
+    await cards.nth(index).click()
+    await drawer().getByRole('heading').first().waitFor()
+    expect(await shown(drawer().textContent())).not.toMatch(/[¥$]\d|三年定期存款|住房公积金/)
+    await page.keyboard.press('Escape')
+    await drawer().waitFor({ state: 'detached' })
+  }
+})
