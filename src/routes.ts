@@ -250,6 +250,11 @@ const pageFiles = import.meta.glob<Component>('./pages/**/*.vue', { import: 'def
 /** One unit for each area: its index names the area's pages by their paths in its folder. */
 const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts', { import: 'default' })
 
+/** Fetches the app's own pages ahead: a tab opens at once, also where the network has gone. */
+export function fetchPages(): void {
+  for (const load of Object.values(pageFiles)) load().catch(() => {})
+}
+
 async function loadPage(folder: string, path: string): Promise<Component> {
   const built =
     folder === 'pages'

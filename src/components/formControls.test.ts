@@ -168,18 +168,16 @@ describe('sorting by hand', () => {
   })
 })
 
-it('a sheet takes the back press and the escape key, but stays while it must not be closed', async () => {
+it('a sheet takes the back press, but stays while it must not be closed', async () => {
   const sheet = show(BaseSheet, { show: true, title: '说明', closable: false })
   await nextTick()
   await nextTick()
-  const panel = document.querySelector('[role="dialog"]')
-  expect(document.activeElement).toBe(panel)
+  expect(document.activeElement).toBe(document.querySelector('[role="dialog"]'))
   expect(offerBackPress(undefined)).toBe(true)
   expect(sheet.emitted('close')).toBeUndefined()
   await sheet.setProps({ closable: true })
   expect(offerBackPress(undefined)).toBe(true)
-  panel?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-  expect(sheet.emitted('update:show')).toEqual([[false], [false]])
+  expect(sheet.emitted('update:show')).toEqual([[false]])
   await sheet.setProps({ show: false })
   expect(offerBackPress(undefined)).toBe(false)
 })

@@ -3,16 +3,18 @@ import { onBeforeUnmount, watch, type Ref } from 'vue'
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
-/**
- * Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes; on a phone not to a
- * text field, whose keyboard would jump up again.
- */
+/** Puts the focus back where it was; on a phone not into a text field, whose keyboard would jump up again. */
+export function returnFocus(to: Element | null): void {
+  const opensKeyboard = to?.matches('input, textarea') && !window.matchMedia('(hover: hover)').matches
+  if (to instanceof HTMLElement && !opensKeyboard) to.focus({ preventScroll: true })
+}
+
+/** Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes. */
 export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen: () => boolean): void {
   let before: Element | null = null
 
   const release = () => {
-    const opensKeyboard = before?.matches('input, textarea') && !window.matchMedia('(hover: hover)').matches
-    if (before instanceof HTMLElement && !opensKeyboard) before.focus({ preventScroll: true })
+    returnFocus(before)
     before = null
   }
 

@@ -1,3 +1,5 @@
+import { shallowReactive } from 'vue'
+
 /**
  * Who takes a press of the back key. The newest open sheet or dialog comes first, then the page on top;
  * a handler that returns true has taken the press, and the page stays.
@@ -11,7 +13,7 @@ interface Entry {
   page?: number
 }
 
-const entries: Entry[] = []
+const entries = shallowReactive<Entry[]>([])
 
 export function takeBackPress(handler: BackHandler, page?: number): () => void {
   const entry: Entry = { handler, page }
@@ -22,10 +24,16 @@ export function takeBackPress(handler: BackHandler, page?: number): () => void {
   }
 }
 
-/** Offers the press to everybody who is visible, newest first; true when somebody took it. */
-export function offerBackPress(topPage: number | undefined): boolean {
+/** Everybody who is visible and would be asked, newest last. */
+export function backPressTakers(topPage: number | undefined): BackHandler[] {
   return entries
     .filter((entry) => entry.page === undefined || entry.page === topPage)
+    .map((entry) => entry.handler)
+}
+
+/** Offers the press, newest first; true when somebody took it. */
+export function offerBackPress(topPage: number | undefined): boolean {
+  return backPressTakers(topPage)
     .reverse()
-    .some((entry) => entry.handler() === true)
+    .some((takes) => takes() === true)
 }

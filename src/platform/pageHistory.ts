@@ -5,6 +5,8 @@ export interface HistoryStep {
   depth: number
   path: string
   query: Query
+  /** A second step for the first page, there only to be gone back from. */
+  isSpare?: boolean
 }
 
 /** The browser's history as the page stack uses it; tests bring one that lives in memory. */
@@ -16,6 +18,8 @@ export interface PageHistory {
   replace(step: HistoryStep, address: string): void
   /** Resolves when the browser has arrived; the listener isn't told. */
   go(delta: number): Promise<void>
+  /** Goes back to where the user was before the app. */
+  leave(): void
   /** Tells of steps that the user took with the browser's own keys. */
   listen(listener: (step: HistoryStep | undefined) => void): void
 }
@@ -61,6 +65,7 @@ export function browserHistory(): PageHistory {
       const isAbove = () => (stepDepth() ?? 0) > start + delta
       for (let left = mostFrameSteps; left > 0 && isAbove(); left--) await move(-1)
     },
+    leave: () => history.back(),
     listen(listener) {
       window.addEventListener('popstate', (event) => {
         if (arrived) arrived()
@@ -85,6 +90,7 @@ export function memoryHistory(start = ''): PageHistory {
     async go(delta) {
       at = Math.min(Math.max(at + delta, 0), steps.length - 1)
     },
+    leave() {},
     listen() {},
   }
 }

@@ -1,5 +1,5 @@
-import { computed, markRaw, shallowReactive, shallowRef, type Component } from 'vue'
-import { offerBackPress } from './backPress'
+import { computed, markRaw, nextTick, shallowReactive, shallowRef, watch, type Component } from 'vue'
+import { backPressTakers, offerBackPress } from './backPress'
 import { browserHistory, type HistoryStep, type PageHistory } from './pageHistory'
 import { createPageLife, type PageLife } from './pageLife'
 import { formatQuery, readTarget, type Query, type QueryInput } from './query'
@@ -62,38 +62,51 @@ export const lastNavigation = shallowRef<Navigation>('reLaunch')
 
 let routes = new Map<string, Route>()
 let history: PageHistory
+let onLoadFailed: PagesOptions['onLoadFailed']
 /** How far the page on top is from the first step of the history. */
 let depth = 0
+let hasSpareStep = false
 let pageCount = 0
 /** Navigations happen one after the other, so that the history and the stack can't part. */
 let queue: Promise<unknown> = Promise.resolve()
 let guards: Guard[] = []
 let startHooks: StartHook[] = []
 let completionHooks: CompletionHook[] = []
+let stopWatching = () => {}
 
 export interface PagesOptions {
   routes: Route[]
   history?: PageHistory
+  /** The code of a page could not be fetched. */
+  onLoadFailed?: () => void
 }
 
 /** Sets the route table; `openFirstPage` opens a page. Whatever was open before is gone. */
 export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
+  onLoadFailed = options.onLoadFailed
   history.listen((step) => void enqueue(() => follow(step)))
   guards = []
   startHooks = []
   completionHooks = []
   depth = 0
+  hasSpareStep = false
   pages.live = []
   pages.stack = []
+  stopWatching()
+  stopWatching = watch(
+    () => backPressTakers(topPage.value?.id),
+    () => void enqueue(keepSpareStep),
+  )
 }
 
 /** Opens the page that the address names, or else the entry page. */
 export async function openFirstPage(entryPath: string): Promise<void> {
   const step = history.current()
   const address = history.address()
-  depth = step?.depth ?? 0
+  hasSpareStep = step?.isSpare ?? false
+  depth = hasSpareStep ? 0 : (step?.depth ?? 0)
   const target = step ?? (address ? readTarget(address) : undefined)
   if (target) {
     const opened = await enqueue(() => open('reLaunch', target.path, target.query, {}, depth)).then(
@@ -203,6 +216,7 @@ async function open(
   path: string,
   query: Query,
   options: NavigationOptions,
+  /** Where the history has a step for the page already. */
   atDepth?: number,
 ): Promise<void> {
   if (!guards.every((guard) => guard(`/${path}`, kind))) throw fail(kind, 'refused')
@@ -215,10 +229,12 @@ async function open(
   const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
   const page = kept ?? (await createPage(kind, route, query))
 
-  if (kind === 'reLaunch' || kind === 'switchTab') {
-    const target = atDepth ?? 0
-    if (depth > target) await history.go(target - depth)
-    depth = target
+  await dropSpareStep()
+  if (atDepth !== undefined) {
+    depth = atDepth
+  } else if (kind === 'reLaunch' || kind === 'switchTab') {
+    if (depth > 0) await history.go(-depth)
+    depth = 0
   } else if (kind === 'navigateTo') {
     depth += 1
   }
@@ -226,7 +242,7 @@ async function open(
   const text = formatQuery(query)
   const isHidden = options.private || text.length > longestAddress
   const address = text && !isHidden ? `${path}?${text}` : path
-  if (kind === 'navigateTo') history.push(step, address)
+  if (kind === 'navigateTo' && atDepth === undefined) history.push(step, address)
   else history.replace(step, address)
 
   const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
@@ -239,6 +255,7 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
     component = await route.load()
   } catch (error) {
     console.error('[Pages] loading failed:', route.path, error)
+    onLoadFailed?.()
     throw fail(kind, 'the page could not be loaded')
   }
   const id = ++pageCount
@@ -258,14 +275,39 @@ function show(kind: Navigation, stack: PageEntry[]): void {
   top?.life.show()
 }
 
+/**
+ * The browser leaves the app from its first step without asking. While something that takes the back press is open
+ * there, a spare step lies above it.
+ */
+async function keepSpareStep(): Promise<void> {
+  const isNeeded = depth === 0 && backPressTakers(topPage.value?.id).length > 0
+  const step = history.current()
+  if (!isNeeded) await dropSpareStep()
+  else if (!hasSpareStep && step) {
+    history.push({ ...step, depth: 1, isSpare: true }, history.address())
+    hasSpareStep = true
+  }
+}
+
+async function dropSpareStep(): Promise<void> {
+  if (!hasSpareStep) return
+  hasSpareStep = false
+  await history.go(-1)
+}
+
 /** The user moved in the browser's history: back, forward, or to an address typed by hand. */
 async function follow(step: HistoryStep | undefined): Promise<void> {
-  if (!step) {
-    const target = readTarget(history.address())
-    await open('redirectTo', target.path, target.query, {}).catch(() =>
-      open('reLaunch', target.path, target.query, {}).catch(() => restoreAddress()),
-    )
-    return
+  if (!step) return openTypedAddress()
+  if (step.isSpare) {
+    hasSpareStep = true
+    return keepSpareStep()
+  }
+  if (hasSpareStep) {
+    hasSpareStep = false
+    if (!offerBackPress(topPage.value?.id)) return history.leave()
+    // What took the press closes with the next tick, if it closes.
+    await nextTick()
+    return keepSpareStep()
   }
   const steps = step.depth - depth
   if (steps < 0 && offerBackPress(topPage.value?.id)) {
@@ -273,6 +315,20 @@ async function follow(step: HistoryStep | undefined): Promise<void> {
     return
   }
   await arrive(step, step.depth)
+}
+
+/** The browser has made a step for the address, above the one of the page on top. */
+async function openTypedAddress(): Promise<void> {
+  const { path, query } = readTarget(history.address())
+  const isTab = routes.get(path)?.tab !== undefined
+  try {
+    if (!isTab) return await open('navigateTo', path, query, {}, depth + 1)
+    depth += 1
+    await open('reLaunch', path, query, {})
+  } catch {
+    if (isTab) depth -= 1
+    await history.go(-1)
+  }
 }
 
 /** Shows the page of a history step: the live one where there is one, else made anew from what the step remembers. */
@@ -288,15 +344,6 @@ async function arrive(step: HistoryStep | undefined, newDepth: number): Promise<
   if (!route || !guards.every((guard) => guard(`/${step.path}`, 'reLaunch'))) return
   const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
   const page = live ?? (await createPage('navigateBack', route, step.query))
-  show(closing > 0 ? 'navigateBack' : 'navigateTo', closing > 0 ? [page] : [...pages.stack, page])
-}
-
-function restoreAddress(): void {
-  const top = topPage.value
-  if (!top) return
-  const text = formatQuery(top.query)
-  history.replace(
-    { depth, path: top.route.path, query: top.query },
-    text ? `${top.route.path}?${text}` : top.route.path,
-  )
+  // After several steps forward nothing is known of the pages between.
+  show(closing > 0 ? 'navigateBack' : 'navigateTo', closing === -1 ? [...pages.stack, page] : [page])
 }

@@ -47,3 +47,9 @@ export function statusBarHeight(): number {
   const value = getComputedStyle(document.documentElement).getPropertyValue('--safe-top')
   return Number.parseFloat(value) || 0
 }
+
+/** Once what the user waits for is done; not every browser tells when that is. */
+export function whenIdle(work: () => void): void {
+  if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
+  else setTimeout(work, 50)
+}

@@ -4,6 +4,7 @@ import {
   getAssetUnit,
   getCurrencySymbol,
   getOriginalCurrency,
+  getQuantityDecimals,
   pickMoney,
 } from '@/utils/currency'
 import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
@@ -14,7 +15,6 @@ import {
   formatSignedMoney,
   formatTrimmedNumber,
 } from '@/utils/format'
-import { getQuantityDecimals } from '@/utils/currency'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 import { getAnchorStatusText } from './priceAnchors'
 

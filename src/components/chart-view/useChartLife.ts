@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { whenIdle } from '@/platform/window'
 import type { Chart } from './library'
 
 interface Settings {
@@ -16,12 +17,6 @@ interface Settings {
 const settleTime = 150
 const startTimeout = 3000
 const retryLimit = 2
-
-/** Not every browser tells when it has time. */
-function whenIdle(work: () => void) {
-  if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
-  else setTimeout(work, 50)
-}
 
 /**
  * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
