@@ -112,4 +112,7 @@ test('every amount of a deposit and of a plan can be hidden', () => {
   expect(rows).toHaveLength(5)
   expect(rows.flatMap(({ figures }) => figures).every(({ masked }) => masked)).toBe(true)
   expect(told(describePlan(plan, fund).rows)).toMatchObject({ amount: '¥500.00', frequency: '每月 1号' })
+  const connect = { ...fund, is_hk_connect: true, original_currency: 'HKD' } as AssetDrawerItem
+  expect(told(describePlan(plan, { ...connect, exchange_rate: 0.9 }).rows).amount).toBe('¥450.00')
+  expect(told(describePlan(plan, connect).rows).amount).toBe('HK$500.00')
 })

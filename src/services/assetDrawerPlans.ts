@@ -41,8 +41,9 @@ function dayText(plan: RecurringPlan): string {
 }
 
 function amountRow(plan: RecurringPlan, item: AssetDrawerItem): DrawerRow {
+  const isUnrated = item.is_hk_connect && !item.exchange_rate
   const amount = hkConnectValueToCny(plan.amount, item.is_hk_connect, item.exchange_rate)
-  const symbol = getCurrencySymbol(getAssetDisplayCurrency(item))
+  const symbol = getCurrencySymbol(isUnrated ? item.original_currency : getAssetDisplayCurrency(item))
   return { key: 'amount', label: '金额', figures: [{ text: symbol + formatAmount(amount), masked: true }] }
 }
 

@@ -44,10 +44,12 @@ export function hkConnectAmountsToCny(plan: PlanAmounts): { amount: Value; feeVa
   }
 }
 
-export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; feeValue: Value } {
+/** What is stored; null while the rate isn't known, for then nothing may be saved. */
+export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; feeValue: Value } | null {
   const feeValue = plan.feeValue || 0
   if (!plan.isHkConnect) return { amount: plan.amount, feeValue }
-  const rate = rateOf(plan.exchangeRate)
+  const rate = Number(plan.exchangeRate)
+  if (!(rate > 0)) return null
   const isFixed = (plan.feeMode ?? 'fixed') === 'fixed'
   return {
     amount: isNumber(plan.amount) ? Number(plan.amount) / rate : plan.amount,

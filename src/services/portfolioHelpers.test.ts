@@ -17,6 +17,7 @@ it('converts the plans of Hong Kong Connect, but never a fee in per cent', () =>
   expect(hkConnectAmountsFromCny(plan)).toEqual({ amount: 1000, feeValue: 10 })
   expect(hkConnectAmountsFromCny({ ...plan, feeMode: 'percent' })).toEqual({ amount: 1000, feeValue: 9 })
   expect(hkConnectAmountsFromCny({ ...plan, amount: '', feeValue: '' })).toEqual({ amount: 0, feeValue: 0 })
+  expect(hkConnectAmountsFromCny({ ...plan, exchangeRate: null })).toBeNull()
   expect(hkConnectAmountsToCny({ ...plan, amount: '' })).toEqual({ amount: '', feeValue: 8.1 })
   expect(hkConnectValueToCny('12', false, 0.9)).toBe('12')
 })
