@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import type { Notification } from '../src/records/notification'
 import type { SignInAnswer, UserProfile } from '../src/records/account'
 import { fail, type Clock } from './context'
 import type { Store } from './store'
@@ -54,6 +55,15 @@ export function findByIdentity(store: Store, kind: IdentityKind, text: string): 
   return found && findUser(store, found.owner)
 }
 
+/** What a new user must know of this backend before anything else. */
+const welcome: Notification = {
+  id: 1,
+  type: 'important',
+  title: '欢迎使用 Velmora',
+  content: '这里的行情、净值和汇率都是示例数据，仅供体验，请勿作为投资依据。',
+  action_type: 'none',
+}
+
 /** The user with this identity; a new identity makes a new user. */
 export function findOrCreateUser(
   store: Store,
@@ -68,6 +78,7 @@ export function findOrCreateUser(
     const user = { id: store.newId(), ...nothing, ...beginnings, [kind]: text }
     saveUser(store, user)
     store.put('identities', user.id, identityId(kind, text), {})
+    store.put('notifications', user.id, '1', { ...welcome, create_time: beginnings.since })
     return { user, isNew: true }
   })
 }

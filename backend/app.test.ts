@@ -148,10 +148,14 @@ test('refusals say what is wrong in the one error form, and change nothing', asy
   }
   expect((await ask('GET', '/settings/', undefined, ann)).body).toEqual({ settings: {} })
 
-  const unread = async () => (await ask('GET', '/notifications/important-unread', undefined, ann)).body.data
-  expect(await unread()).toMatchObject({ has_unread: true, messages: [{ id: 7 }] })
+  const unread = async () => {
+    const { body } = await ask('GET', '/notifications/important-unread', undefined, ann)
+    return (body.data as { messages: { id: number }[] }).messages.map(({ id }) => id)
+  }
+  expect(await unread()).toEqual([1, 7])
   expect((await ask('POST', '/notifications/7/dismiss-popup', undefined, ann)).status).toBe(200)
-  expect(await unread()).toEqual({ has_unread: false, messages: [] })
+  expect((await ask('POST', '/notifications/1/read', undefined, ann)).status).toBe(200)
+  expect(await unread()).toEqual([])
   const count = await ask('GET', '/notifications/unread-count', undefined, ann)
   expect(count.body.data).toEqual({ total_unread: 1, important_unread: 1 })
 })

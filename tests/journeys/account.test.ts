@@ -26,6 +26,10 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
   await page.getByRole('button', { name: '同意并继续' }).click()
   await page.locator('[data-page="pages/home/home"]').waitFor()
 
+  await page.getByRole('heading', { name: '欢迎使用 Velmora' }).waitFor()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await page.getByRole('button', { name: '消息', exact: true }).waitFor()
+
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByText('用户2222').waitFor()
   await page.getByRole('button', { name: '常用设置' }).click()

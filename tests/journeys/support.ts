@@ -103,6 +103,9 @@ async function signInByToken(page: Page, address: string, identity: string): Pro
     string,
     unknown
   >
+  // The welcome is read already: it would open over whatever a journey is about.
+  const headers = { Authorization: `Bearer ${String(access_token)}` }
+  await fetch(`${address}/api/v1/notifications/1/read`, { method: 'POST', headers })
   await page.goto(`${address}/static/icon.svg`)
   await page.evaluate(
     ([token, profile]) => {

@@ -199,6 +199,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     onConfirm(id: ImportantNotice['id']) {
       answerVersion(id, true)
       later(afterAnswer, checkImportantNotices)
+      later(afterAnswer, loadUnreadCount)
     },
     onCancel(id: ImportantNotice['id']) {
       answerVersion(id, false)
