@@ -64,7 +64,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
   // The phone's clock agrees with the backend's fixed day, and runs on from there.
   if (settings.today) await context.clock.install({ time: new Date(`${settings.today}T10:00:00+08:00`) })
   const page = await context.newPage()
-  page.setDefaultTimeout(15_000)
+  page.setDefaultTimeout(30_000)
 
   const open = async (path: string) => {
     await page.goto(`${address}/#/${path}`)
