@@ -205,6 +205,8 @@ export function useRecordForm() {
 
   function selectType(type: TransactionType) {
     const isNew = type !== form.type
+    // What a trade came to is no dividend, nor the other way round.
+    if (isNew && [type, form.type].includes('dividend')) form.originalAmount = form.quantity = ''
     form.type = type
     if (type === 'dividend') {
       form.price = ''
