@@ -10,6 +10,9 @@ import App from './App.vue'
 import { entryPage, fetchPages, routes } from './routes'
 import { onHide, onLaunch, onShow } from './startup'
 
+/** By then the first page has what it needs, in milliseconds. */
+const startTime = 3000
+
 const app = createApp(App)
 app.use(createPinia())
 // What a page throws counts as any other uncaught error, for the console and for telemetry.
@@ -21,5 +24,5 @@ void openFirstPage(entryPage)
   .catch(() => {})
   .then(() => {
     app.mount('#app')
-    whenIdle(fetchPages)
+    setTimeout(() => whenIdle(fetchPages), startTime)
   })

@@ -60,10 +60,7 @@ test('wealth in one foreign currency is shown in it too, in several each has its
   const dollars = { currency: 'USD', symbol: '$', amount: 7060, original_amount: 1000, asset_count: 2 }
   const yuan = { currency: 'CNY', symbol: '¥', amount: 2940, original_amount: 2940, asset_count: 1 }
   const alone = describeOverview({ totalAssets: 7060, currencySummaries: [dollars] }, 'total')
-  expect(alone.own).toEqual({
-    text: '≈ $1,000.00',
-    note: 'USD: $1,000.00\n人民币: ≈ ¥7,060.00\n汇率: 1 USD = 7.0600 CNY',
-  })
+  expect(alone.own).toEqual({ text: '≈ $1,000.00', amount: 1000, currency: 'USD' })
   expect(alone.currencies).toEqual([])
 
   const mixed = describeOverview({ totalAssets: 10_000, currencySummaries: [yuan, dollars] }, 'total')
@@ -74,7 +71,14 @@ test('wealth in one foreign currency is shown in it too, in several each has its
     percent: '70.6%',
     count: '2项资产',
   })
-  expect(conversionNote('HKD', null, undefined)).toBe('HKD: -\n人民币: ≈ -\n汇率: 1 HKD = - CNY')
+})
+
+test('a converted amount is explained without telling what is hidden', () => {
+  const note = (own?: number, cny?: number, mask = (text: string) => text) =>
+    conversionNote('USD', own, cny, mask)
+  expect(note(1000, 7060)).toBe('USD: $1,000.00\n人民币: ≈ ¥7,060.00\n汇率: 1 USD = 7.0600 CNY')
+  expect(note(1000, 7060, () => '****')).toBe('USD: ****\n人民币: ≈ ****\n汇率: 1 USD = 7.0600 CNY')
+  expect(note()).toBe('USD: -\n人民币: ≈ -\n汇率: 1 USD = - CNY')
 })
 
 test('interest on deposits waits for its calculation', () => {

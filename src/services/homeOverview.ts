@@ -44,8 +44,8 @@ export interface CurrencyRow {
 export interface Overview {
   label: string
   total: string
-  /** The same wealth in the one foreign currency that it is all in, and how it was converted. */
-  own?: { text: string; note: string }
+  /** The same wealth in the one foreign currency that it is all in. */
+  own?: Money & { text: string }
   /** The other of total assets and net worth, with the debt ratio; only for users with debts. */
   worthLine?: string
   currencies: CurrencyRow[]
@@ -78,7 +78,8 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
     total: written(lead),
     own: foreign && {
       text: `≈ ${formatMoney(foreign.original_amount, foreign.currency)}`,
-      note: conversionNote(foreign.currency, foreign.original_amount, stats.totalAssets),
+      amount: foreign.original_amount,
+      currency: foreign.currency,
     },
     worthLine: hasDebts ? `${beside} · 资产负债率 ${debtRatio}%` : undefined,
     currencies: currencyRows(stats),
@@ -139,12 +140,17 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
   }
 }
 
-/** The three lines of the note that explains a converted amount. */
-export function conversionNote(currency: string, own: Figure, cny: Figure): string {
+/** The three lines of the note that explains a converted amount; the rate is no secret. */
+export function conversionNote(
+  currency: string,
+  own: Figure,
+  cny: Figure,
+  mask: (text: string) => string,
+): string {
   const rate = own && cny && cny / own > 0 ? (cny / own).toFixed(4) : '-'
   return [
-    `${currency}: ${own === null || own === undefined ? '-' : formatMoney(own, currency)}`,
-    `人民币: ≈ ${cny === null || cny === undefined ? '-' : formatMoney(cny)}`,
+    `${currency}: ${own === null || own === undefined ? '-' : mask(formatMoney(own, currency))}`,
+    `人民币: ≈ ${cny === null || cny === undefined ? '-' : mask(formatMoney(cny))}`,
     `汇率: 1 ${currency} = ${rate} CNY`,
   ].join('\n')
 }

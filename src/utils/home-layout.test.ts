@@ -3,6 +3,7 @@ import {
   defaultHomeModuleOrder,
   defaultHomeModuleVisibility,
   insertMissingHomeModules,
+  isHomeLayoutCurrent,
   migrateHomeLayoutVersion,
   migrateLegacyAnalysisModule,
   normalizeAssetCardSkin,
@@ -57,6 +58,7 @@ test('a stored order is brought up to date once, and arranged without losing wha
   expect(migrateHomeLayoutVersion(order, 2)).toEqual(['home_tools', 'trend', 'profit'])
   expect(migrateHomeLayoutVersion(order, null)).toEqual(['home_tools', 'trend', 'profit'])
   expect(migrateHomeLayoutVersion(order, 3)).toBe(order)
+  expect([null, 2, 3, 4].map(isHomeLayoutCurrent)).toEqual([false, false, true, true])
 
   const arranged = rearrangeModules(defaultHomeModuleOrder, ['distribution', 'trend'])
   expect(arranged.slice(0, 5)).toEqual(['home_tools', 'price_anchor', 'distribution', 'trend', 'top_assets'])

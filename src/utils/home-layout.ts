@@ -126,10 +126,13 @@ export function rearrangeModules(order: string[], rearranged: string[]): string[
   )
 }
 
+/** A newer app on another device of the user may have stored a later version still. */
+export const isHomeLayoutCurrent = (storedVersion: unknown) =>
+  Number(storedVersion) >= currentHomeLayoutVersion
+
 /** Once for each layout of an older version: what became important moves to the front. */
 export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown): string[] {
-  const version = Number(storedVersion)
-  if (Number.isFinite(version) && version >= currentHomeLayoutVersion) return order
+  if (isHomeLayoutCurrent(storedVersion)) return order
   const first = homeModules.filter((module) => module.insertPolicy === 'first').map((module) => module.key)
   const moved = order.filter((module) => first.some((leading) => leading === module))
   return [...moved, ...order.filter((module) => !moved.includes(module))]

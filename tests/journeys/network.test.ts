@@ -29,7 +29,9 @@ test('without a network the app says so, goes on, and loads what was missing whe
   walk = await startWalk()
   await walk.signIn()
   const reads = count('GET', '/portfolios/')
+  const tabsAreThere = walk.page.waitForResponse(/\/portfolio-.{8}\.js/)
   await walk.open(myTab)
+  await tabsAreThere
   await walk.page.waitForLoadState('networkidle')
   await network(false)
   // This page's code has not been fetched yet.

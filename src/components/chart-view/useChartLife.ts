@@ -39,17 +39,21 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
    * rest of the page can be used.
    */
   let isNear = false
+  let inSight = false
   const sight = new IntersectionObserver(
     (entries) => {
-      if (!entries.some((entry) => entry.isIntersecting)) return
-      sight.disconnect()
-      whenIdle(() => {
-        isNear = true
-        if (!settling) void start()
-      })
+      inSight = entries.at(-1)?.isIntersecting === true
+      if (inSight) whenIdle(approach)
     },
     { rootMargin: '200px 0px' },
   )
+  function approach() {
+    // While a page is being filled, much passes through the screen that doesn't stay there.
+    if (!inSight || isNear) return
+    isNear = true
+    sight.disconnect()
+    if (!settling) void start()
+  }
 
   const hasSize = () => Boolean(container.value?.clientWidth && container.value.clientHeight)
 

@@ -7,6 +7,8 @@ import { navigateBack, navigateTo } from '@/platform/pages'
 import { createCustomAsset, customAssetPayload, newCustomAssetForm } from '@/services/customAsset'
 import { createPortfolio } from '@/services/portfolios'
 import { useUserStore } from '@/stores/user'
+import { markAnalysisDataChanged } from '@/utils/dataInvalidation'
+import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press } from '../../../tests/openPage'
 import HomePage from './home.vue'
@@ -24,6 +26,7 @@ beforeEach(() => {
 afterEach(() => {
   page?.unmount()
   backend.end()
+  vi.useRealTimers()
 })
 
 async function signIn() {
@@ -95,4 +98,61 @@ test('without figures a failure is told with a retry; with figures it changes no
   await settle()
   expect(home.textContent).toContain('¥500.00')
   expect(home.textContent).not.toContain('数据加载失败')
+})
+
+/** Answers each path with what stands here, be it a promise; everything else with nothing. */
+function answerWith(answers: Record<string, unknown>) {
+  setTransport(async ({ url }) => {
+    const path = Object.keys(answers).find((known) => url.includes(known))
+    return new Response(JSON.stringify((path && (await answers[path])) ?? null))
+  })
+}
+
+test('a trade recorded elsewhere moves total and trend together', async () => {
+  await signIn()
+  const worth = (total: number) => ({
+    '/assets/home-stats': { totalAssets: total },
+    '/assets/trend': {
+      categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
+      series: [{ data: [10_000, 20_000, total] }],
+    },
+  })
+  answerWith(worth(30_000))
+  const home = await open()
+  expect(home.textContent).toMatch(/¥30,000\.00.*3\.0万/)
+
+  await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
+  markAnalysisDataChanged()
+  answerWith({ 'time_range=1y': new Promise(() => {}), ...worth(50_000) })
+  await navigateBack()
+  await settle()
+  expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
+
+  // Figures that come while a new range is on its way are kept beside the range on screen.
+  await press('近1年')
+  await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
+  markAnalysisDataChanged()
+  await navigateBack()
+  await settle()
+  const { userInfo } = useUserStore()
+  expect(storage.get('home_stats_cache', userInfo)).toMatchObject({ trendTimeRange: '1m' })
+})
+
+test('a notice that comes late waits until its page is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await signIn()
+  let tell: (answer: object) => void = () => {}
+  const answers = { '/important-unread': new Promise((resolve) => (tell = resolve)) }
+  answerWith(answers)
+  const home = await open()
+  await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
+  tell({ has_unread: true, messages: [{ id: 9, title: '今晚停机', type: 'important' }] })
+  await settle()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(home.textContent).not.toContain('今晚停机')
+
+  await navigateBack()
+  await settle()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(home.textContent).toContain('今晚停机')
 })

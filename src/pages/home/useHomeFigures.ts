@@ -103,7 +103,7 @@ export function useHomeFigures(options: { loadBeside: () => Promise<unknown>[] }
       stats: stats.value,
       isDemoMode: isDemo.value,
       trendData: trend.trend.value ?? null,
-      trendTimeRange: trend.range.value,
+      trendTimeRange: trend.shownRange() ?? trend.range.value,
       timestamp: asked.at,
     }
     try {
@@ -124,15 +124,17 @@ export function useHomeFigures(options: { loadBeside: () => Promise<unknown>[] }
     await fetchFigures({ silent: false, useCache })
   }
 
-  async function refreshQuietly(): Promise<void> {
+  async function refreshQuietly({ useCache = true } = {}): Promise<void> {
     if (!user.isLoggedIn) return
     const timer = setTimeout(() => (refreshing.value = true), 800)
-    await fetchFigures({ silent: true, useCache: true })
+    await fetchFigures({ silent: true, useCache })
     clearTimeout(timer)
     refreshing.value = false
   }
 
   async function fetchFigures({ silent, useCache }: { silent: boolean; useCache: boolean }): Promise<void> {
+    // What changed the total also changed the trends of all ranges.
+    if (!useCache) cache.forceRefresh()
     const question = { at: Date.now(), currency: user.mainCurrency, fxPnl: user.displayFxPnl }
     const beside = Promise.allSettled([trend.load({ useCache, silent }), ...options.loadBeside()])
     try {
@@ -158,13 +160,13 @@ export function useHomeFigures(options: { loadBeside: () => Promise<unknown>[] }
   function refreshOnShow(): Promise<void> {
     const wasInvalidated = consumeHomeStatsDirty()
     if (!restore()) return load()
-    const isOutdated =
+    const hasChanged =
       wasInvalidated ||
       readAnalysisDirtyAt() >= asked.at ||
       asked.currency !== user.mainCurrency ||
-      asked.fxPnl !== user.displayFxPnl ||
-      Date.now() - asked.at >= freshFor
-    return isOutdated ? refreshQuietly() : Promise.resolve()
+      asked.fxPnl !== user.displayFxPnl
+    if (!hasChanged && Date.now() - asked.at < freshFor) return Promise.resolve()
+    return refreshQuietly({ useCache: !hasChanged })
   }
 
   // The newest prices of all holdings, at most once a minute.

@@ -13,6 +13,7 @@ import { useUserStore } from '@/stores/user'
 import {
   currentHomeLayoutVersion,
   hasHomeCard,
+  isHomeLayoutCurrent,
   isHomeModuleVisible,
   recommendedHomeModuleOrder,
   sortHomeModules,
@@ -59,7 +60,7 @@ export function useHomeLayout() {
         keepHomeSetting('home_module_visibility', upgraded.visibility, user.userInfo)
         void settingsApi.set('home_module_order', upgraded.order)
       }
-      if (settings.layoutVersion !== currentHomeLayoutVersion) {
+      if (!isHomeLayoutCurrent(settings.layoutVersion)) {
         keepHomeSetting('home_module_layout_version', currentHomeLayoutVersion, user.userInfo)
         void settingsApi.set('home_module_layout_version', currentHomeLayoutVersion)
       }

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
-import { onHide, onShow } from '@/platform/pageLife'
+import { onHide, onShow, usePage } from '@/platform/pageLife'
 import type { VersionInfo } from '@/records/version'
 import { getImportantUnread, getUnreadCount, type ImportantNotice } from '@/services/notification'
 import { checkAppVersion } from '@/services/version'
@@ -66,7 +66,9 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   // Nothing opens over another page: what was due waits for the next show.
   const timers = new Set<ReturnType<typeof setTimeout>>()
   let versionDue: DueNotice | undefined
+  const page = usePage()
   const later = (wait: number, work: () => void) => {
+    if (!page.visible.value) return
     const timer = setTimeout(() => {
       timers.delete(timer)
       work()

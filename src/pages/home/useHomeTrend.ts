@@ -95,7 +95,7 @@ export function useHomeTrend(options: { onLoaded: () => void }) {
     if (data && itsRange === range.value) show(data)
   }
 
-  return { range, trend, loading, failed, load, selectRange, restore }
+  return { range, trend, shownRange: () => shownRange, loading, failed, load, selectRange, restore }
 }
 
 export type HomeTrend = ReturnType<typeof useHomeTrend>
