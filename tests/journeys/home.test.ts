@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
-import { startWalk, type Walk } from './support'
+import { code, samplePhone, startWalk, type Walk } from './support'
 
 let walk: Walk
 afterEach(() => walk.end())
@@ -14,6 +14,28 @@ function money(text: string | null): number {
 }
 const sum = (amounts: number[]) => cents(amounts.reduce((total, amount) => total + amount, 0))
 
+interface Trend {
+  categories: string[]
+  series: { data: number[] }[]
+}
+
+test('a visitor looks at a demo, signs in from there, and finds their own figures', async () => {
+  walk = await startWalk()
+  const { page, open } = walk
+  await open(homeTab)
+  const home = page.locator(`[data-page="${homeTab}"]`)
+  await home.getByRole('button', { name: '当前为演示模式' }).click()
+
+  await page.getByPlaceholder('请输入手机号或邮箱').fill(samplePhone)
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  await page.getByPlaceholder('请输入验证码').fill(code)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '验证并登录' }).click()
+  await page.getByRole('button', { name: '首页', exact: true }).click()
+  await home.getByText('存款与家庭备用金').first().waitFor()
+  expect(await home.getByRole('button', { name: '当前为演示模式' }).count()).toBe(0)
+})
+
 test('the home tab adds up what the portfolios hold, and stays readable without a network', async () => {
   walk = await startWalk({ today: '2026-12-22' })
   const { page, open } = walk
@@ -25,11 +47,16 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   const before = await total()
   const day = money(await card.locator('.profit').textContent())
 
+  const slices = await home.locator('.legend .name + .figure').allTextContents()
+
   await page.getByRole('button', { name: '组合', exact: true }).click()
   const portfolios = page.locator('[data-page="pages/portfolio/portfolio"] article')
   await portfolios.nth(3).waitFor()
   const amounts = (list: Locator) => list.allTextContents().then((texts) => texts.map(money))
-  expect(sum(await amounts(portfolios.locator('.totals')))).toBe(cents(before))
+  const totals = await amounts(portfolios.locator('.totals'))
+  expect(sum(totals)).toBe(cents(before))
+  const whole = totals.toSorted((one, other) => other - one).map((value) => value.toFixed(0))
+  expect(slices.map((text) => text.replace(/[¥,]/g, ''))).toEqual(whole)
   expect(sum(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(cents(day))
 
   // A deposit entered elsewhere shows on return.
@@ -47,9 +74,17 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   await page.getByRole('button', { name: '首页', exact: true }).click()
   await expect.poll(total).toBe(before + 1000)
 
-  for (const range of ['近7天', '近1年', '全部']) {
-    await home.getByRole('tab', { name: range }).click()
-    await home.getByText('最高').waitFor()
+  const ranges = await home.getByRole('tab', { selected: false }).allTextContents()
+  expect(ranges).toHaveLength(10)
+  for (const range of ranges) {
+    const [answer] = await Promise.all([
+      page.waitForResponse(/\/assets\/trend/),
+      home.getByRole('tab', { name: range.trim(), exact: true }).click(),
+    ])
+    const { categories, series } = (await answer.json()) as Trend
+    const values = series[0]!.data
+    expect(cents(values.at(-1)!)).toBe(cents(before + 1000))
+    await home.getByText(`· ${categories[values.indexOf(Math.min(...values))]}`).waitFor()
   }
 
   await page.route('**/api/**', (route) => route.abort())

@@ -73,7 +73,7 @@ test('a signed-out user is led to the sign-in page, and from then on everywhere'
   }
 })
 
-test('a reload brings the page back, with the way back behind it', async () => {
+test('a reload or another address leaves the way back as it was', async () => {
   walk = await startWalk()
   await walk.signIn()
   await walk.open(portfolioTab)
@@ -81,6 +81,10 @@ test('a reload brings the page back, with the way back behind it', async () => {
   const detail = page('subpages/portfolio/detail/detail')
   await detail.getByRole('heading', { name: '养老定投' }).waitFor()
   await walk.page.reload()
+  await detail.getByRole('heading', { name: '养老定投' }).waitFor()
+  await walk.open(settings)
+  await isOnTop(settings)
+  await back()
   await detail.getByRole('heading', { name: '养老定投' }).waitFor()
   await back()
   await isOnTop(portfolioTab)
