@@ -6,6 +6,7 @@ import { navigateTo } from '@/platform/pages'
 import type { AssetDrawerItem } from '@/services/assetDrawer'
 import { getAsset } from '@/services/holdings'
 import { getPriceAnchors } from '@/services/priceAnchors'
+import { showSaveError } from '@/utils/toast'
 
 /** Opens a holding's drawer by its id, and gives the host page the usual answers to the drawer's events. */
 export function useAssetDetailDrawer() {
@@ -32,7 +33,7 @@ export function useAssetDetailDrawer() {
       assetDetailDrawer.value?.open(item)
     } catch (error) {
       console.error('获取资产详情失败', error)
-      showToast({ title: '加载失败' })
+      showSaveError(error, '加载失败')
     }
     hideLoading()
   }

@@ -68,7 +68,7 @@ export function usePriceAnchors() {
       state.value = 'ready'
     } catch (error) {
       console.error('加载价格锚点失败', error)
-      showToast({ title: '加载失败' })
+      showSaveError(error, '加载失败')
       state.value = 'failed'
     }
   }

@@ -17,6 +17,7 @@ import { readAnalysisDirtyAt } from '@/utils/dataInvalidation'
 import { consumeHomeStatsDirty } from '@/utils/homeStatsCache'
 import { storage } from '@/utils/storage'
 import { useHomeTrend } from './useHomeTrend'
+import { showSaveError } from '@/utils/toast'
 
 export type HomeLoadState = 'initial' | 'loading' | 'ready' | 'demo' | 'failed'
 
@@ -151,7 +152,7 @@ export function useHomeFigures(options: { loadBeside: () => Promise<unknown>[] }
       console.error('获取首页数据失败', error)
       if (hasFigures()) return
       state.value = 'failed'
-      showToast({ title: '加载失败' })
+      showSaveError(error, '加载失败')
     }
     await beside
   }

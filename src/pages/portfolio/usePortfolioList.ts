@@ -9,6 +9,7 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { saveUserSetting } from '@/utils/settings'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
+import { showSaveError } from '@/utils/toast'
 
 const cacheKey = 'portfolio_list_cache'
 
@@ -50,7 +51,7 @@ export function usePortfolioList() {
     } catch (error) {
       console.error('[Portfolio] 加载组合失败:', error)
       state.value = portfolios.value.length === 0 ? 'failed' : 'idle'
-      if (state.value === 'failed') showToast({ title: '加载失败' })
+      if (state.value === 'failed') showSaveError(error, '加载失败')
     }
   }
 
