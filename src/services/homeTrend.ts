@@ -52,8 +52,6 @@ function linesIn(trend: HomeTrendData) {
 export const hasChart = (trend: HomeTrendData | undefined) =>
   Boolean(trend?.categories?.length && trend.series?.length)
 
-export const trendCurrency = (trend: HomeTrendData) => linesIn(trend).currency
-
 /** "¥" goes without saying, except in the goal. */
 export const trendPrefix = (trend: HomeTrendData) => {
   const { currency } = linesIn(trend)
