@@ -22,6 +22,7 @@ import {
 } from '@/utils/home-layout'
 import { settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
+import { usePinnedCharts } from './usePinnedCharts'
 
 /** The user's choices for the home tab: on the device at once, on the server when the page is left. */
 export function useHomeSettings() {
@@ -91,5 +92,9 @@ export function useHomeSettings() {
     (error: unknown) => console.warn('[Home Settings] 获取首页数据失败:', error),
   )
 
-  return { modules, isVisible, rearrange, setVisible, card, setCard, hasDebts, hasDepositInterest }
+  const pinned = usePinnedCharts(readHomeSettings(owner).pinnedCharts, (charts) =>
+    keep('home_pinned_charts', charts),
+  )
+
+  return { modules, isVisible, rearrange, setVisible, card, setCard, hasDebts, hasDepositInterest, pinned }
 }
