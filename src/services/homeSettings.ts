@@ -8,6 +8,7 @@ import {
   type AssetCardSkin,
   type HomeSettings,
 } from '@/utils/home-layout'
+import { settingsApi } from '@/utils/settings'
 import { storage, type User } from '@/utils/storage'
 
 /** How a user arranged the home tab: kept by the server, with a copy on the device that is read on every show. */
@@ -49,12 +50,44 @@ export function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User)
   }
 }
 
+const unsentOf = (user: User) => storage.get('home_settings_unsent', user) || {}
+
+/** The user's choice: in force at once, and on its way to the server until that has it. */
+export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
+  keepHomeSetting(key, value, user)
+  keepUnsent({ ...unsentOf(user), [key]: value }, user)
+}
+
+function keepUnsent(unsent: Record<string, unknown>, user: User): void {
+  try {
+    storage.set('home_settings_unsent', unsent, user)
+  } catch (error) {
+    console.warn('[Home] 保存首页设置到本地失败:', error)
+  }
+}
+
+let sending: Promise<void> | undefined
+
+export function sendHomeSettings(user: User): Promise<void> {
+  const changes = unsentOf(user)
+  if (Object.keys(changes).length === 0) return Promise.resolve()
+  sending ??= settingsApi
+    .setBatch(changes)
+    .then((taken) => {
+      const isNewer = ([key, value]: [string, unknown]) =>
+        JSON.stringify(value) !== JSON.stringify(changes[key])
+      if (taken) keepUnsent(Object.fromEntries(Object.entries(unsentOf(user)).filter(isNewer)), user)
+    })
+    .finally(() => (sending = undefined))
+  return sending
+}
+
 /** The device's copy takes over what the server knows; gives all settings as they now are. */
 export function mergeServerSettings(answer: Record<string, unknown>, user: User): HomeSettings {
   const fromServer = pickHomeSettings(answer)
   for (const [field, key] of Object.entries(homeSettingKeys)) {
     const value = fromServer[field as keyof HomeSettings]
-    if (value !== null) keepHomeSetting(key, value, user)
+    if (value !== null && !(key in unsentOf(user))) keepHomeSetting(key, value, user)
   }
   return readHomeSettings(user)
 }

@@ -7,6 +7,7 @@ import {
   readCardSettings,
   readHomeSettings,
   readLayout,
+  sendHomeSettings,
   upgradeLayout,
 } from '@/services/homeSettings'
 import { useUserStore } from '@/stores/user'
@@ -51,7 +52,10 @@ export function useHomeLayout() {
   async function loadFromServer() {
     if (!user.isLoggedIn) return
     try {
-      const answer = await ask(getUserSettings({ errorDisplay: 'silent' }))
+      const answer = await ask(async () => {
+        await sendHomeSettings(user.userInfo)
+        return getUserSettings({ errorDisplay: 'silent' })
+      })
       if (answer === stale || !answer?.settings) return
       const settings = mergeServerSettings(answer.settings, user.userInfo)
       const upgraded = upgradeLayout(settings)

@@ -4,10 +4,11 @@ import { onHide, onUnload } from '@/platform/pageLife'
 import type { HomeStats } from '@/records/home'
 import { getHomeStats, type HomeStatsCacheEntry } from '@/services/homeFigures'
 import {
-  keepHomeSetting,
+  changeHomeSetting,
   readCardSettings,
   readHomeSettings,
   readLayout,
+  sendHomeSettings,
   type HomeCardSettings,
   type HomeSettingKey,
 } from '@/services/homeSettings'
@@ -20,7 +21,6 @@ import {
   sortHomeModules,
   type HomeModule,
 } from '@/utils/home-layout'
-import { settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
 import { usePinnedCharts } from './usePinnedCharts'
 
@@ -35,22 +35,8 @@ export function useHomeSettings() {
   const modules = computed(() => sortHomeModules(layout.value.order).filter(hasHomeCard))
   const isVisible = (module: HomeModule) => isHomeModuleVisible(module, layout.value.visibility)
 
-  /** What the server doesn't know yet. */
-  const unsent = new Map<HomeSettingKey, unknown>()
-  function keep(key: HomeSettingKey, value: unknown) {
-    keepHomeSetting(key, value, owner)
-    unsent.set(key, value)
-  }
-
-  async function send() {
-    if (unsent.size === 0) return
-    const changes = Object.fromEntries(unsent)
-    unsent.clear()
-    if (await settingsApi.setBatch(changes)) return
-    for (const [key, value] of Object.entries(changes) as [HomeSettingKey, unknown][]) {
-      if (!unsent.has(key)) unsent.set(key, value)
-    }
-  }
+  const keep = (key: HomeSettingKey, value: unknown) => changeHomeSetting(key, value, owner)
+  const send = () => void sendHomeSettings(owner)
   onHide(send)
   onUnload(send)
 
