@@ -70,6 +70,7 @@ export function useCustomRecord() {
 
   async function loadRate() {
     const currency = asset.value.original_currency || 'CNY'
+    exchangeRate.value = currency === 'CNY' ? 1 : null
     if (currency === 'CNY') return
     const quoted = await fetchExchangeRate(currency).catch(() => null)
     exchangeRate.value = quoted ?? (Number(asset.value.exchange_rate) || null)
@@ -147,8 +148,8 @@ export function useCustomRecord() {
     }
     const body = payload()
     try {
-      const { anchor_warning: warning, asset_id: id } = await createTransaction(body)
-      await finish(await savesProfits(), warning, id)
+      const stored = await createTransaction(body)
+      await finish(await savesProfits(), stored?.anchor_warning, asset.value.id)
     } catch (error) {
       submitting.value = false
       console.error('记录失败:', error)
