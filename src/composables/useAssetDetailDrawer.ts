@@ -12,6 +12,7 @@ import { showSaveError } from '@/utils/toast'
 export function useAssetDetailDrawer() {
   const assetDetailDrawer = shallowRef<AssetDetailDrawerApi | null>(null)
   const newest = useLatest()
+  let taps = 0
 
   async function load(id: string): Promise<AssetDrawerItem> {
     const [asset, priceAnchors] = await Promise.all([
@@ -27,15 +28,16 @@ export function useAssetDetailDrawer() {
   /** Of several quick taps the last one wins. */
   async function openAssetDetail(id: string): Promise<void> {
     showLoading('加载中...')
+    const tap = ++taps
     try {
       const item = await newest.ask(() => load(id))
-      if (item === stale) return
-      assetDetailDrawer.value?.open(item)
+      if (item !== stale) assetDetailDrawer.value?.open(item)
     } catch (error) {
       console.error('获取资产详情失败', error)
       showSaveError(error, '加载失败')
     }
-    hideLoading()
+    // Also when nobody waits for it any more, as after a sign-out: the mask holds the whole app.
+    if (tap === taps) hideLoading()
   }
 
   function leaveFor(path: string, query: Record<string, string | undefined>): void {
