@@ -27,6 +27,7 @@ export function useInterest() {
     principal.value = undefined
     detail.value = undefined
     detailShown.value = false
+    loading.value = false
     principals.forget()
     details.forget()
     if (!item.is_custom || !item.interest_enabled || !assetId) return
@@ -44,7 +45,9 @@ export function useInterest() {
     loading.value = true
     try {
       const answer = await details.ask(() => read<InterestDetail>('interest-detail'))
-      if (answer !== stale) detail.value = answer
+      // Another holding is shown by now; its own question sets the flag.
+      if (answer === stale) return
+      detail.value = answer
     } catch (error) {
       showSaveError(error, '加载利息明细失败')
       detailShown.value = false
