@@ -77,3 +77,11 @@ test('the appearance changes at once and needs no server', async () => {
   await choose('外观', '深色')
   expect([useThemeStore().dataTheme, sheetIsOpen(), saves]).toEqual(['dark', false, []])
 })
+
+test('a currency that can’t be read stays as it was', async () => {
+  page.unmount()
+  setTransport(() => new Response('{}', { status: 500 }))
+  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
+  await settle()
+  expect(useUserStore().mainCurrency).toBe('HKD')
+})

@@ -4,7 +4,7 @@ import { showToast } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { currencyOptions } from '@/utils/currency'
-import { settingsApi } from '@/utils/settings'
+import { getUserSetting, settingsApi } from '@/utils/settings'
 import { forgetConvertedFigures } from './convertedFigures'
 
 const settingKey = 'display_main_currency'
@@ -17,8 +17,14 @@ export function useSummaryCurrency() {
     () => currencyOptions.find(({ value }) => value === user.mainCurrency) ?? currencyOptions[0]!,
   )
 
+  /** What can't be read leaves the device's choice in force. */
   async function load() {
-    user.setMainCurrency((await settingsApi.get(settingKey, 'CNY', false)) || 'CNY')
+    try {
+      const stored = await getUserSetting(settingKey, { errorDisplay: 'silent' })
+      user.setMainCurrency(String(stored?.value || 'CNY'))
+    } catch (error) {
+      console.warn('[Settings] 读取汇总币种失败:', error)
+    }
   }
 
   /** True when the choice is in force. */
