@@ -9,6 +9,8 @@ interface Question {
   suggestion: FeeRateSuggestion
   /** Keeps the rate; the message of success follows it. */
   save: (rate: number) => unknown
+  /** What an empty answer does; nothing when absent. */
+  clear?: () => unknown
   /** The message of success; empty when the page says it itself. */
   done?: string
 }
@@ -32,7 +34,8 @@ export function useFeeRatePrompt(promptName: string) {
   }
 
   async function onFeeRateConfirm(text: string): Promise<void> {
-    if (!text || !asked || saving.value) return
+    if (!asked || saving.value) return
+    if (!text) return void asked.clear?.()
     const rate = readNumber(text)
     if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
     if (Math.abs(rate - Number(rate.toFixed(4))) > 1e-9) return showToast({ title: '最多 4 位小数' })
