@@ -167,6 +167,12 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   expect(await ask('GET', `/transactions/check-same-day?${query}`)).toEqual({
     duplicate: { matched_date: '2026-02-26', direction: 'buy', existing_amount: 151, existing_quantity: 100 },
   })
+
+  const asItStands = { system_asset_id: 'a-980101-otc', portfolio_id: holder.portfolio, original_price: 2 }
+  await ask('POST', '/assets/', { ...asItStands, quantity: 10, cash_account_id: account!.id })
+  await ask('POST', '/assets/', { ...asItStands, quantity: 100, linked_asset_id: deposit.id })
+  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ balance: 58 }])
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4649 })
 })
 
 test('changing or deleting a trade takes its other half and its cash along', async () => {

@@ -50,7 +50,7 @@ function createListed(context: Context, owner: string, writer: BookWriter, base:
     writer.saveHolding(holding)
   }
   if (body.add_mode === 'transaction') recordFirstBuy(context, owner, writer, holding, body)
-  else saveSnapshot(context, writer, holding, instrument, body)
+  else saveSnapshot(context, owner, writer, holding, instrument, body)
   return bookOf(context, owner).holding(holding.id)!
 }
 
@@ -81,6 +81,7 @@ function recordFirstBuy(context: Context, owner: string, writer: BookWriter, hol
 
 function saveSnapshot(
   context: Context,
+  owner: string,
   writer: BookWriter,
   holding: Holding,
   instrument: Instrument,
@@ -102,7 +103,7 @@ function saveSnapshot(
   if (!quantity && profit === undefined) return
   const rate = exchangeRate(instrument.currency, today)
   writer.saveHolding({ ...holding, typed_price: own, changed_at: context.clock.now().getTime() })
-  writer.saveEntry({
+  const entry: Entry = {
     ...beginning(context, holding),
     type: 'calibration',
     quantity,
@@ -113,7 +114,8 @@ function saveSnapshot(
     exchange_rate: rate,
     original_cost_price: cost ?? null,
     cumulative_pnl_original: profit ?? null,
-  })
+  }
+  writeEntry(context, owner, writer, entry, body)
 }
 
 function beginning(context: Context, holding: Holding): Entry {

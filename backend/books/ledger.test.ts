@@ -136,6 +136,19 @@ test.each(cases)(
   },
 )
 
+test('a trade brings no income forward that is not out yet', () => {
+  const daysOf = (date: string) => Number(date.slice(-2))
+  const earning: Market = { ...at(1), growth: (from, to) => 1 + (daysOf(to) - daysOf(from)) / 100 }
+  const entries = [
+    { ...buy(100, 100), date: '2025-01-01' },
+    { ...sell(51, 51), date: '2025-01-04' },
+  ]
+  const quantities = ['2025-01-03', '2025-01-04', '2025-01-06'].map(
+    (published) => followHolding(entries, earning, published).quantity,
+  )
+  expect(quantities).toEqual([51, 52, 52 * 1.02])
+})
+
 describe('the annual return is weighted by money and time', () => {
   test('as a spreadsheet works it out', () => {
     const flows = [

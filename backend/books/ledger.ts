@@ -117,7 +117,8 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
       opened = true
       position.day.opening = position.quantity * growth(market, last, profitDate)
     }
-    position.quantity *= growth(market, last, entry.date)
+    // Income that isn't out yet comes later, also to a holding that is traded today.
+    position.quantity *= growth(market, last, entry.date < profitDate ? entry.date : profitDate)
     last = entry.date
     position.firstDate ??= entry.date
     apply(position, entry, market)

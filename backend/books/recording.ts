@@ -9,7 +9,7 @@ import { bookOf, type Book, type BookWriter } from './book'
 import { bookCash, requireCashAccount } from './cash'
 import { settledIn } from './display'
 import type { Holding } from './holding'
-import type { Entry } from './ledger'
+import { isBeginning, type Entry } from './ledger'
 import { valueHolding, type Valuation } from './valuation'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
@@ -93,10 +93,13 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
 const amountIn = (holding: Holding, entry: Entry) =>
   round((holding.is_hk_connect ? entry.amount : entry.original_amount) ?? 0, 2)
 
+/** Paid for with money from elsewhere: a buy, or the holding that the user began with. */
+const isPaidFor = (entry: Entry) => entry.type === 'buy' || isBeginning(entry)
+
 /** The money that a trade takes from its source or brings to it: what really moved, fees settled. */
 export function moved(holding: Holding, entry: Entry): number {
   const fee = (holding.is_hk_connect ? entry.fee : entry.original_fee) ?? 0
-  return entry.type === 'buy' ? amountIn(holding, entry) : round(amountIn(holding, entry) - fee, 2)
+  return isPaidFor(entry) ? amountIn(holding, entry) : round(amountIn(holding, entry) - fee, 2)
 }
 
 /** The entry put where its date belongs, after those of the same day. */
@@ -214,7 +217,7 @@ export function writeEntry(
     const account = requireCashAccount(context, owner, funding.cash_account_id, settledIn(holding))
     entry.cash_account_id = account.id
     bookCash(context, owner, account, {
-      direction: entry.type === 'buy' ? 'out' : 'in',
+      direction: isPaidFor(entry) ? 'out' : 'in',
       amount: moved(holding, entry),
       entry_date: entry.date,
       transaction_id: entry.id,
@@ -245,13 +248,14 @@ export function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId:
   if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
   if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
   const amount = moved(holding, entry)
-  const cny = entry.type === 'buy' ? (entry.amount ?? 0) : (entry.amount ?? 0) - (entry.fee ?? 0)
+  const isSource = isPaidFor(entry)
+  const cny = isSource ? (entry.amount ?? 0) : (entry.amount ?? 0) - (entry.fee ?? 0)
   return {
     id,
     asset_id: linked.id,
     portfolio_id: linked.portfolio_id,
     date: entry.date,
-    type: entry.type === 'buy' ? 'sell' : 'buy',
+    type: isSource ? 'sell' : 'buy',
     sub_type: null,
     quantity: instrument ? amount : 0,
     original_amount: amount,
@@ -262,7 +266,7 @@ export function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId:
     price: instrument ? 1 : null,
     original_currency: linked.original_currency,
     exchange_rate: entry.exchange_rate,
-    remark: `${shownName(holding)}${entry.type === 'buy' ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
+    remark: `${shownName(holding)}${isSource ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
     linked_role: 'counterpart',
     linked_asset_id: holding.id,
     linked_transaction_id: entry.id,

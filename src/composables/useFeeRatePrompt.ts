@@ -9,6 +9,7 @@ interface Question {
   suggestion: FeeRateSuggestion
   /** Keeps the rate; the message of success follows it. */
   save: (rate: number) => unknown
+  placeholder?: string
   /** What an empty answer does; nothing when absent. */
   clear?: () => unknown
   /** The message of success; empty when the page says it itself. */
@@ -27,9 +28,10 @@ export function useFeeRatePrompt(promptName: string) {
     const { kind, display } = question.suggestion
     prompt.value?.open({
       title: kind === 'update' ? '修改默认申购费率' : '设置默认申购费率',
-      placeholder: '如 0.1 表示 0.1%，0 表示免费',
+      placeholder: question.placeholder ?? '如 0.1 表示 0.1%，0 表示免费',
       value: display,
       maxlength: 8,
+      autoFocus: true,
     })
   }
 

@@ -10,8 +10,10 @@ import {
   formatAmount,
   formatGroupedPrice,
   formatHoldingDays,
+  formatMonthDay,
   formatPrice,
   formatSignedMoney,
+  parseServerDate,
   readFigure,
 } from '@/utils/format'
 import type { AssetCardItem } from './assetCard'
@@ -222,7 +224,7 @@ export function positionRow(item: AssetCardItem, preferences: CardPreferences): 
       text: formatSignedMoney(profit, getCurrencySymbol(getOriginalCurrency(item))),
       tone: signClass(profit),
       rate: rateOf(item.positionPnlRate),
-      date: monthDay(item.manualPnlUpdatedAt) || undefined,
+      date: formatMonthDay(parseServerDate(item.manualPnlUpdatedAt)) || undefined,
     }
   }
   const isFull = preferences.profitDisplayDensity === 'full'
@@ -267,7 +269,7 @@ export function cumulativeRow(item: AssetCardItem, preferences: CardPreferences)
       ...row,
       text: money.text,
       tone: signClass(profit),
-      date: monthDay(item.manualPnlUpdatedAt) || '-',
+      date: formatMonthDay(parseServerDate(item.manualPnlUpdatedAt)) || '-',
     }
   }
   const status = item.cumulativePnlStatus

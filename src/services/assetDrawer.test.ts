@@ -65,6 +65,35 @@ test('what was paid out or sold is told apart from what is still held', () => {
   ])
   expect(parts({ ...fund, has_sell_tx: true }, 'cumulative')).toEqual(['含已卖出落袋 +¥80.00'])
   expect(parts({ ...fund, has_sell_tx: false }, 'cumulative')).toBeUndefined()
+
+  const sold = { ...fund, quantity: 0, cumulative_cash_dividend: 50, has_sell_tx: true }
+  expect(parts(sold, 'cumulative')).toEqual(['其中 分红 ¥50.00', '买卖落袋 +¥150.00'])
+  const connect = { ...sold, original_currency: 'HKD', is_hk_connect: true, exchange_rate: 0.9 }
+  expect(parts({ ...connect, position_currency: 'HKD' }, 'cumulative')?.[0]).toBe('其中 分红 ¥45.00')
+  expect(parts({ ...connect, position_currency: 'CNY' }, 'cumulative')?.[0]).toBe('其中 分红 ¥50.00')
+})
+
+test('what rounds to nothing is neither a gain nor a loss of the exchange rate', () => {
+  const split = profitSection({ ...share, asset_pnl: -3.004, fx_pnl: 3 }).find(
+    ({ key }) => key === 'daily-split',
+  )
+  expect(split?.parts?.map(({ figure }) => [figure.text, figure.tone])).toEqual([
+    ['-¥0.00', 'neutral'],
+    ['-¥3.00', 'down'],
+    ['+¥3.00', 'up'],
+  ])
+})
+
+test.each([
+  ['calibrated', '2024-03-14', '已校准(03-14)', true],
+  ['pending', null, '待重算', false],
+  ['failed', null, '重算失败', true],
+  [null, null, '未设置', true],
+  ['estimated', null, undefined, undefined],
+] as const)('a cumulative profit that is %s', (status, anchored, text, leads) => {
+  const asset = { ...fund, cumulative_pnl_status: status, cumulative_pnl_last_anchor_date: anchored }
+  const row = profitSection(asset).find(({ key }) => key === 'cumulative')
+  expect([row?.tag?.text, row?.tag?.leads]).toEqual([text, leads])
 })
 
 test('sections follow the kind of holding', () => {

@@ -15,8 +15,9 @@ import {
   formatSignedMoney,
   formatTrimmedNumber,
 } from '@/utils/format'
+import { getCustomAssetFormLabel } from './customAssetForms'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
-import { getAnchorStatusText } from './priceAnchors'
+import { getAnchorStatusText, type AnchorStatus } from './priceAnchors'
 
 /** What the drawer of one holding says of its figures; the drawer only draws and masks it. */
 
@@ -31,7 +32,7 @@ export type HelpTopic = 'position' | 'cumulative' | 'cost' | 'days' | 'price'
 
 export interface Figure {
   text: string
-  tone?: SignClass
+  tone?: SignClass | AnchorStatus['className']
   /** Hidden together with amounts. */
   masked?: boolean
   quiet?: boolean
@@ -46,8 +47,10 @@ export interface DrawerRow {
   tag?: { text: string; tone: string; leads: boolean }
   /** What the figure is made of. */
   parts?: { label: string; figure: Figure }[]
-  /** The figure can't be known yet; a tap leads to the settings that change that. */
-  leadsToSettings?: boolean
+  /** A longer text of the user's own, below the label. */
+  note?: string
+  /** Where a tap on the figure leads: to a choice, or to the settings that make it known. */
+  leadsTo?: 'form' | 'settings'
 }
 
 const isSet = (value: unknown) => value !== null && value !== undefined && value !== ''
@@ -76,12 +79,12 @@ function currencySplit(item: AssetDrawerItem, key: string, asset?: number | null
     ...signed(value, item.display_currency),
     tone: signClass(Number(value.toFixed(2))),
   })
-  const total = money(asset! + fx!)
   return {
     key,
     label: '',
-    figures: [{ ...total, text: `≈ ${total.text}` }],
+    figures: [],
     parts: [
+      { label: '≈', figure: money(asset! + fx!) },
       { label: '资产表现', figure: money(asset!) },
       { label: '汇率损益', figure: money(fx!) },
     ],
@@ -153,7 +156,9 @@ const shortDay = (date: string) => `(${/-(\d{2}-\d{2})/.exec(date)?.[1] ?? date}
 function soldParts(item: AssetDrawerItem, total: unknown, currency: string): DrawerRow['parts'] {
   const sum = toFiniteNumberOrNull(total)
   if (sum === null || item.cumulative_pnl_status !== 'estimated') return undefined
-  const toShown = item.is_hk_connect ? Number(item.exchange_rate) || 1 : 1
+  // Dividends come in the currency of the position, which may be the one shown already.
+  const isForeign = item.is_hk_connect && item.position_currency !== 'CNY'
+  const toShown = isForeign ? Number(item.exchange_rate) || 1 : 1
   const dividend = (toFiniteNumberOrNull(item.cumulative_cash_dividend) ?? 0) * toShown
   if (!Number(item.quantity)) {
     if (dividend <= 0.005) return undefined
@@ -191,8 +196,7 @@ function cumulativeRow(item: AssetDrawerItem): DrawerRow {
 
 function xirrRow(item: AssetDrawerItem): DrawerRow {
   const row = { key: 'xirr', label: '年化收益' }
-  if (!isSet(item.xirr))
-    return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsToSettings: true }
+  if (!isSet(item.xirr)) return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
   return {
     ...row,
     figures: [{ text: formatSignedPercent(item.xirr) || '--', tone: signClass(item.xirr), masked: true }],
@@ -242,7 +246,7 @@ export function costSection(item: AssetDrawerItem): DrawerRow[] {
   ])
 }
 
-export function anchorSection(item: AssetDrawerItem): (DrawerRow & { status: string })[] {
+export function anchorSection(item: AssetDrawerItem): DrawerRow[] {
   return item.priceAnchors.map((anchor) => {
     const status = getAnchorStatusText(anchor.direction, anchor.deviation_pct)
     return {
@@ -250,9 +254,8 @@ export function anchorSection(item: AssetDrawerItem): (DrawerRow & { status: str
       label: anchor.direction === 'buy' ? '买入锚点' : '卖出锚点',
       figures: [
         price(anchor.anchor_price, item.original_currency || anchor.original_currency),
-        { text: status.text },
+        { text: status.text, tone: status.className },
       ],
-      status: status.className,
     }
   })
 }
@@ -315,18 +318,33 @@ export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[
   const quantity = formatTrimmedNumber(item.quantity ?? 0, getQuantityDecimals(item.type))
   return present([
     worthRow(item),
+    Boolean(item.is_custom) && {
+      key: 'form',
+      label: '资产类型',
+      figures: [{ text: getCustomAssetFormLabel(item.custom_asset_form) || '未设置' }],
+      leadsTo: 'form',
+    },
     (!item.is_custom || Number(item.quantity) > 0) && {
       key: 'quantity',
       label: `持有${getAssetUnit(item.type, item.unit).name}`,
       figures: [{ text: quantity, masked: true }],
     },
-    row('description', '备注', item.description),
+    Boolean(item.description) && {
+      key: 'description',
+      label: '备注',
+      figures: [],
+      note: item.description!,
+    },
     Boolean(item.is_custom) && row('maturity', '到期日', item.custom_maturity_date),
     Boolean(item.is_custom) && row('countdown', '距到期', countdownText(item.custom_maturity_date, today)),
     !item.is_custom &&
       Number(item.holding_days) > 0 &&
       row('days', '持有时间', formatHoldingDays(item.holding_days), { help: 'days' }),
-    row('share', '组合占比', item.ratioStr),
+    Boolean(item.ratioStr) && {
+      key: 'share',
+      label: '组合占比',
+      figures: [{ text: item.ratioStr!, masked: true }],
+    },
   ])
 }
 

@@ -21,6 +21,10 @@ export const systemAssetTypeLabels: Record<string, string> = {
   custom: '自定义',
 }
 
+/** Gold has no market of its own, and "港股" beside "港股" is once too often. */
+export const hasMarketTag = ({ type, market }: Pick<SystemAsset, 'type' | 'market'>) =>
+  type !== 'gold' && Boolean(market) && market !== systemAssetTypeLabels[type]
+
 export const quickAddItems = [
   {
     id: 'gold_9999',

@@ -1,7 +1,7 @@
 import type { Asset, PriceRefreshResult } from '@/records/asset'
 import type { CashAccount } from '@/records/cash'
 import type { Portfolio, PortfolioDisplaySettings } from '@/records/portfolio'
-import { request } from '@/utils/request'
+import { request, type RequestOptions } from '@/utils/request'
 
 /** The calls about portfolios and holdings that many areas share. None changes the answer. */
 
@@ -42,13 +42,28 @@ export function updatePortfolioDisplaySettings(
 
 export type CashLinkMode = 'inherit' | 'cash' | 'none'
 
+/** Its caller tells of a failure. */
 export function updateAssetCashLink(assetId: string, mode: CashLinkMode): Promise<unknown> {
-  return request({ url: `/cash/assets/${encodeURIComponent(assetId)}/link`, method: 'PUT', data: { mode } })
+  return request({
+    url: `/cash/assets/${encodeURIComponent(assetId)}/link`,
+    method: 'PUT',
+    data: { mode },
+    errorDisplay: 'silent',
+  })
 }
 
 /** In per cent; null clears it. */
-export function updateAssetSubscriptionFeeRate(assetId: string, rate: number | null): Promise<unknown> {
-  return request({ url: `${assetPath(assetId)}/subscription-fee-rate`, method: 'PUT', data: { rate } })
+export function updateAssetSubscriptionFeeRate(
+  assetId: string,
+  rate: number | null,
+  options?: Pick<RequestOptions, 'errorDisplay'>,
+): Promise<unknown> {
+  return request({
+    url: `${assetPath(assetId)}/subscription-fee-rate`,
+    method: 'PUT',
+    data: { rate },
+    ...options,
+  })
 }
 
 export interface CashAccountQuery {

@@ -3,7 +3,6 @@ import {
   collectFilledFields,
   deriveBuy,
   deriveSnapshot,
-  findProblem,
   firstBuyPayload,
   resolveQuotePrice,
   snapshotPayload,
@@ -11,6 +10,7 @@ import {
   usableRate,
   type NewHoldingForm,
 } from './newHolding'
+import { findProblem } from './newHoldingProblems'
 
 const form = (change: Partial<NewHoldingForm> = {}): NewHoldingForm => ({
   portfolioId: 'p1',
@@ -47,6 +47,7 @@ const form = (change: Partial<NewHoldingForm> = {}): NewHoldingForm => ({
   entryMode: 'amount',
   hkTradeAmount: '',
   hkFee: '',
+  hkSettleAmount: '',
   hkFeeDetail: null,
   defaultFeeRate: null,
   enableCost: false,
@@ -92,20 +93,30 @@ test('the market price is read in the quote currency', () => {
 })
 
 const buy = { mode: 'transaction', buyQuantity: '49.5' } as const
-test.each<[string, Partial<NewHoldingForm>, string | undefined]>([
+const note = { ...buy, ...hkd, buyPrice: '10', hkTradeAmount: '455.4' } as const
+test.each<[string, Partial<NewHoldingForm>, keyof NewHoldingForm | undefined]>([
   ['a complete holding', {}, undefined],
   ['a complete buy', buy, undefined],
-  ['a buy without a date', { ...buy, buyDate: '' }, 'tx_date'],
-  ['a fee that swallows the amount', { ...buy, buyQuantity: '' }, 'tx_quantity'],
-  ['a price with a comma', { price: '1,2' }, 'number_format'],
-  ['a full-width point', { ...buy, buyPrice: '1．5' }, 'number_format'],
-  ['an unknown rate', { quoteCurrency: 'USD', exchangeRate: null }, 'exchange_rate_unavailable'],
-  ['a missing cost', { enableCost: true }, 'cost_price'],
-  ['a cost below zero', { enableCost: true, costPrice: '-1' }, 'cost_price_negative'],
+  ['a buy without a date', { ...buy, buyDate: '' }, 'buyDate'],
+  ['a buy of tomorrow', { ...buy, buyDate: '2026-03-03' }, 'buyDate'],
+  ['a fee that swallows the amount', { ...buy, buyQuantity: '' }, 'buyFee'],
+  ['a price with a comma', { price: '1,2' }, 'price'],
+  ['a full-width point', { ...buy, buyPrice: '1．5' }, 'buyPrice'],
+  ['more than anybody owns', { quantity: '1'.repeat(14) }, 'quantity'],
+  ['a missing cost', { enableCost: true }, 'costPrice'],
+  ['a cost below zero', { enableCost: true, costPrice: '-1' }, 'costPrice'],
   ['a free holding', { enableCost: true, costPrice: '0' }, undefined],
-  ['a typed minus', { enableCumulative: true, cumulativePnl: '-5' }, 'cumulative_pnl_invalid'],
-  ['a contract note without an amount', { ...buy, ...hkd }, 'hk_amount'],
-])('%s is told by its field', (_, change, field) => expect(findProblem(form(change))?.field).toBe(field))
+  ['a typed minus', { enableCumulative: true, cumulativePnl: '-5' }, 'cumulativePnl'],
+  ['a contract note without an amount', { ...note, hkTradeAmount: '' }, 'hkTradeAmount'],
+  ['a contract note that adds up', { ...note, hkFee: '4.6', hkSettleAmount: '460' }, undefined],
+  ['a contract note that does not', { ...note, hkFee: '4.6', hkSettleAmount: '470' }, 'hkSettleAmount'],
+  ['an unreadable settlement', { ...note, hkSettleAmount: '460元' }, 'hkSettleAmount'],
+])('%s is told at its field', (_, change, at) => expect(findProblem(form(change), '2026-03-02')?.at).toBe(at))
+
+test('an unknown rate stands in the way of a foreign holding', () => {
+  const foreign = form({ quoteCurrency: 'USD', exchangeRate: null })
+  expect(findProblem(foreign, '2026-03-02')).toMatchObject({ kind: 'rate', message: 'USD' })
+})
 
 test('a holding is sent in CNY and in its own currency', () => {
   const domestic = snapshotPayload(form({ alias: ' 养老 ' }), '2026-03-02')
@@ -134,9 +145,9 @@ test('a first buy carries its price, and the market’s only when there is one',
   expect(payload).toMatchObject({ first_tx_fee: 1, first_tx_rate: null, linked_asset_id: 'a2' })
   expect(payload).not.toHaveProperty('cash_account_id')
   expect(payload).not.toHaveProperty('price')
-  const note = { buyPrice: '5', buyQuantity: '100', hkTradeAmount: '460', hkFee: '9.2', buyFee: '7' }
+  const trade = { buyPrice: '5', buyQuantity: '100', hkTradeAmount: '460', hkFee: '9.2', buyFee: '7' }
   const connect = firstBuyPayload(
-    form({ ...buy, ...hkd, ...note, market: { price: 4.6, date: '2026-02-27' } }),
+    form({ ...buy, ...hkd, ...trade, market: { price: 4.6, date: '2026-02-27' } }),
   )
   expect(connect).toMatchObject({ price: 4.6, price_date: '2026-02-27', exchange_rate: 0.92 })
   expect(connect.first_tx_rate).toBeCloseTo(0.92)

@@ -1,7 +1,6 @@
 import type { FirstBuyPayload, MarketPriceEntry, SnapshotPayload } from '@/records/catalogue'
 import type { FeeDetail } from '@/records/transaction'
 import type { BuyEntryMode } from '@/utils/buy-entry-mode'
-import { getAssetUnit } from '@/utils/currency'
 import { readNumber } from '@/utils/number-input'
 import { toNumberOrZero } from './transactionLabels'
 
@@ -56,6 +55,8 @@ export interface NewHoldingForm {
   entryMode: BuyEntryMode
   hkTradeAmount: string
   hkFee: string
+  /** What was paid in all. */
+  hkSettleAmount: string
   hkFeeDetail: FeeDetail | null
   defaultFeeRate: number | null
 
@@ -66,7 +67,7 @@ export interface NewHoldingForm {
   cashAccountId: string | null
 }
 
-const isAbove = (value: number | undefined): value is number => value !== undefined && value > 0
+export const isAbove = (value: number | undefined): value is number => value !== undefined && value > 0
 const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
@@ -90,6 +91,10 @@ export function isOwnPrice(form: NewHoldingForm): boolean {
 
 /** What one unit of price counts in the currency of the amounts; null while that can't be told. */
 const amountFactor = (form: NewHoldingForm) => (form.hkConnect ? form.exchangeRate : 1)
+
+/** No market moves this much in a day: a digit too many, or the price of something else. */
+export const isFarOff = (typed = 0, known = 0) =>
+  typed > 0 && known > 0 && Math.max(typed / known, known / typed) > 1.5
 
 /** Keeps price, quantity and amount of a holding consistent: the one typed last decides. */
 export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
@@ -143,97 +148,6 @@ export function impliedRate(form: NewHoldingForm): number | null {
     toNumberOrZero,
   ) as [number, number, number]
   return price > 0 && quantity > 0 && trade > 0 ? trade / (price * quantity) : null
-}
-
-export interface Problem {
-  /** For telemetry. */
-  field: string
-  message: string
-  /** Something else than a passing message tells of it. */
-  kind?: 'format' | 'rate' | 'negative-cost'
-}
-
-/** The first thing that has to be put right before the holding can be added. */
-export function findProblem(form: NewHoldingForm): Problem | undefined {
-  return malformed(form) ?? (form.mode === 'transaction' ? buyProblem(form) : snapshotProblem(form))
-}
-
-const plainNumber = /^(\d+\.?\d*|\.\d+)$/
-
-function malformed(form: NewHoldingForm): Problem | undefined {
-  const buy: [string, string, boolean?][] = [
-    ['买入单价', form.buyPrice],
-    ['买入份额', form.buyQuantity],
-    ['手续费', form.buyFee, form.hkConnect],
-    ['买入金额', form.buyAmount],
-    ['成交金额', form.hkTradeAmount, !form.hkConnect],
-    ['费用', form.hkFee, !form.hkConnect],
-  ]
-  const snapshot: [string, string, boolean?][] = [
-    ['价格/净值', form.price],
-    ['持有份额', form.quantity],
-    ['持有金额', form.amount],
-    ['持仓单位成本价', form.costPrice.replace(/^\s*-/, ''), !form.enableCost],
-    ['累计收益', form.cumulativePnl.replace(/^\s*-/, ''), !form.enableCumulative],
-  ]
-  const found = (form.mode === 'transaction' ? buy : snapshot).find(
-    ([, text, isHidden]) => !isHidden && text.trim() !== '' && !plainNumber.test(text.trim()),
-  )
-  return found && { field: 'number_format', message: found[0], kind: 'format' }
-}
-
-const rateProblem = (form: NewHoldingForm): Problem | false =>
-  form.exchangeRate === null && {
-    field: 'exchange_rate_unavailable',
-    message: form.quoteCurrency,
-    kind: 'rate',
-  }
-
-function buyProblem(form: NewHoldingForm): Problem | undefined {
-  const byAmount = form.entryMode === 'amount' && !form.hkConnect
-  const problem = (isWrong: boolean, field: string, message: string) => isWrong && { field, message }
-  return (
-    problem(!form.buyDate, 'tx_date', '请选择买入日期') ||
-    problem(!isAbove(readNumber(form.buyPrice)), 'tx_price', '请输入有效的买入单价') ||
-    problem(byAmount && !isAbove(readNumber(form.buyAmount)), 'tx_amount', '请输入买入金额') ||
-    problem(
-      !isAbove(readNumber(form.buyQuantity)),
-      'tx_quantity',
-      byAmount
-        ? '金额扣费后不足以买入，请检查手续费'
-        : `请输入有效的买入${getAssetUnit(form.asset.type).name}`,
-    ) ||
-    rateProblem(form) ||
-    problem(form.hkConnect && readNumber(form.hkTradeAmount) === undefined, 'hk_amount', '请输入金额') ||
-    problem(form.hkConnect && impliedRate(form) === null, 'hk_rate', '请检查单价/份额/金额') ||
-    undefined
-  )
-}
-
-function snapshotProblem(form: NewHoldingForm): Problem | undefined {
-  const cost = readNumber(form.costPrice)
-  const cumulative = readNumber(form.cumulativePnl)
-  const problem = (isWrong: boolean, field: string, message: string) => isWrong && { field, message }
-  return (
-    problem(!isAbove(readNumber(form.price)), 'price', '请输入有效的价格/净值') ||
-    problem(
-      !isAbove(readNumber(form.quantity)),
-      'quantity',
-      `请输入有效的持有${getAssetUnit(form.asset.type).name}`,
-    ) ||
-    problem(!isAbove(readNumber(form.amount)), 'amount', '请输入有效的持有金额') ||
-    rateProblem(form) ||
-    problem(form.enableCost && cost === undefined, 'cost_price', '请输入持仓成本价') ||
-    (form.enableCost &&
-      cost! < 0 && { field: 'cost_price_negative', message: '', kind: 'negative-cost' as const }) ||
-    problem(form.enableCumulative && !form.cumulativePnl.trim(), 'cumulative_pnl', '请输入累计收益') ||
-    problem(
-      form.enableCumulative && !(cumulative !== undefined && cumulative >= 0),
-      'cumulative_pnl_invalid',
-      '请输入有效的累计收益',
-    ) ||
-    undefined
-  )
 }
 
 function common(form: NewHoldingForm) {

@@ -1,5 +1,5 @@
 import type { Asset } from '@/records/asset'
-import type { PendingTransactionPayload } from '@/records/transaction'
+import type { PendingTransaction, PendingTransactionPayload } from '@/records/transaction'
 import { readNumber } from '@/utils/number-input'
 import { calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
 import { defaultFeeRateOf } from './recordForm'
@@ -47,4 +47,16 @@ export function toPendingPayload(form: PendingForm): PendingTransactionPayload {
     ...(form.linkedAssetId && { linked_asset_id: form.linkedAssetId }),
     ...(form.cashAccountId && { cash_account_id: form.cashAccountId }),
   }
+}
+
+/** True when an entry that waits already says the same. */
+export function isSameOrder(entry: PendingTransaction, order: PendingTransactionPayload): boolean {
+  const { asset_id, direction, nav_date } = order
+  const figure = direction === 'buy' ? 'amount' : 'quantity'
+  return (
+    entry.asset_id === asset_id &&
+    entry.direction === direction &&
+    entry.nav_date === nav_date &&
+    Number(entry[figure]) === Number(order[figure])
+  )
 }

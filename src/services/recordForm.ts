@@ -229,8 +229,11 @@ export function movedMoney(form: RecordForm): number {
 }
 
 export function toPayload(form: RecordForm) {
+  const { hkFeeDetail: fees, type } = form
   return buildTransactionPayload({
     ...form,
+    // The fees may have been typed before the tab was changed.
+    hkFeeDetail: fees && { ...fees, direction: type === 'sell' ? 'sell' : 'buy' },
     exchangeRate: form.exchangeRate ?? undefined,
     cashAccountId: form.cashAccountId || null,
     cashLinkEnabled: Boolean(form.cashAccountId),

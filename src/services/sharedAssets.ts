@@ -1,15 +1,16 @@
+import { shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
 import type { Asset } from '@/records/asset'
 
-/** The last list of every holding, for pickers that show something while they load. */
-let assets: Asset[] = []
+/** The last list of every holding. All pickers and their rows show this one, and follow its changes. */
+const assets = shallowRef<Asset[]>([])
 
 export function getCachedAssets(): Asset[] {
-  return assets
+  return assets.value
 }
 
 export function setCachedAssets(list: unknown): void {
-  assets = Array.isArray(list) ? (list as Asset[]) : []
+  assets.value = Array.isArray(list) ? (list as Asset[]) : []
 }
 
 // The next user must not find the holdings of the last one.

@@ -68,7 +68,12 @@ export function serverReason(failure: unknown): string {
   return messageOf(body.detail ?? body.message ?? body.error)
 }
 
-/** No answer came in time: a write may have been stored all the same. */
+/** No answer came: a write may have been stored all the same. */
+export function isUnanswered(failure: unknown): boolean {
+  return ((failure ?? {}) as Failure).statusCode === undefined
+}
+
+/** No answer came in time. */
 export function isTimeout(failure: unknown): boolean {
   return /timeout/i.test(((failure ?? {}) as Failure).errMsg ?? '')
 }

@@ -11,6 +11,10 @@ async function openPortfolio(name: string, options: Parameters<typeof startWalk>
   walk = await startWalk({ today: '2026-12-22', ...options })
   page = walk.page
   await walk.signIn()
+  await goToPortfolio(name)
+}
+
+async function goToPortfolio(name: string) {
   await walk.open('pages/home/home')
   const portfolios = await ask<{ id: string; name: string }[]>(page, '/portfolios/')
   await walk.open(
@@ -51,6 +55,11 @@ test('what is changed in the drawer is there after a reload', async () => {
   await row('关联货币资产').getByRole('button').last().click()
   await page.getByRole('dialog').last().getByText('活期备用').click()
   await row('关联货币资产').getByText('活期备用').waitFor()
+  await row('默认申购费率').getByRole('button').last().click()
+  await page.getByRole('option', { name: '自定义…' }).click()
+  await page.getByLabel('设置默认申购费率').last().fill('0.12')
+  await press('确定')
+  await row('默认申购费率').getByText('0.12%').waitFor()
 
   await page.reload()
   await openDrawer('每月定投')
@@ -60,10 +69,63 @@ test('what is changed in the drawer is there after a reload', async () => {
     ['风险等级', '低风险'],
     ['分红方式', '红利再投'],
     ['关联货币资产', '活期备用'],
+    ['默认申购费率', '0.12%'],
   ] as const) {
     await row(label).getByText(text).waitFor()
   }
   await page.getByRole('switch', { name: '分红自动记账', checked: true }).waitFor()
+})
+
+test('a deposit takes its kind, its class with the usual risk, and tags; a wrong price is reported', async () => {
+  await openPortfolio('存款与家庭备用金')
+  await openDrawer('住房公积金')
+  await choose('资产类型', '社保年金')
+  await choose('资产大类', '债券类')
+  await row('风险等级').getByText('中低风险').waitFor()
+  await press('编辑')
+  await page.getByRole('dialog').getByRole('button', { name: '备用', exact: true }).click()
+  await press('确定')
+  await card('住房公积金').getByText('备用', { exact: true }).waitFor()
+
+  await page.reload()
+  await openDrawer('住房公积金')
+  await row('资产类型').getByText('社保年金').waitFor()
+  await row('风险等级').getByText('中低风险').waitFor()
+  await drawer().getByText('用途 备用').waitFor()
+  await page.keyboard.press('Escape')
+  await drawer().waitFor({ state: 'detached' })
+
+  await goToPortfolio('股票账户')
+  await openDrawer('澜川银行')
+  await press('最新价格说明')
+  await press(/问题类型/)
+  await page.getByText('净值不准确').click()
+  await press('提交反馈')
+  await page.getByText('反馈已提交').waitFor()
+})
+
+test('every kind of holding says the same on its card, wide or compact, and in its drawer', async () => {
+  await openPortfolio('港股美股与海外指数长期持有（夫妻共同账户）')
+  const problems: string[] = []
+  page.on('pageerror', ({ message }) => problems.push(message))
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  for (const portfolio of ['', '存款与家庭备用金']) {
+    if (portfolio) await goToPortfolio(portfolio)
+    const cards = page.locator('.page:not([inert]) .asset-card')
+    await cards.first().waitFor()
+    const worths = await cards.locator('strong').allTextContents()
+    expect(worths.length).toBeGreaterThan(5)
+    for (const [index, worth] of worths.entries()) {
+      await cards.nth(index).locator('strong').click()
+      await row('持有金额').getByText(worth, { exact: true }).waitFor()
+      await page.keyboard.press('Escape')
+      await drawer().waitFor({ state: 'detached' })
+    }
+    await page.getByRole('radio', { name: '紧凑' }).click()
+    await page.locator('.asset-card.compact').first().waitFor()
+    expect((await cards.locator('strong').allTextContents()).slice(0, worths.length)).toEqual(worths)
+  }
+  expect(problems).toEqual([])
 })
 
 test('of two quick taps the last one wins, also while the backend is slow', async () => {

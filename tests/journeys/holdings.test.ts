@@ -10,98 +10,157 @@ beforeEach(async () => {
   walk = await startWalk({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn('13900000005')
-  await walk.open('pages/home/home')
   portfolio = (await ask<{ id: string }>(page, '/portfolios/', { name: '新账本' })).id
+  await walk.open(`subpages/portfolio/system-assets/system-assets?portfolioId=${portfolio}`)
 })
 afterEach(() => walk.end())
 
-const front = () => page.locator('.page:not([inert])')
-const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
-
-async function total(): Promise<number> {
-  const portfolios = await ask<{ total_amount?: number }[]>(page, '/portfolios/')
-  return cents(portfolios[0]?.total_amount ?? 0)
+interface Holding {
+  code: string
+  quantity: number
+  amount: number
+  original_price: number
+  position_pnl_cny?: number
 }
 
-async function find(keyword: string, code: string) {
-  await walk.open(`subpages/portfolio/system-assets/system-assets?portfolioId=${portfolio}`)
-  await front().getByRole('searchbox').fill(keyword)
-  const row = front()
+const front = () => page.locator('.page:not([inert])')
+const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
+const tab = (name: string) => front().getByRole('tab', { name }).click()
+const line = (name: string) => front().getByRole('group', { name, exact: true })
+const field = (name: string) => line(name).getByRole('textbox')
+const turnOn = (name: string) => front().getByRole('switch', { name }).click()
+
+const entry = (code: string) =>
+  front()
     .getByRole('listitem')
     .filter({ has: page.getByText(code, { exact: true }) })
-  await row.getByRole('button', { name: /添加$/ }).click()
+
+async function choose(code: string) {
+  await front().getByRole('searchbox').fill(code)
+  await page.keyboard.press('Enter')
+  await entry(code).getByRole('button', { name: '添加', exact: true }).click()
   await front().getByRole('tab', { name: '首次买入交易' }).waitFor()
 }
 
-const value = async (place: number) =>
-  Number(await front().getByPlaceholder('0.0000').nth(place).inputValue())
-
-async function add() {
-  await press('确认添加')
-  await page.getByText('添加成功').waitFor()
+async function total(): Promise<number> {
+  const [only] = await ask<{ total_amount?: number }[]>(page, '/portfolios/')
+  return cents(only?.total_amount ?? 0)
 }
 
-test('a new user finds listed holdings and adds them as they stand, or by their first buy', async () => {
-  const rates = { CNY: 1, HKD: 0, USD: 0 }
-  for (const currency of ['HKD', 'USD'] as const) {
-    const { rate } = await ask<{ rate: number }>(page, `/exchange-rates/latest/${currency}/CNY`)
-    rates[currency] = rate
-  }
+async function rateOf(currency: string): Promise<number> {
+  return currency === 'CNY'
+    ? 1
+    : (await ask<{ rate: number }>(page, `/exchange-rates/latest/${currency}/CNY`)).rate
+}
 
-  // By the first letters of its name, as it stands today.
-  await find('lsdp300', '980101')
-  await front().getByPlaceholder('0.00', { exact: true }).first().fill('1000')
-  let expected = cents(1000 * (await value(0)))
-  await add()
-  expect(await total()).toBe(expected)
+/** Adds what is filled in; the catalogue then counts it, and the portfolio grows by its value alone. */
+async function add(code: string): Promise<{ holding: Holding; growth: number }> {
+  const before = await total()
+  await press('确认添加')
+  await entry(code).getByText('已添加1 次').waitFor()
+  const holdings = await ask<Holding[]>(page, '/assets/')
+  const holding = holdings.find((each) => each.code === code)!
+  const growth = (await total()) - before
+  expect(growth).toBe(cents(holding.amount))
+  return { holding, growth }
+}
 
-  const buys = [
-    { keyword: '稳健', code: '980214', shares: 200, currency: 'CNY' },
-    { keyword: '09801', code: '09801', shares: 100, currency: 'HKD' },
-    { keyword: 'LKSP', code: 'LKSP', shares: 3, currency: 'USD' },
-  ] as const
-  for (const { keyword, code, shares, currency } of buys) {
-    await find(keyword, code)
-    await front().getByRole('tab', { name: '首次买入交易' }).click()
-    await expect.poll(() => value(0)).toBeGreaterThan(0)
-    await front().getByPlaceholder('0.00', { exact: true }).first().fill(String(shares))
-    await add()
-    const [newest] = (
-      await ask<{ code: string; original_price: number; quantity: number }[]>(page, '/assets/')
-    ).filter((asset) => asset.code === code)
-    expect(newest?.quantity).toBe(shares)
-    expected += cents(shares * (newest?.original_price ?? 0) * rates[currency])
-    expect(await total()).toBe(expected)
-  }
-
-  await find('09812', '09812')
-  await front().getByRole('switch', { name: '港股通' }).click()
-  await press('开启')
-  await front().getByRole('tab', { name: '首次买入交易' }).click()
-  await front().getByPlaceholder('0.00', { exact: true }).first().fill('500')
-  await front().getByPlaceholder('0.00', { exact: true }).nth(1).fill('20000')
-  await front().getByPlaceholder('选填').first().fill('25')
-  await add()
-  const bought = (await total()) - expected
-  expect(bought).toBeGreaterThan(0)
-
+async function expectOnPage(count: number) {
   await walk.open(`subpages/portfolio/detail/detail?id=${portfolio}`)
-  await front().getByText('共 5 项资产').waitFor()
-  await front()
-    .locator('.hero-figure')
-    .getByText(`¥${((expected + bought) / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })}`)
-    .waitFor()
+  await front().getByText(`共 ${count} 项资产`).waitFor()
+  const shown = ((await total()) / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })
+  await front().locator('.hero-figure').getByText(`¥${shown}`).waitFor()
+}
+
+test('a fund is found by its code, its name and its first letters', async () => {
+  const searches: string[] = []
+  page.on('request', (request) => {
+    if (request.url().includes('/assets/system/list')) searches.push(request.url())
+  })
+  const search = front().getByRole('searchbox')
+  await search.fill('98')
+  await front().getByText('继续输入以查找资产').waitFor()
+  for (const keyword of ['980101', '大盘300指数', 'LSDP300Z']) {
+    await search.fill(keyword)
+    await entry('980101').getByText('澜石大盘300指数联接A').waitFor()
+  }
+  await search.fill('没有这只')
+  await front().getByText('未找到「没有这只」').waitFor()
+  expect(searches).toHaveLength(4)
 })
 
-test('what is missing, malformed or far off is told before anything is stored', async () => {
-  await find('980101', '980101')
+test('what is held today counts with its price and exchange rate', async () => {
+  await choose('980101')
+  await expect.poll(() => field('价格/净值').inputValue()).not.toBe('')
+  const price = Number(await field('价格/净值').inputValue())
+  await field('持有份额').fill('1234.56')
+  expect(await add('980101')).toMatchObject({ growth: cents(1234.56 * price) })
+
+  const usd = await rateOf('USD')
+  await choose('LKSP')
+  await field('价格/净值').fill('200')
+  await field('持有金额').fill('3000')
+  await turnOn('计算持仓收益')
+  await field('持仓单位成本价').fill('160')
+  const { holding, growth } = await add('LKSP')
+  expect(growth).toBe(cents(3000 * usd))
+  expect(holding).toMatchObject({ quantity: 15, position_pnl_cny: cents(600 * usd) / 100 })
+  await expectOnPage(2)
+})
+
+test('a first buy counts with its shares, and its cost with what was paid', async () => {
+  const buys = [
+    { code: '980214', currency: 'CNY', shares: 200 },
+    { code: '09801', currency: 'HKD', shares: 100 },
+    { code: 'LKSP', currency: 'USD', shares: 3 },
+  ]
+  for (const { code, currency, shares } of buys) {
+    await choose(code)
+    await tab('首次买入交易')
+    await expect.poll(() => field('买入单价').inputValue()).not.toBe('')
+    const price = Number(await field('买入单价').inputValue())
+    await field('买入份额').fill(String(shares))
+    expect(await add(code)).toMatchObject({ growth: cents(shares * price * (await rateOf(currency))) })
+  }
+
+  await choose('09812')
+  await turnOn('港股通')
+  await press('开启')
+  await tab('首次买入交易')
+  await turnOn('计算持仓收益')
+  await expect.poll(() => field('买入单价').inputValue()).not.toBe('')
+  await field('买入份额').fill('500')
+  await field('成交金额').fill('20000')
+  await field('费用').fill('25')
+  expect(await field('实际支出').inputValue()).toBe('20025.00')
+  const { holding, growth } = await add('09812')
+  expect(growth).toBe(cents(500 * holding.original_price * (await rateOf('HKD'))))
+  expect(cents(holding.position_pnl_cny ?? 0)).toBe(growth - 2_002_500)
+  await expectOnPage(4)
+})
+
+test('missing, malformed and far-off figures are told at their field, and nothing is stored', async () => {
+  const refused = async (name: string, word: string) => {
+    await press('确认添加')
+    await line(name).getByText(word).waitFor()
+  }
+  await choose('980101')
+  await refused('持有份额', '请输入有效的持有份额')
+  await field('持有份额').fill('1,000')
   await press('确认添加')
-  await page.getByText('请输入有效的持有份额').waitFor()
-  await front().getByPlaceholder('0.00', { exact: true }).first().fill('1,2x')
-  await press('确认添加')
-  await page
-    .getByText(/格式|数字/)
-    .first()
+  await page.getByText('「持有份额」里含有无法识别的字符').waitFor()
+  await press('去修改')
+  await line('持有份额').getByText('数字格式有误').waitFor()
+  await field('持有份额').fill('9'.repeat(15))
+  await refused('持有份额', '持有份额超出合理范围')
+
+  await tab('首次买入交易')
+  await field('买入份额').fill('100')
+  await field('买入单价').fill('148')
+  await line('买入单价')
+    .getByText(/当日价格 ¥1\.\d+，请核对/)
     .waitFor()
-  expect(await total()).toBe(0)
+  await field('买入单价').fill('')
+  await refused('买入单价', '请输入有效的买入单价')
+  expect(await ask(page, '/assets/')).toEqual([])
 })

@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
@@ -5,48 +8,69 @@ import { startWalk, type Walk } from './support'
 
 let walk: Walk
 let page: Page
-beforeEach(async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+
+async function begin(options: Parameters<typeof startWalk>[0] = {}) {
+  walk = await startWalk({ today: '2026-12-22', ...options })
   page = walk.page
   await walk.signIn()
   await walk.open('pages/home/home')
-})
+}
+beforeEach(() => begin())
 afterEach(() => walk.end())
 
 interface Holding {
   id: string
+  name: string
+  code: string
   portfolio_id: string
   quantity: number
   amount: number
+  original_amount: number
+  is_hk_connect: boolean
 }
 
 const get = <T>(path: string) => ask<T>(page, path)
 
-/** What the books say of one holding, its portfolio and the user's cash, in cents of CNY. */
+async function findHolding(name: string): Promise<string> {
+  const holdings = await get<Holding[]>('/assets/simple')
+  return holdings.find((holding) => holding.code === name || holding.name === name)?.id ?? ''
+}
+
+/** What the books say of one holding, its portfolio and the user's cash, in cents. */
 async function books(id: string) {
   const holding = await get<Holding>(`/assets/${id}`)
   const portfolios = await get<{ id: string; total_amount: number }[]>('/portfolios/')
   const { accounts } = await get<{ accounts: { currency: string; balance: number }[] }>('/cash/summary')
+  const balance = (currency: string) =>
+    cents(accounts.find((account) => account.currency === currency)?.balance ?? 0)
   return {
     quantity: holding.quantity,
-    value: cents(holding.amount),
+    /** In the currency that the holding is shown in. */
+    value: cents(holding.is_hk_connect ? holding.amount : holding.original_amount),
+    cny: cents(holding.amount),
     portfolio: cents(portfolios.find((each) => each.id === holding.portfolio_id)?.total_amount ?? 0),
-    cash: cents(accounts.find((account) => account.currency === 'CNY')?.balance ?? 0),
+    cash: balance('CNY'),
+    dollars: balance('USD'),
   }
 }
 
 async function openRecord(name: string, form = 'record'): Promise<{ id: string; form: Locator }> {
-  const holdings = await get<{ id: string; name: string; code: string }[]>('/assets/simple')
-  const id = holdings.find((holding) => holding.code === name || holding.name === name)?.id ?? ''
+  const id = await findHolding(name)
   await walk.open(`subpages/transaction/record/${form}?assetId=${id}`)
   const place = page.locator('.page:not([inert])')
   await place.getByRole('tab').first().waitFor()
-  await expect.poll(() => place.getByRole('tab').count()).toBeGreaterThan(1)
+  await expect.poll(() => place.getByText('加载中').count()).toBe(0)
   return { id, form: place }
 }
 
 const dialog = () => page.getByRole('dialog').last()
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
+
+/** Names where the money comes from or goes to. */
+async function choose(source: string) {
+  await press(/^选择(资金账户|关联资产)/)
+  await dialog().getByText(source).click()
+}
 
 async function preview(): Promise<Record<string, string>> {
   await press('预览')
@@ -61,48 +85,53 @@ async function preview(): Promise<Record<string, string>> {
 /** "a → b" as two numbers. */
 const change = (text = '') =>
   text.split('→').map((side) => Number(/\d[\d,]*(\.\d+)?/.exec(side)?.[0].replaceAll(',', '')))
+const figure = (text?: string) => change(text)[0] ?? Number.NaN
+
+const submitButton = () => dialog().getByRole('button', { name: /^(确认)?提交$/ })
 
 async function submit() {
   const written = page.waitForResponse(
     (answer) => answer.request().method() === 'POST' && /\/transactions\/$/.test(answer.url()),
   )
-  await dialog()
-    .getByRole('button', { name: /^(确认)?提交$/ })
-    .click()
+  await submitButton().click()
   expect((await written).status()).toBeLessThan(300)
   await page.getByText(/^(提交|记录)成功$/).waitFor()
 }
 
-async function payFromCash() {
-  await press('选择资金账户（可选）')
-  await dialog().getByText('现金账户').click()
-}
-
 test('buying, selling a part and selling out move holding, portfolio and cash as previewed', async () => {
-  const trades: [tab: string, enter: (form: Locator) => Promise<void>][] = [
-    ['买入', (form) => form.getByPlaceholder('请输入买入份额').fill('1000')],
-    ['卖出', (form) => form.getByPlaceholder('请输入卖出份额').fill('500.5')],
-    ['卖出', (form) => form.getByRole('button', { name: '清仓' }).click()],
+  const fill = (placeholder: string, text: string) => (form: Locator) =>
+    form.getByPlaceholder(placeholder).fill(text)
+  const trades: [code: string, tab: string, enter: (form: Locator) => Promise<void>, purse: string][] = [
+    ['980101', '买入', fill('请输入买入份额', '1000'), 'cash'],
+    ['980101', '卖出', fill('请输入卖出份额', '500.5'), 'cash'],
+    ['980101', '卖出', (form) => form.getByRole('button', { name: '清仓' }).click(), 'cash'],
+    ['LKSP', '买入', fill('请输入买入份额', '3'), 'dollars'],
   ]
-  for (const [tab, enter] of trades) {
-    const { id, form } = await openRecord('980101')
+  for (const [code, tab, enter, purse] of trades) {
+    const { id, form } = await openRecord(code)
     await form.getByRole('tab', { name: tab }).click()
     await enter(form)
-    await payFromCash()
+    await form.getByPlaceholder('选填').first().fill('1.5')
+    await choose('现金账户')
     const before = await books(id)
     const told = await preview()
-    const [, quantity = 0] = change(told['份额'])
+    const [quantityBefore, quantity = 0] = change(told['份额'])
     const [valueBefore = 0, value = 0] = change(told['当前市值'])
-    const paid = cents(change(told['金额'])[0] ?? 0)
-    expect([before.value, told['资金账户']]).toEqual([cents(valueBefore), expect.any(String)])
+    const [balanceBefore = 0, balance = 0] = change(told['资金账户'])
+    const fromCash = { cash: before.cash, dollars: before.dollars, [purse]: cents(balance) }
+    expect([before.quantity, before.value]).toEqual([quantityBefore, cents(valueBefore)])
+    expect(before[purse as 'cash']).toBe(cents(balanceBefore))
+    const paid = cents(figure(told['金额'])) - (tab === '买入' ? 0 : 150)
+    expect(Math.abs(cents(balance) - cents(balanceBefore))).toBe(paid)
     await submit()
 
     const after = await books(id)
     expect(after).toEqual({
+      ...fromCash,
       quantity,
       value: cents(value),
-      portfolio: before.portfolio + cents(value) - before.value,
-      cash: before.cash + (tab === '买入' ? -paid : paid),
+      cny: after.cny,
+      portfolio: before.portfolio + after.cny - before.cny,
     })
   }
 })
@@ -112,10 +141,9 @@ test('a dividend brings cash after tax, or shares', async () => {
   await cash.form.getByRole('tab', { name: '分红' }).click()
   await cash.form.getByPlaceholder('请输入分红总额').fill('100')
   await cash.form.getByPlaceholder('卖出补扣税额').fill('10')
-  await press('选择资金账户（可选）')
-  await dialog().getByText('现金账户').click()
+  await choose('现金账户')
   const before = await books(cash.id)
-  await preview()
+  expect(figure((await preview())['金额'])).toBe(90)
   await submit()
   expect(await books(cash.id)).toEqual({ ...before, cash: before.cash + 9000 })
 
@@ -126,9 +154,12 @@ test('a dividend brings cash after tax, or shares', async () => {
   const told = await preview()
   await submit()
   const after = await books(shares.id)
-  expect(after.quantity).toBe(before.quantity + 50)
-  expect(after.value).toBe(cents(change(told['当前市值'])[1] ?? 0))
-  expect(after.cash).toBe(before.cash + 9000)
+  expect(change(told['份额'])).toEqual([before.quantity, before.quantity + 50])
+  expect(after).toMatchObject({
+    quantity: before.quantity + 50,
+    value: cents(change(told['当前市值'])[1] ?? 0),
+    cash: before.cash + 9000,
+  })
 })
 
 test('a buy through Hong Kong Connect is settled in yuan, with its fee items', async () => {
@@ -141,78 +172,164 @@ test('a buy through Hong Kong Connect is settled in yuan, with its fee items', a
   await fees.nth(1).fill('8.9')
   await dialog().getByText('¥17.00').waitFor()
   await press('确认')
-  await payFromCash()
+  await choose('现金账户')
   const before = await books(id)
   const told = await preview()
-  expect(change(told['金额'])[0]).toBe(8117)
+  expect([figure(told['金额']), figure(told['手续费'])]).toEqual([8117, 17])
   await submit()
   const after = await books(id)
-  expect(after.quantity).toBe(before.quantity + 200)
-  expect(after.cash).toBe(before.cash - 811_700)
-  expect(after.portfolio - before.portfolio).toBe(after.value - before.value)
+  expect(after).toMatchObject({
+    quantity: before.quantity + 200,
+    value: cents(change(told['当前市值'])[1] ?? 0),
+    cash: before.cash - 811_700,
+    portfolio: before.portfolio + after.value - before.value,
+  })
 })
 
-test('money goes into a custom asset, and its value is corrected', async () => {
+test('money goes from a fund into a custom asset, and the value of that is corrected', async () => {
+  const fund = await findHolding('980512')
   const transfer = await openRecord('银行稳健理财180天', 'record-custom')
-  const before = await books(transfer.id)
   await transfer.form.getByPlaceholder('请输入金额').fill('1000')
-  await preview()
+  await transfer.form.getByPlaceholder('选填').first().fill('5')
+  await choose('澜石现金添利货币B')
+  const [before, source] = [await books(transfer.id), await books(fund)]
+  const told = await preview()
   await submit()
-  expect((await books(transfer.id)).value).toBe(before.value + 100_000)
+  const after = await books(transfer.id)
+  expect(change(told['总资产']).map(cents)).toEqual([before.value, after.value])
+  expect(after.value).toBe(before.value + 99_500)
+  expect((await books(fund)).value).toBe(source.value - 100_000)
+  // Both lie in the same portfolio, which loses the fee.
+  expect(after.portfolio).toBe(before.portfolio - 500)
+
+  const correction = await openRecord('银行稳健理财180天', 'record-custom')
+  await correction.form.getByRole('tab', { name: '修正' }).click()
+  await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
+  expect(change((await preview())['总资产'])).toEqual([50_995, 60_000])
+  await submit()
+  expect(await books(correction.id)).toMatchObject({
+    value: 6_000_000,
+    portfolio: after.portfolio + 6_000_000 - after.value,
+  })
+})
+
+test('an order whose price is not out yet waits until it is', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'velmora-'))
+  const file = join(folder, 'books.db')
+  try {
+    await walk.end()
+    await begin({ file })
+    const { id, form } = await openRecord('980101')
+    const before = await books(id)
+    await form.getByRole('button', { name: '今日', exact: true }).click()
+    await press('提前录入 ›')
+    await dialog().getByPlaceholder('0.00').first().fill('500')
+    await dialog().getByPlaceholder('0.00').last().fill('0.6')
+    await press('保存')
+    await page.getByText('已记为待补全交易').waitFor()
+    expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
+    expect(await books(id)).toEqual(before)
+
+    await walk.end()
+    await begin({ file, today: '2026-12-23' })
+    await expect.poll(() => get('/pending-transactions/')).toEqual([])
+    const price = await get<{ original_price: number }>(`/assets/${id}/snapshot-price?date=2026-12-22`)
+    const bought = cents(499.4 / price.original_price) / 100
+    expect((await books(id)).quantity).toBeCloseTo(before.quantity + bought, 4)
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+})
+
+test('what is wrong is refused with a word before anything is written', async () => {
+  const before = await get<object[]>('/assets/simple')
+  const fund = await openRecord('980101')
+  const refusals: [tab: string, placeholder: string, text: string, word: string, answer: string][] = [
+    ['买入', '请输入买入份额', '1.2.3', '数字格式有误', '去修改'],
+    ['买入', '请输入价格/净值', '1，5', '数字格式有误', '去修改'],
+    ['卖出', '请输入卖出份额', '99999999', '卖出份额超出持有', '知道了'],
+  ]
+  for (const [tab, placeholder, text, word, answer] of refusals) {
+    await fund.form.getByRole('tab', { name: tab }).click()
+    await fund.form.getByPlaceholder(placeholder).fill(text)
+    await press('预览')
+    await page.getByText(word).waitFor()
+    await press(answer)
+    await fund.form.getByPlaceholder(placeholder).fill('1.5')
+  }
+
+  const note = await openRecord('09812')
+  await note.form.getByPlaceholder('请输入买入份额').fill('200')
+  for (const [index, text] of ['8100', '17', '9000'].entries())
+    await note.form
+      .locator('.record-row', { hasText: /成交金额|^费用|实际支出/ })
+      .nth(index)
+      .locator('input')
+      .fill(text)
+  await press('预览')
+  await page.getByText('三项金额对不上').waitFor()
+  await press('去修改')
+
+  const custom = await openRecord('银行稳健理财180天', 'record-custom')
+  await custom.form.getByRole('tab', { name: '转出' }).click()
+  await custom.form.getByPlaceholder('请输入金额').fill('50000.01')
+  await press('预览')
+  await page.getByText('「银行稳健理财180天」的余额不足').waitFor()
+  expect(await get('/assets/simple')).toEqual(before)
+})
+
+test('a dead network loses no typed figure, and another try books nothing twice', async () => {
+  const writes = /\/(pending-)?transactions\/$/
+  /** The service takes the next write, and its answer gets lost. */
+  const loseAnswer = () =>
+    page.route(
+      writes,
+      async (route) => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times: 1 },
+    )
+
+  const trade = await openRecord('980101')
+  const before = await books(trade.id)
+  const quantity = trade.form.getByPlaceholder('请输入买入份额')
+  await quantity.fill('100')
+  await preview()
+  await page.route(writes, (route) => route.abort(), { times: 1 })
+  await submitButton().click()
+  await page.getByText('提交失败，请重试').waitFor()
+  expect(await books(trade.id)).toEqual(before)
+  await loseAnswer()
+  await submitButton().click()
+  await expect.poll(async () => (await books(trade.id)).quantity).toBe(before.quantity + 100)
+  expect(await quantity.inputValue()).toBe('100')
+  await submitButton().click()
+  await page.getByText('这笔可能已经记过').waitFor()
+  await press('返回检查')
+  expect((await books(trade.id)).quantity).toBe(before.quantity + 100)
 
   const correction = await openRecord('银行稳健理财180天', 'record-custom')
   await correction.form.getByRole('tab', { name: '修正' }).click()
   await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
   await preview()
-  await submit()
-  expect(await books(correction.id)).toMatchObject({
-    value: 6_000_000,
-    portfolio: before.portfolio - before.value + 6_000_000,
-  })
-})
+  await loseAnswer()
+  await submitButton().click()
+  await page.getByText('记录失败').waitFor()
+  await submitButton().click()
+  await page.getByText('总资产已有变化').waitFor()
+  await press('知道了')
+  expect((await books(correction.id)).value).toBe(6_000_000)
 
-test('an order whose price is not out yet waits until it is', async () => {
-  const { id, form } = await openRecord('980101')
-  const before = await books(id)
-  await form.getByRole('button', { name: '今日', exact: true }).click()
+  const order = await openRecord('980101')
+  await order.form.getByRole('button', { name: '今日', exact: true }).click()
   await press('提前录入 ›')
   await dialog().getByPlaceholder('0.00').first().fill('500')
+  await loseAnswer()
   await press('保存')
   await expect.poll(async () => (await get<object[]>('/pending-transactions/')).length).toBe(1)
-  expect(await books(id)).toEqual(before)
-})
-
-test('what is wrong is refused with a word, and a dead network loses nothing', async () => {
-  const { id, form } = await openRecord('980101')
-  const quantity = form.getByPlaceholder('请输入买入份额')
-  await quantity.fill('1.2.3')
-  await press('预览')
-  await page.getByText('数字格式有误').waitFor()
-  await press('去修改')
-  await quantity.fill('100')
-
-  const before = await books(id)
-  await preview()
-  await page.route('**/transactions/', (route) => route.abort())
-  await dialog().getByRole('button', { name: '提交', exact: true }).click()
-  await page.getByText('提交失败，请重试').waitFor()
-  expect(await quantity.inputValue()).toBe('100')
-  await page.unroute('**/transactions/')
-  await submit()
-  expect((await books(id)).quantity).toBe(before.quantity + 100)
-
-  const again = await openRecord('980101')
-  await again.form.getByPlaceholder('请输入买入份额').fill('100')
-  await again.form.getByText('账本已有相同记录').waitFor()
-  await preview()
-  await dialog().getByRole('button', { name: '提交', exact: true }).click()
+  await press('保存')
   await page.getByText('这笔可能已经记过').waitFor()
   await press('返回检查')
-  expect((await books(id)).quantity).toBe(before.quantity + 100)
-
-  await dialog().getByRole('button', { name: '返回', exact: true }).click()
-  await again.form.getByRole('tab', { name: '卖出' }).click()
-  await again.form.getByPlaceholder('请输入卖出份额').fill('99999999')
-  await press('预览')
-  await page.getByText('卖出份额超出持有').waitFor()
+  expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
 })

@@ -1,49 +1,43 @@
-import { computed, ref, shallowRef, watch, type ShallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
+import { useDesensitize } from '@/composables/useDesensitize'
 import { stale, useLatest } from '@/composables/useLatest'
-import { showToast } from '@/platform/dialogs'
 import type { AssetCashLink, CashAccount } from '@/records/cash'
 import type { AssetDrawerItem } from '@/services/assetDrawer'
 import { getCashAccounts, updateAssetCashLink, type CashLinkMode } from '@/services/holdings'
 import { updateDividendPreference } from '@/services/trades'
-import { getOriginalCurrency } from '@/utils/currency'
+import { getAssetDisplayCurrency } from '@/utils/currency'
 import { request } from '@/utils/request'
-import { serverReason } from '@/utils/toast'
+import type { ShownHolding } from './useShownHolding'
 
 type Answer<T> = T & { data?: T }
 
 /** How the trades of the shown holding move money. */
-export function useCashLink(
-  item: Readonly<ShallowRef<AssetDrawerItem | undefined>>,
-  apply: (id: string, change: Partial<AssetDrawerItem>) => void,
-) {
-  const mode = ref<AssetCashLink['mode']>('inherit')
-  const linkedName = ref('')
-  const isAutomatic = ref(false)
+export function useCashLink({ item, save }: ShownHolding) {
+  /** What the service says of the shown holding; until then its record tells as much as it knows. */
+  const link = shallowRef<Partial<AssetCashLink>>()
   const cashAccount = shallowRef<CashAccount | null>(null)
   const newest = useLatest()
-  const saving = ref(false)
-
-  const path = (id: string) => `/cash/assets/${encodeURIComponent(id)}/link`
+  const newestAccount = useLatest()
 
   async function load(id: string): Promise<void> {
     try {
       const answer = await newest.ask(() =>
-        request<Answer<AssetCashLink>>({ url: path(id), errorDisplay: 'silent' }),
+        request<Answer<AssetCashLink>>({
+          url: `/cash/assets/${encodeURIComponent(id)}/link`,
+          errorDisplay: 'silent',
+        }),
       )
-      if (answer === stale) return
-      const link = answer?.data ?? answer
-      mode.value = link?.mode ?? 'inherit'
-      linkedName.value = link?.linked_asset_name ?? ''
-      isAutomatic.value = link?.global_active === true && link.global_link_mode === 'auto'
+      if (answer !== stale) link.value = answer?.data ?? answer
     } catch {
-      mode.value = 'inherit'
-      isAutomatic.value = false
+      link.value = undefined
     }
   }
 
-  async function loadAccount(id: string, currency: string): Promise<void> {
-    const answer = await getCashAccounts({ include_disabled: false, currency }).catch(() => [])
-    if (item.value?.id !== id) return
+  async function loadAccount(currency: string): Promise<void> {
+    const answer = await newestAccount.ask(() =>
+      getCashAccounts({ include_disabled: false, currency }).catch(() => []),
+    )
+    if (answer === stale) return
     const accounts = Array.isArray(answer) ? answer : (answer?.data ?? [])
     cashAccount.value = accounts.find((account) => account.enabled && account.currency === currency) ?? null
   }
@@ -51,46 +45,47 @@ export function useCashLink(
   watch(
     () => item.value?.id,
     (id) => {
+      link.value = undefined
       cashAccount.value = null
-      if (!id || !item.value) return
+      if (!id) return
       void load(id)
-      void loadAccount(id, getOriginalCurrency(item.value))
+      void loadAccount(getAssetDisplayCurrency(item.value))
     },
   )
 
+  const mode = computed(() => link.value?.mode ?? (item.value?.linked_asset_id ? 'asset' : 'inherit'))
+  const isAutomatic = computed(
+    () => link.value?.global_active === true && link.value.global_link_mode === 'auto',
+  )
+  const { maskName } = useDesensitize()
   const text = computed(() => {
+    const linked = link.value?.linked_asset_name || item.value?.linked_asset_name
     if (mode.value === 'cash') return '现金账户'
     if (mode.value === 'none') return '未关联'
-    if (mode.value === 'asset') return linkedName.value || item.value?.linked_asset_name || '未设置（可选）'
-    return isAutomatic.value ? '现金账户（自动）' : '未设置（可选）'
+    if (mode.value === 'asset' && linked) return maskName(linked)
+    return mode.value === 'inherit' && isAutomatic.value ? '现金账户（自动）' : '未设置（可选）'
   })
   const isHint = computed(() => mode.value === 'inherit')
 
-  /** One choice at a time; after a failure the drawer shows what is really stored. */
-  async function change(
-    write: (id: string) => Promise<Partial<AssetDrawerItem>>,
-    done: string,
-  ): Promise<void> {
+  /** What was just written is newer than any answer on its way. */
+  function take(id: string, change: Partial<AssetCashLink>) {
+    if (item.value?.id !== id) return
+    newest.forget()
+    link.value = { ...link.value, ...change }
+  }
+
+  /** After a failure the drawer shows what is really stored. */
+  async function change(write: (id: string) => Promise<Partial<AssetDrawerItem>>, done: string) {
     const id = item.value?.id
-    if (!id || saving.value) return
-    saving.value = true
-    try {
-      apply(id, await write(id))
-      showToast({ title: done })
-    } catch (error) {
-      showToast({ title: serverReason(error) || '更新失败' })
-      if (item.value?.id === id) await load(id)
-    } finally {
-      saving.value = false
-    }
+    if (!id) return
+    const saved = await save(write, { done, icon: 'none' })
+    if (!saved && item.value?.id === id) await load(id)
   }
 
   async function writeMode(id: string, wanted: CashLinkMode): Promise<void> {
     const answer = (await updateAssetCashLink(id, wanted)) as Answer<Partial<AssetCashLink>> | null
-    const link = answer?.data ?? answer
-    if (item.value?.id !== id) return
-    mode.value = link?.mode ?? wanted
-    linkedName.value = link?.linked_asset_name ?? ''
+    const stored = answer?.data ?? answer
+    take(id, { mode: wanted, linked_asset_name: '', ...stored })
   }
 
   const setMode = (wanted: 'cash' | 'none') =>
@@ -113,10 +108,7 @@ export function useCashLink(
           AssetDrawerItem,
           'linked_asset_id' | 'linked_asset_name'
         > | null
-        if (item.value?.id === id) {
-          mode.value = 'asset'
-          linkedName.value = answer?.linked_asset_name ?? ''
-        }
+        take(id, { mode: 'asset', linked_asset_name: answer?.linked_asset_name ?? '' })
         return {
           linked_asset_id: answer?.linked_asset_id ?? linkedAssetId,
           linked_asset_name: answer?.linked_asset_name ?? null,

@@ -1,14 +1,12 @@
-import { computed, type ShallowRef } from 'vue'
+import { computed } from 'vue'
 import { tell } from '@/components/record-form/messages'
-import { showDialog, showToast } from '@/platform/dialogs'
 import type { Asset, DividendMode } from '@/records/asset'
 import { assetClasses, assetClassLabel } from '@/services/assetAttributes'
-import type { AssetDrawerItem } from '@/services/assetDrawer'
 import { updateAssetSubscriptionFeeRate } from '@/services/holdings'
-import { updateDividendPreference } from '@/services/trades'
+import { updateDividendPreference, type DividendPreferenceChange } from '@/services/trades'
 import { analytics } from '@/utils/analytics'
 import { request } from '@/utils/request'
-import { serverReason } from '@/utils/toast'
+import type { ShownHolding } from './useShownHolding'
 
 export type Attribute = 'asset_category' | 'invest_market' | 'risk_level'
 
@@ -19,43 +17,30 @@ export const attributeLabels: Record<Attribute, string> = {
 }
 
 /** What a drawer changes about its holding: one thing at a time, shown once the service took it. */
-export function useDrawerEdits(
-  item: Readonly<ShallowRef<AssetDrawerItem | undefined>>,
-  /** Merges a change into the record, if that holding is still the one shown. */
-  apply: (id: string, change: Partial<AssetDrawerItem>, event?: 'update-alias') => void,
-) {
+export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 
-  /** False when the service refused; the user has been told. */
-  async function save(
-    write: (id: string) => Promise<unknown>,
-    change: Partial<AssetDrawerItem>,
-    words: { done: string; failed?: string; icon?: 'success' | 'none'; event?: 'update-alias' },
-  ): Promise<boolean> {
-    const id = item.value?.id
-    if (!id) return false
-    try {
-      await write(id)
-    } catch (error) {
-      showToast({ title: serverReason(error) || (words.failed ?? '更新失败'), duration: 2500 })
-      return false
+  const putAsset =
+    (data: Partial<Asset>, change = data) =>
+    async (id: string) => {
+      await request({ url: `/assets/${encodeURIComponent(id)}`, method: 'PUT', data, errorDisplay: 'silent' })
+      return change
     }
-    apply(id, change, words.event)
-    showToast({ title: words.done, icon: words.icon ?? 'success' })
-    return true
-  }
-
-  const putAsset = (data: Record<string, unknown>) => (id: string) =>
-    request({ url: `/assets/${encodeURIComponent(id)}`, method: 'PUT', data, errorDisplay: 'silent' })
+  const putPreference =
+    (data: DividendPreferenceChange, change = data) =>
+    async (id: string) => {
+      await updateDividendPreference(id, data)
+      return change
+    }
 
   async function saveAlias(text: string): Promise<boolean> {
     const alias = text.trim()
     if (alias === (item.value?.alias ?? '')) return true
-    return save(putAsset({ alias }), { alias }, { done: '别名已更新', event: 'update-alias' })
+    return save(putAsset({ alias }), { done: '别名已更新', event: 'update-alias' })
   }
 
   async function setHkConnect(on: boolean): Promise<void> {
-    const { confirm } = await showDialog(
+    const confirmed = await agrees(
       on
         ? {
             title: '开启港股通',
@@ -70,7 +55,7 @@ export function useDrawerEdits(
             confirmText: '关闭',
           },
     )
-    if (confirm) await save(putAsset({ is_hk_connect: on }), { is_hk_connect: on }, { done: '已更新' })
+    if (confirmed) await save(putAsset({ is_hk_connect: on }), { done: '已更新' })
   }
 
   /** The stored value that a choice is compared with; a class may be stored under an older name. */
@@ -83,13 +68,13 @@ export function useDrawerEdits(
     if (value === currentAttribute(attribute)) return
     const label = attributeLabels[attribute]
     if (isCatalogue.value) {
-      const { confirm } = await showDialog({
+      const confirmed = await agrees({
         title: `修改${label}`,
         content:
           '该修改会影响「配置分析」中的分布图（资产大类/投资市场/风险等级），不影响权益穿透等计算结果，你可以随时重置系统默认。',
         confirmText: '确认修改',
       })
-      if (!confirm) return
+      if (!confirmed) return
       analytics.track('asset_attr_override_confirm', { attr_type: attribute })
     }
     // A class of the user's own brings its usual risk with it.
@@ -100,28 +85,30 @@ export function useDrawerEdits(
       ? { [`${attribute}_override`]: value, [`${attribute}_can_reset`]: false }
       : {}
     const isCatalogueEdit = isCatalogue.value
-    const saved = await save(putAsset(data), { ...data, ...override }, { done: '已更新' })
+    const saved = await save(putAsset(data, { ...data, ...override }), { done: '已更新' })
     if (saved && isCatalogueEdit) analytics.track('asset_attr_override_edit', { attr_type: attribute, value })
   }
 
   async function resetAttribute(attribute: Attribute): Promise<void> {
     const current = item.value
     const system = current?.[`system_${attribute}`] ?? null
-    const { confirm } = await showDialog({
+    const confirmed = await agrees({
       title: `重置${attributeLabels[attribute]}`,
       content: current?.[`${attribute}_can_reset`]
         ? `系统默认值已更新为「${system ?? ''}」，确认恢复为系统默认？`
         : `将清除你的个性化设置，恢复为系统默认值「${system ?? ''}」。`,
       confirmText: '重置',
     })
-    if (!confirm) return
+    if (!confirmed) return
     const change: Partial<Asset> = {
       [`custom_${attribute}`]: system,
       [`${attribute}_override`]: null,
       [`${attribute}_can_reset`]: false,
     }
-    const words = { done: '已恢复系统默认', failed: '操作失败' }
-    const saved = await save(putAsset({ [`custom_${attribute}`]: '' }), change, words)
+    const saved = await save(putAsset({ [`custom_${attribute}`]: '' }, change), {
+      done: '已恢复系统默认',
+      failed: '操作失败',
+    })
     if (saved) analytics.track('asset_attr_override_reset', { attr_type: attribute })
   }
 
@@ -130,7 +117,7 @@ export function useDrawerEdits(
     if (mode === (current?.dividend_mode ?? null)) return
     const change = { dividend_mode: mode, ...(!mode && { dividend_auto_record: false }) }
     const sent = current?.dividend_auto_record ? change : { dividend_mode: mode }
-    await save((id) => updateDividendPreference(id, sent), change, {
+    await save(putPreference(sent, change), {
       done: mode ? '已更新' : '已清除分红方式',
     })
   }
@@ -145,24 +132,25 @@ export function useDrawerEdits(
     }
     if (on === Boolean(item.value.dividend_auto_record)) return
     if (on) {
-      const { confirm } = await showDialog({
+      const confirmed = await agrees({
         title: '开启分红自动记账',
         content:
           '开启后，该资产后续分红将按预设分红方式自动生成交易，无需再手动记录，可随时关闭恢复手动。确定开启吗？',
         confirmText: '开启',
       })
-      if (!confirm) return
+      if (!confirmed) return
     }
-    const change = { dividend_auto_record: on }
     const done = on ? '已开启分红自动记账' : '已关闭分红自动记账'
-    await save((id) => updateDividendPreference(id, change), change, { done, icon: 'none' })
+    await save(putPreference({ dividend_auto_record: on }), { done, icon: 'none' })
   }
 
   async function saveFeeRate(rate: number | null): Promise<void> {
     const id = item.value?.id
     const saved = await save(
-      (assetId) => updateAssetSubscriptionFeeRate(assetId, rate),
-      { subscription_fee_rate: rate },
+      async (assetId) => {
+        await updateAssetSubscriptionFeeRate(assetId, rate, { errorDisplay: 'silent' })
+        return { subscription_fee_rate: rate }
+      },
       { done: rate === null ? '已清除费率' : '已更新' },
     )
     const action = rate === null ? 'clear' : rate === 0 ? 'set_zero' : 'set_positive'
@@ -172,7 +160,7 @@ export function useDrawerEdits(
   const changeForm = (form: string) =>
     form === item.value?.custom_asset_form
       ? Promise.resolve(true)
-      : save(putAsset({ custom_asset_form: form }), { custom_asset_form: form }, { done: '已更新' })
+      : save(putAsset({ custom_asset_form: form }), { done: '已更新' })
 
   return {
     isCatalogue,

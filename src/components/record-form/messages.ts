@@ -17,7 +17,9 @@ export function tellFormatProblem(label: string) {
 }
 
 /** True when the user says that it is another trade. */
-export async function confirmDuplicate(duplicate: SameDayDuplicate): Promise<boolean> {
+export async function confirmDuplicate(
+  duplicate: Omit<SameDayDuplicate, 'existing_amount'>,
+): Promise<boolean> {
   const direction = transactionTypeLabels[duplicate.direction] ?? duplicate.direction
   const shares = duplicate.existing_quantity ? '、份额' : ''
   const { confirm } = await showDialog({

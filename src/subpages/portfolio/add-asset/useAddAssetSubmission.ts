@@ -1,15 +1,14 @@
-import { ref } from 'vue'
+import { nextTick, ref, type Ref } from 'vue'
 import { tell, tellFormatProblem } from '@/components/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { showDialog, showToast } from '@/platform/dialogs'
 import {
   collectFilledFields,
-  findProblem,
   firstBuyPayload,
   snapshotPayload,
   type NewHoldingForm,
-  type Problem,
 } from '@/services/newHolding'
+import { findMalformed, findProblem, type Problem } from '@/services/newHoldingProblems'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
@@ -21,6 +20,8 @@ import { isTimeout, serverReason, showSuccess } from '@/utils/toast'
 export function useAddAssetSubmission(
   form: NewHoldingForm,
   options: {
+    attemptId: string
+    problem: Ref<Problem | undefined>
     report: (event: string, properties: Record<string, unknown>) => void
     loadExchangeRate: () => Promise<void>
     explainNegativeCost: () => void
@@ -30,7 +31,7 @@ export function useAddAssetSubmission(
   /** Taken from the press until the page is gone, or until the holding couldn't be added. */
   const submitting = ref(false)
   const openedAt = Date.now()
-  const visit = { attemptId: '', submitted: false, succeeded: false, failures: 0 }
+  const visit = { submitted: false, succeeded: false, failures: 0 }
   const leaveLater = useLeaveLater(500)
   const facts = () => ({
     ...collectFilledFields(form),
@@ -47,36 +48,51 @@ export function useAddAssetSubmission(
   }
 
   async function isReady(): Promise<boolean> {
-    if (form.asset.type === 'gold' && form.asset.isAdded && !form.alias.trim()) {
-      const { confirm } = await showDialog({
-        title: '建议填写名称',
-        content: '你已添加过黄金。填写「名称」（如“工行积存金”）可区分不同渠道的持仓。仍要直接保存吗？',
-        cancelText: '去填写',
-        confirmText: '仍要保存',
-      })
-      if (!confirm) return false
+    // A field that is still wrong is pointed out anew.
+    options.problem.value = undefined
+    await nextTick()
+    let problem = findMalformed(form)
+    if (!problem) {
+      if (!(await confirmNamelessGold())) return false
+      problem = findProblem(form, getTodayString())
     }
-    let problem = findProblem(form)
     if (problem?.kind === 'rate') {
       await options.loadExchangeRate()
-      problem = findProblem(form)
+      problem = findProblem(form, getTodayString())
     }
     if (problem) await tellProblem(problem)
     return !problem
   }
 
-  async function tellProblem({ field, message, kind }: Problem) {
-    visit.failures += 1
-    report('add_asset_validate_fail', { field })
+  async function confirmNamelessGold(): Promise<boolean> {
+    if (form.asset.type !== 'gold' || !form.asset.isAdded || form.alias.trim()) return true
+    const { confirm } = await showDialog({
+      title: '建议填写名称',
+      content: '你已添加过黄金。填写「名称」（如“工行积存金”）可区分不同渠道的持仓。仍要直接保存吗？',
+      cancelText: '去填写',
+      confirmText: '仍要保存',
+    })
+    return confirm
+  }
+
+  async function tellProblem(problem: Problem) {
+    const { field, message, kind } = problem
+    if (field) {
+      visit.failures += 1
+      report('add_asset_validate_fail', { field })
+    }
     if (kind === 'format') await tellFormatProblem(message)
-    else if (kind === 'negative-cost') options.explainNegativeCost()
+    options.problem.value = problem
+    // The field comes into sight before a sheet lies over it.
+    await nextTick()
+    if (kind === 'negative-cost') options.explainNegativeCost()
     else if (kind === 'rate') {
       const wrong = form.mode === 'transaction' ? '成本' : '金额'
       await tell(
         '汇率获取失败',
         `没能获取 ${message} 兑人民币的汇率，此刻保存会把${wrong}记错。请检查网络后重试。`,
       )
-    } else showToast({ title: message, duration: 2000 })
+    } else if (!kind) showToast({ title: message, duration: 2000 })
   }
 
   async function add(): Promise<boolean> {
@@ -96,6 +112,7 @@ export function useAddAssetSubmission(
       asset_name: form.asset.name,
       source: 'add_asset_page',
       channel: 'manual',
+      attempt_id: options.attemptId,
       is_exchange_traded: form.asset.is_exchange_traded,
       add_mode: form.mode,
     })

@@ -1,15 +1,15 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { useTradeFeeSettleLink, type TradeField } from '@/composables/useTradeFeeSettleLink'
-import { showToast } from '@/platform/dialogs'
 import type { Query } from '@/platform/query'
-import type { MarketPriceAnswer, RecentNavDates, SnapshotPrice } from '@/records/catalogue'
+import type { MarketPriceAnswer } from '@/records/catalogue'
 import type { FeeDetailChange } from '@/services/feeDetail'
 import { calcFeeFromInclusiveAmount, isOffExchangeFund } from '@/services/feeMath'
 import { suggestDefaultFeeRate } from '@/services/feeRate'
 import {
   deriveBuy,
   deriveSnapshot,
+  isFarOff,
   isOwnPrice,
   resolveQuotePrice,
   switchHkConnect,
@@ -17,14 +17,16 @@ import {
   type AddMode,
   type NewHoldingForm,
 } from '@/services/newHolding'
-import { navDateChips } from '@/services/recordDates'
+import { wordAtField, type Problem } from '@/services/newHoldingProblems'
 import { toMarketCode, toNumberOrZero } from '@/services/transactionLabels'
 import { fetchExchangeRate } from '@/services/trades'
 import { getBuyEntryMode, setBuyEntryMode } from '@/utils/buy-entry-mode'
 import { getCurrencySymbol } from '@/utils/currency'
 import { getTodayString } from '@/utils/format'
+import { readNumber } from '@/utils/number-input'
 import { request } from '@/utils/request'
 import { storage } from '@/utils/storage'
+import { useBuyPrice } from './useBuyPrice'
 
 type SwitchKey = 'add_asset_cost_pnl_enabled' | 'add_asset_cum_pnl_enabled' | 'add_asset_xirr_pnl_enabled'
 
@@ -71,6 +73,7 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     entryMode: getBuyEntryMode(),
     hkTradeAmount: '',
     hkFee: '',
+    hkSettleAmount: '',
     hkFeeDetail: null,
     defaultFeeRate: null,
     enableCost: storedSwitch('add_asset_cost_pnl_enabled', false),
@@ -79,6 +82,12 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     linkedAssetId: null,
     cashAccountId: null,
   })
+
+  /** What was wrong when the user last tried to add it, until the next change. */
+  const problem = shallowRef<Problem>()
+  watch(form, () => (problem.value = undefined), { flush: 'sync' })
+  const errorAt = (field: keyof NewHoldingForm) =>
+    problem.value?.at === field ? wordAtField(problem.value) : undefined
 
   const switches = {
     enableCost: 'add_asset_cost_pnl_enabled',
@@ -94,8 +103,8 @@ export function useNewHolding(report: (event: string, properties: Record<string,
 
   const hkLink = useTradeFeeSettleLink(() => 'buy')
   watch(
-    [hkLink.trade, hkLink.fee],
-    ([trade, fee]) => Object.assign(form, { hkTradeAmount: trade, hkFee: fee }),
+    [hkLink.trade, hkLink.fee, hkLink.settle],
+    ([hkTradeAmount, hkFee, hkSettleAmount]) => Object.assign(form, { hkTradeAmount, hkFee, hkSettleAmount }),
     { flush: 'sync' },
   )
 
@@ -126,6 +135,7 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     if (!code) return
     priceLoading.value = true
     form.market = {}
+    const before = form.price
     try {
       const info = infos()
       const answer = await prices.ask(() =>
@@ -145,7 +155,8 @@ export function useNewHolding(report: (event: string, properties: Record<string,
         form.exchangeRate = usableRate(form.quoteCurrency, entry.exchange_rate) ?? form.exchangeRate
       }
       if (form.exchangeRate === null) await loadExchangeRate()
-      fillPrice(force)
+      // What was typed while the price was on its way stays.
+      fillPrice(force && form.price === before)
       report(
         'add_asset_price_status',
         entry?.price ? { status: 'ok', price_date: entry.date } : { status: 'missing' },
@@ -169,9 +180,9 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     const quoted = resolveQuotePrice(form)
     if (priceLoading.value) return '获取中...'
     if (!quoted || quoted <= 0) return '未取到价格，请手动输入'
-    return isOwnPrice(form)
-      ? `行情价 ${getCurrencySymbol(form.quoteCurrency)}${quoted.toFixed(4)}`
-      : '已按最近价格回填'
+    if (!isOwnPrice(form)) return '已按最近价格回填'
+    const doubt = isFarOff(readNumber(form.price), quoted) ? '，请核对' : ''
+    return `行情价 ${getCurrencySymbol(form.quoteCurrency)}${quoted.toFixed(4)}${doubt}`
   })
 
   // The holding as it stands
@@ -192,83 +203,8 @@ export function useNewHolding(report: (event: string, properties: Record<string,
 
   // The first buy
 
-  const recentNavDates = ref<string[]>([])
-  let defaultDate = ''
-  const dateChips = computed(() =>
-    recentNavDates.value.length ? navDateChips(recentNavDates.value, today) : [],
-  )
-
-  async function loadRecentNavDates() {
-    try {
-      const answer = await request<RecentNavDates>({
-        url: '/assets/system-asset/recent-net-value-dates',
-        params: { ...infos(), count: 6 },
-        hideErrorToast: true,
-      })
-      recentNavDates.value = answer?.dates ?? []
-      defaultDate = answer?.default_date ?? ''
-      if (form.mode === 'transaction') form.buyDate ||= defaultDate
-    } catch (error) {
-      console.warn('[AddAsset] no recent dates:', error)
-    }
-  }
-
-  const buyPriceLoading = ref(false)
-  const buyPriceMissing = ref(false)
-  let buyPriceFilledIn = false
-  const buyPrices = useLatest()
   const recalcBuy = () => Object.assign(form, deriveBuy(form))
-
-  async function lookupBuyPrice() {
-    const { buyDate } = form
-    if (!buyDate || !form.asset.code) return
-    buyPriceLoading.value = true
-    try {
-      const answer = await buyPrices.ask(() =>
-        request<SnapshotPrice>({
-          url: '/assets/system-asset/snapshot-price',
-          params: { ...infos(), price_date: buyDate },
-          hideErrorToast: true,
-        }),
-      )
-      if (answer === stale) return
-      buyPriceMissing.value = !answer?.has_price
-      takeBuyPrice(answer?.has_price ? Number(answer.original_price) : 0)
-    } catch (error) {
-      buyPriceMissing.value = true
-      console.warn('[AddAsset] no price for', buyDate, error)
-    }
-    buyPriceLoading.value = false
-  }
-
-  /** A price that was looked up goes when the new date has none; a typed one stays. */
-  function takeBuyPrice(price: number) {
-    if (price <= 0 && !buyPriceFilledIn) return
-    form.buyPrice = price > 0 ? String(price) : ''
-    buyPriceFilledIn = price > 0
-    recalcBuy()
-  }
-
-  watch(
-    () => form.buyDate,
-    () => void lookupBuyPrice(),
-  )
-
-  async function refreshBuyPrice() {
-    if (buyPriceLoading.value) return
-    await lookupBuyPrice()
-    if (buyPriceMissing.value) showToast({ title: '暂无该日净值' })
-  }
-
-  const buyPriceHint = computed(() => {
-    if (buyPriceLoading.value) return '获取中...'
-    return buyPriceMissing.value && !form.buyPrice ? '该日未取到净值，请手动输入' : undefined
-  })
-
-  function onBuyPriceInput() {
-    buyPriceFilledIn = false
-    recalcBuy()
-  }
+  const buyPrice = useBuyPrice(form, infos, recalcBuy)
 
   function typeBuy(mode: NewHoldingForm['entryMode']) {
     form.entryMode = mode
@@ -323,7 +259,7 @@ export function useNewHolding(report: (event: string, properties: Record<string,
   function switchAddMode(mode: AddMode) {
     if (mode !== form.mode) report('add_asset_mode_switch', { from: form.mode, to: mode })
     form.mode = mode
-    if (mode === 'transaction') form.buyDate ||= defaultDate
+    if (mode === 'transaction') buyPrice.fillDate()
     else fillPrice()
   }
 
@@ -348,27 +284,25 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     form.exchangeRate = usableRate(form.quoteCurrency, null)
     if (!form.asset.code) return
     void loadMarketPrice()
-    void loadRecentNavDates()
+    void buyPrice.loadRecentDates()
   }
 
   return {
     form,
     today,
+    problem,
+    errorAt,
     hkLink,
     priceLoading,
     priceHint,
-    dateChips,
-    buyPriceLoading,
-    buyPriceHint,
+    buyPrice,
     feeRateSuggestion,
     open,
     loadExchangeRate,
     loadMarketPrice,
-    refreshBuyPrice,
     onPriceInput,
     onQuantityInput,
     onAmountInput,
-    onBuyPriceInput,
     typeBuy,
     toggleEntryMode,
     onFeeInput,

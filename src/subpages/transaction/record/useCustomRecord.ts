@@ -23,9 +23,10 @@ import { toNumberOrZero } from '@/services/transactionLabels'
 import { buildTransactionPayload } from '@/services/transactionPayload'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
-import { getTodayString } from '@/utils/format'
+import { formatMoney, getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
-import { confirmDuplicate, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
+import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
+import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
 
 /** Records one entry of a custom asset: one press makes at most one. */
 export function useCustomRecord() {
@@ -54,6 +55,8 @@ export function useCustomRecord() {
       ? toNumberOrZero(form.originalAmount) - currentValue.value
       : 0,
   )
+
+  const ownPath = () => `/assets/${encodeURIComponent(asset.value.id)}`
 
   function selectType(type: CustomTradeType) {
     Object.assign(form, {
@@ -89,6 +92,11 @@ export function useCustomRecord() {
     if (form.type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
     await loadRate()
     linkedAssetId.value ??= asset.value.linked_asset_id ?? null
+  }
+
+  /** Another page may have changed the asset; what was typed stays. */
+  async function refresh() {
+    if (loaded.value) asset.value = await request<Asset>({ url: ownPath(), errorDisplay: 'silent' })
   }
 
   const payload = () =>
@@ -128,15 +136,25 @@ export function useCustomRecord() {
     }
   }
 
-  async function passesDuplicateCheck(): Promise<boolean> {
+  const duplicates = useDuplicateCheck()
+
+  function passesDuplicateCheck(): Promise<boolean> {
+    if (form.type === 'adjustment') return duplicates.passes(isStillCurrent)
     const amount = toNumberOrZero(form.originalAmount)
-    if (form.type === 'adjustment' || amount <= 0) return true
+    if (amount <= 0) return Promise.resolve(true)
     const question = { asset_id: asset.value.id, date: date.value, direction: form.type, amount }
-    const duplicate = await findSameDayDuplicate(question).catch((error) => {
-      console.error('重复交易检测失败:', error)
-      return null
-    })
-    return !duplicate || confirmDuplicate(duplicate)
+    return duplicates.passesSameDay(() => findSameDayDuplicate(question))
+  }
+
+  /** A correction is booked as a change of the value that the page knows, so that value must still hold. */
+  async function isStillCurrent(): Promise<boolean> {
+    const known = currentValue.value
+    await refresh()
+    if (currentValue.value === known) return true
+    showPreview.value = false
+    const value = formatMoney(currentValue.value, asset.value.original_currency)
+    await tell('总资产已有变化', `账本里的总资产现在是 ${value}，请核对后再预览。`)
+    return false
   }
 
   async function submit() {
@@ -152,6 +170,7 @@ export function useCustomRecord() {
       await finish(await savesProfits(), stored?.anchor_warning, asset.value.id)
     } catch (error) {
       submitting.value = false
+      duplicates.remember(error)
       console.error('记录失败:', error)
       tellSubmitFailure(error, '记录失败')
       return
@@ -170,8 +189,7 @@ export function useCustomRecord() {
     const patch = profitPatch(form)
     if (!patch) return true
     try {
-      const url = `/assets/${encodeURIComponent(asset.value.id)}`
-      await request({ url, method: 'PATCH', data: patch, errorDisplay: 'silent' })
+      await request({ url: ownPath(), method: 'PATCH', data: patch, errorDisplay: 'silent' })
       return true
     } catch (error) {
       console.error('更新收益字段失败', error)
@@ -217,6 +235,7 @@ export function useCustomRecord() {
     change,
     selectType,
     load,
+    refresh,
     showPreview,
     previewLoading,
     previewData,

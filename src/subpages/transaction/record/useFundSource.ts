@@ -57,8 +57,8 @@ export function useFundSource(form: RecordForm) {
       excludedAssetIds.value = settings.excluded_asset_ids ?? []
       negativePromptAnswered.value ||= Boolean(settings.negative_prompt_shown_at)
       accounts.value = Array.isArray(list) ? list : (list?.data ?? [])
-    } catch {
-      accounts.value = []
+    } catch (error) {
+      console.warn('加载现金账户失败:', error)
     }
   }
 
@@ -146,7 +146,13 @@ export function useFundSource(form: RecordForm) {
       balance_bucket: getAmountBucket(account.balance),
       link_mode: linkMode.value,
     })
-    const answer = negativeChoices[await showActionSheet(negativeChoices.map((option) => option.text))]
+    const answer =
+      negativeChoices[
+        await await showActionSheet(
+          negativeChoices.map((option) => option.text),
+          '这笔买入超过了现金账户的余额',
+        )
+      ]
     analytics.track('cash_negative_prompt_choice', { ...buckets, choice: answer?.choice ?? 'dismiss' })
     if (!answer) return false
     negativePromptAnswered.value = true

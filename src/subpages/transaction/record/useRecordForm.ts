@@ -368,6 +368,17 @@ export function useRecordForm() {
     return true
   }
 
+  /** Another page may have changed the holding; what was typed stays. */
+  async function refreshHolding() {
+    const { id } = form.asset
+    if (!form.assetLoaded) return
+    try {
+      form.asset = await request<Asset>({ url: `/assets/${encodeURIComponent(id)}`, errorDisplay: 'silent' })
+    } catch (error) {
+      console.warn('刷新持仓失败:', error)
+    }
+  }
+
   /** A dividend that another page found: it only wants confirming. */
   function takeDividend(amount: string, date?: string) {
     if (form.type !== 'dividend') {
@@ -395,6 +406,7 @@ export function useRecordForm() {
     defaultFeeRate,
     feeRateSuggestion,
     loadAsset,
+    refreshHolding,
     loadExchangeRate,
     takeDividend,
     refreshPrice,

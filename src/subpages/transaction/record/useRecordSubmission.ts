@@ -23,12 +23,8 @@ import { useUserStore } from '@/stores/user'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { serverReason } from '@/utils/toast'
 import { removeSwrCache } from '@/utils/swrCache'
-import {
-  confirmDuplicate,
-  tell,
-  tellFormatProblem,
-  tellSubmitFailure,
-} from '@/components/record-form/messages'
+import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
+import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
 
 const inlineDelay = 300
 
@@ -74,16 +70,7 @@ export function useRecordSubmission(form: RecordForm, confirmNegativeBalance: ()
   })
   onScopeDispose(() => clearTimeout(timer))
 
-  /** A check that can't be made never stands in the way. */
-  async function passesDuplicateCheck(): Promise<boolean> {
-    try {
-      const duplicate = await findSameDayDuplicate(sameDayParams(form, form.date))
-      return !duplicate || (await confirmDuplicate(duplicate))
-    } catch (error) {
-      console.error('提交前重复检测失败:', error)
-      return true
-    }
-  }
+  const duplicates = useDuplicateCheck()
 
   // Preview
 
@@ -121,9 +108,9 @@ export function useRecordSubmission(form: RecordForm, confirmNegativeBalance: ()
 
   async function openPreview(loadRate: () => Promise<void>) {
     if (previewLoading.value || isSubmitting.value) return
+    if (!(await isReady()) || previewLoading.value) return
     previewLoading.value = true
     try {
-      if (!(await isReady())) return
       // Through Hong Kong Connect a trade brings its own rate.
       const needsRate = !isHkConnect(form) || form.type === 'dividend'
       if (needsRate && form.exchangeRate === null) await loadRate()
@@ -145,7 +132,8 @@ export function useRecordSubmission(form: RecordForm, confirmNegativeBalance: ()
 
   async function mayWrite(): Promise<boolean> {
     if (!(await confirmNegativeBalance())) return false
-    if (!(await passesDuplicateCheck())) return false
+    const findDuplicate = () => findSameDayDuplicate(sameDayParams(form, form.date))
+    if (!(await duplicates.passesSameDay(findDuplicate))) return false
     const needsHolding = form.type === 'sell' || form.type === 'dividend'
     const isLocked = previewData.value.alert_type === 'anchor_lock'
     if (needsHolding && !form.asset.is_custom && holdingOf(form) <= 0 && !isLocked) {
@@ -166,6 +154,7 @@ export function useRecordSubmission(form: RecordForm, confirmNegativeBalance: ()
       await createTransaction(toPayload(form))
     } catch (error) {
       isSubmitting.value = false
+      duplicates.remember(error)
       console.error('提交失败:', error)
       tellSubmitFailure(error, '提交失败，请重试')
       return
