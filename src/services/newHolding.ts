@@ -67,7 +67,8 @@ export interface NewHoldingForm {
   cashAccountId: string | null
 }
 
-export const isAbove = (value: number | undefined): value is number => value !== undefined && value > 0
+export const isAbove = (value: number | null | undefined): value is number =>
+  value !== undefined && value !== null && value > 0
 const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
@@ -86,15 +87,15 @@ export function resolveQuotePrice({ market, exchangeRate }: NewHoldingForm): num
 
 export function isOwnPrice(form: NewHoldingForm): boolean {
   const [typed, quoted] = [readNumber(form.price), resolveQuotePrice(form)]
-  return typed !== undefined && isAbove(quoted ?? undefined) && Math.abs(typed - quoted!) > 1e-9
+  return typed !== undefined && isAbove(quoted) && Math.abs(typed - quoted) > 1e-9
 }
 
 /** What one unit of price counts in the currency of the amounts; null while that can't be told. */
 const amountFactor = (form: NewHoldingForm) => (form.hkConnect ? form.exchangeRate : 1)
 
 /** No market moves this much in a day: a digit too many, or the price of something else. */
-export const isFarOff = (typed = 0, known = 0) =>
-  typed > 0 && known > 0 && Math.max(typed / known, known / typed) > 1.5
+export const isFarOff = (typed: number | undefined, known: number | null) =>
+  isAbove(typed) && isAbove(known) && Math.max(typed / known, known / typed) > 1.5
 
 /** Keeps price, quantity and amount of a holding consistent: the one typed last decides. */
 export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {

@@ -56,6 +56,27 @@ export async function fetchExchangeRate(currency: string): Promise<number | null
   return rate > 0 ? rate : null
 }
 
+/** Near enough to show a worth in CNY when neither the service nor the holding knows a rate. */
+const fallbackExchangeRates: Record<string, number> = {
+  USD: 7.2,
+  HKD: 0.92,
+  EUR: 8,
+  JPY: 0.043,
+  GBP: 9.2,
+  AUD: 4.6,
+  MOP: 0.88,
+  SGD: 5.4,
+  CAD: 5.2,
+  CHF: 8.1,
+}
+
+/** The service's rate, else the holding's own, else one that is near enough; null when there is none. */
+export async function findExchangeRate(asset: Asset): Promise<number | null> {
+  const currency = asset.original_currency || 'CNY'
+  const quoted = await fetchExchangeRate(currency).catch(() => null)
+  return quoted ?? (Number(asset.exchange_rate) || fallbackExchangeRates[currency] || null)
+}
+
 export async function findSameDayDuplicate(
   params: Record<string, string | number | undefined>,
 ): Promise<SameDayDuplicate | null> {

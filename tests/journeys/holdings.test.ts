@@ -53,10 +53,10 @@ async function rateOf(currency: string): Promise<number> {
     : (await ask<{ rate: number }>(page, `/exchange-rates/latest/${currency}/CNY`)).rate
 }
 
-/** Adds what is filled in; the catalogue then counts it, and the portfolio grows by its value alone. */
+/** Adds what is filled in, once for two presses; the catalogue then counts it, and the portfolio grows by its value alone. */
 async function add(code: string): Promise<{ holding: Holding; growth: number }> {
   const before = await total()
-  await press('确认添加')
+  await page.getByRole('button', { name: '确认添加' }).dblclick()
   await entry(code).getByText('已添加1 次').waitFor()
   const holdings = await ask<Holding[]>(page, '/assets/')
   const holding = holdings.find((each) => each.code === code)!

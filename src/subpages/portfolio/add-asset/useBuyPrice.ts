@@ -92,9 +92,10 @@ export function useBuyPrice(
     if (missing.value) showToast({ title: '暂无该日净值' })
   }
 
+  const doubtful = computed(() => isFarOff(readNumber(form.buyPrice), dayPrice.value))
   const hint = computed(() => {
     if (loading.value) return '获取中...'
-    if (isFarOff(readNumber(form.buyPrice), dayPrice.value)) {
+    if (doubtful.value) {
       return `当日价格 ${getCurrencySymbol(form.quoteCurrency)}${dayPrice.value}，请核对`
     }
     return missing.value && !form.buyPrice ? '该日未取到净值，请手动输入' : undefined
@@ -105,5 +106,5 @@ export function useBuyPrice(
     recalculate()
   }
 
-  return { dateChips, loadRecentDates, fillDate, loading, hint, refresh, onInput }
+  return { dateChips, loadRecentDates, fillDate, loading, hint, doubtful, refresh, onInput }
 }

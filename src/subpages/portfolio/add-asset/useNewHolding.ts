@@ -176,18 +176,21 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     Object.assign(form, deriveSnapshot(form))
   }
 
+  const priceDoubtful = computed(() => isFarOff(readNumber(form.price), resolveQuotePrice(form)))
   const priceHint = computed(() => {
     const quoted = resolveQuotePrice(form)
     if (priceLoading.value) return '获取中...'
     if (!quoted || quoted <= 0) return '未取到价格，请手动输入'
     if (!isOwnPrice(form)) return '已按最近价格回填'
-    const doubt = isFarOff(readNumber(form.price), quoted) ? '，请核对' : ''
-    return `行情价 ${getCurrencySymbol(form.quoteCurrency)}${quoted.toFixed(4)}${doubt}`
+    const price = `行情价 ${getCurrencySymbol(form.quoteCurrency)}${quoted.toFixed(4)}`
+    return priceDoubtful.value ? `${price}，请核对` : price
   })
 
   // The holding as it stands
 
   const onPriceInput = () => Object.assign(form, deriveSnapshot(form))
+  // Through Hong Kong Connect the amount in yuan waits for the rate.
+  watch(() => form.exchangeRate, onPriceInput)
 
   function onQuantityInput() {
     if (!form.quantity.trim()) return void (form.amount = '')
@@ -295,6 +298,7 @@ export function useNewHolding(report: (event: string, properties: Record<string,
     hkLink,
     priceLoading,
     priceHint,
+    priceDoubtful,
     buyPrice,
     feeRateSuggestion,
     open,

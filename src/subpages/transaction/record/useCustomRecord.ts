@@ -12,7 +12,6 @@ import {
   type CustomTradeForm,
   type CustomTradeType,
 } from '@/services/customTrade'
-import { getAsset } from '@/services/holdings'
 import {
   createTransaction,
   fetchExchangeRate,
@@ -25,6 +24,7 @@ import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
+import { serverReason } from '@/utils/toast'
 import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
 import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
 
@@ -33,7 +33,9 @@ export function useCustomRecord() {
   const today = getTodayString()
   const asset = shallowRef<Asset>({ id: '', portfolio_id: '', name: '加载中...', original_currency: 'CNY' })
   const loaded = ref(false)
-  const failed = ref(false)
+  /** Why the asset couldn't be had. */
+  const failure = ref('')
+  const loading = ref(false)
   const date = ref(today)
   const remark = ref('')
   const linkedAssetId = ref<string | null>(null)
@@ -56,7 +58,8 @@ export function useCustomRecord() {
       : 0,
   )
 
-  const ownPath = () => `/assets/${encodeURIComponent(asset.value.id)}`
+  const pathOf = (id: string) => `/assets/${encodeURIComponent(id)}`
+  const fetchAsset = (id: string) => request<Asset>({ url: pathOf(id), errorDisplay: 'silent' })
 
   function selectType(type: CustomTradeType) {
     Object.assign(form, {
@@ -80,13 +83,16 @@ export function useCustomRecord() {
   }
 
   async function load(id: string) {
-    failed.value = false
+    loading.value = true
     try {
-      asset.value = await getAsset(id)
+      asset.value = await fetchAsset(id)
+      failure.value = ''
     } catch (error) {
       console.error('[subpages/transaction/record/record-custom]', error)
-      failed.value = true
+      failure.value = serverReason(error) || '请检查网络后重试'
       return
+    } finally {
+      loading.value = false
     }
     loaded.value = true
     if (form.type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
@@ -96,7 +102,7 @@ export function useCustomRecord() {
 
   /** Another page may have changed the asset; what was typed stays. */
   async function refresh() {
-    if (loaded.value) asset.value = await request<Asset>({ url: ownPath(), errorDisplay: 'silent' })
+    if (loaded.value) asset.value = await fetchAsset(asset.value.id)
   }
 
   const payload = () =>
@@ -189,7 +195,7 @@ export function useCustomRecord() {
     const patch = profitPatch(form)
     if (!patch) return true
     try {
-      await request({ url: ownPath(), method: 'PATCH', data: patch, errorDisplay: 'silent' })
+      await request({ url: pathOf(asset.value.id), method: 'PATCH', data: patch, errorDisplay: 'silent' })
       return true
     } catch (error) {
       console.error('更新收益字段失败', error)
@@ -224,7 +230,8 @@ export function useCustomRecord() {
   return {
     asset,
     loaded,
-    failed,
+    failure,
+    loading,
     date,
     today,
     remark,

@@ -21,30 +21,11 @@ import {
   shownRows,
   type RecordForm,
 } from '@/services/recordForm'
-import {
-  checkTradingDay,
-  fetchExchangeRate,
-  fetchRecentNavDates,
-  fetchSnapshotPrice,
-} from '@/services/trades'
+import { checkTradingDay, fetchRecentNavDates, fetchSnapshotPrice, findExchangeRate } from '@/services/trades'
 import { toMarketCode } from '@/services/transactionLabels'
 import { getBuyEntryMode, setBuyEntryMode } from '@/utils/buy-entry-mode'
 import { getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
-
-/** Near enough to show a worth in CNY when neither the service nor the holding knows a rate. */
-const fallbackExchangeRates: Record<string, number> = {
-  USD: 7.2,
-  HKD: 0.92,
-  EUR: 8,
-  JPY: 0.043,
-  GBP: 9.2,
-  AUD: 4.6,
-  MOP: 0.88,
-  SGD: 5.4,
-  CAD: 5.2,
-  CHF: 8.1,
-}
 
 const loadingAsset: Asset = {
   id: '',
@@ -333,26 +314,17 @@ export function useRecordForm() {
   )
 
   async function loadExchangeRate() {
-    const currency = form.asset.original_currency || 'CNY'
-    if (currency === 'CNY') {
-      form.exchangeRate = 1
-      return
-    }
     form.exchangeRate = null
-    const quoted = await fetchExchangeRate(currency).catch(() => null)
-    form.exchangeRate =
-      quoted ?? (Number(form.asset.exchange_rate) || fallbackExchangeRates[currency] || null)
+    form.exchangeRate = await findExchangeRate(form.asset)
   }
 
-  /** False when the holding can't be had: the page then stays as it is and offers to try again. */
-  async function loadAsset(id: string): Promise<boolean> {
+  const fetchAsset = (id: string) =>
+    request<Asset>({ url: `/assets/${encodeURIComponent(id)}`, errorDisplay: 'silent' })
+
+  /** Rejects when the holding can't be had: the page tells why and offers to try again. */
+  async function loadAsset(id: string): Promise<void> {
     form.asset = { ...loadingAsset, id }
-    try {
-      form.asset = await request<Asset>({ url: `/assets/${encodeURIComponent(id)}` })
-    } catch (error) {
-      console.error('加载资产失败:', error)
-      return false
-    }
+    form.asset = await fetchAsset(id)
     form.assetLoaded = true
     const [dates] = await Promise.all([fetchRecentNavDates(id), loadExchangeRate()])
     recentNavDates.value = dates
@@ -365,15 +337,13 @@ export function useRecordForm() {
       recentNavDates: dates,
       checkTradingDay: (date) => checkTradingDay(date, market),
     })
-    return true
   }
 
   /** Another page may have changed the holding; what was typed stays. */
   async function refreshHolding() {
-    const { id } = form.asset
     if (!form.assetLoaded) return
     try {
-      form.asset = await request<Asset>({ url: `/assets/${encodeURIComponent(id)}`, errorDisplay: 'silent' })
+      form.asset = await fetchAsset(form.asset.id)
     } catch (error) {
       console.warn('刷新持仓失败:', error)
     }
