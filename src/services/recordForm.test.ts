@@ -205,6 +205,17 @@ test('a Hong Kong Connect trade counts in CNY everywhere', () => {
   expect(contractNoteGap({ ...buy, hkSettleAmount: '492.00' })).toBe(0)
   expect(contractNoteGap({ ...buy, hkSettleAmount: '500' })).toBeCloseTo(8)
   expect(toPayload(buy)).toMatchObject({ amount: 492, settlement_currency: 'CNY' })
+  const fees = {
+    v: 1,
+    market: 'hk_connect',
+    direction: 'buy',
+    currency: 'CNY',
+    items: [],
+    total: 12,
+  } as const
+  expect(toPayload({ ...buy, type: 'sell', hkFeeDetail: { ...fees, items: [] } })).toMatchObject({
+    fee_detail: { ...fees, direction: 'sell' },
+  })
 })
 
 test('a sell brings its amount less the fee, a dividend what arrived', () => {

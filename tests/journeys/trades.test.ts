@@ -98,6 +98,20 @@ async function submit() {
   await page.getByText(/^(提交|记录)成功$/).waitFor()
 }
 
+/** The portfolio's page shows the holding at the worth that the preview told, and its own new total. */
+async function expectShown(id: string, worth = '') {
+  const { portfolio_id } = await get<Holding>(`/assets/${id}`)
+  const total = (await books(id)).portfolio / 100
+  await walk.open(`subpages/portfolio/detail/detail?id=${portfolio_id}`)
+  const place = page.locator('.page:not([inert])')
+  const money = total.toLocaleString('en-US', { minimumFractionDigits: 2 })
+  await place.getByText(`¥${money}`, { exact: true }).first().waitFor()
+  await place
+    .getByText(worth.split('→ ')[1] ?? '', { exact: true })
+    .first()
+    .waitFor()
+}
+
 test('buying, selling a part and selling out move holding, portfolio and cash as previewed', async () => {
   const fill = (placeholder: string, text: string) => (form: Locator) =>
     form.getByPlaceholder(placeholder).fill(text)
@@ -133,6 +147,7 @@ test('buying, selling a part and selling out move holding, portfolio and cash as
       cny: after.cny,
       portfolio: before.portfolio + after.cny - before.cny,
     })
+    if (tab === '买入') await expectShown(id, told['当前市值'])
   }
 })
 
@@ -184,6 +199,7 @@ test('a buy through Hong Kong Connect is settled in yuan, with its fee items', a
     cash: before.cash - 811_700,
     portfolio: before.portfolio + after.value - before.value,
   })
+  await expectShown(id, told['当前市值'])
 })
 
 test('money goes from a fund into a custom asset, and the value of that is corrected', async () => {
@@ -211,6 +227,7 @@ test('money goes from a fund into a custom asset, and the value of that is corre
     value: 6_000_000,
     portfolio: after.portfolio + 6_000_000 - after.value,
   })
+  await expectShown(correction.id, '→ ¥60,000.00')
 })
 
 test('an order whose price is not out yet waits until it is', async () => {
