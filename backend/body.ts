@@ -22,6 +22,11 @@ export const readText = (value: unknown, name: string, longest = 500): string =>
   return value
 }
 
+export function readRecords(value: unknown, name: string): Body[] {
+  const isRecord = (item: unknown) => typeof item === 'object' && item !== null && !Array.isArray(item)
+  return Array.isArray(value) && value.every(isRecord) ? (value as Body[]) : fail(422, `${name}格式有误`)
+}
+
 /** The day of a date or of a date with time. */
 export function readDate(value: unknown, name = '日期'): string {
   const date = typeof value === 'string' ? value.slice(0, 10) : ''

@@ -41,7 +41,10 @@ export function userId(call: Call): string {
   return call.get('userId') ?? fail(401, '请先登录')
 }
 
-/** The members of a JSON body; anything else is refused. */
+/**
+ * The members of a JSON body; anything else is refused. Other calls run while it arrives: read it before the
+ * records that it changes.
+ */
 export async function readBody(call: Call): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => undefined)
   if (typeof body !== 'object' || body === null || Array.isArray(body))

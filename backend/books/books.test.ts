@@ -1,9 +1,10 @@
 // @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/records/asset'
-import type { HomeStats } from '../../src/records/home'
+import type { CashAccount } from '../../src/records/cash'
+import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { Portfolio } from '../../src/records/portfolio'
-import type { TransactionPreviewResult } from '../../src/records/transaction'
+import type { Transaction, TransactionPreviewResult } from '../../src/records/transaction'
 import { createBackend, type Backend } from '../app'
 
 const today = '2026-03-03'
@@ -198,6 +199,123 @@ test('changing or deleting a trade takes its other half and its cash along', asy
   expect(await ask('GET', `/transactions/?asset_id=${deposit.id}`)).toMatchObject([{ type: 'initial' }])
 })
 
+test('a change leaves alone what it does not name, and never moves a trade', async () => {
+  const { fund, share, deposit } = holder
+  // The broker's own rate, which no later calculation may replace.
+  const bought = trade(share, { quantity: 2, original_amount: 400, original_fee: 3, amount: 2861.37 })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  const before = await ask<Transaction>('GET', `/transactions/${id}/detail`)
+  const resent = { remark: '补记', original_amount: 400, asset_id: fund.id, type: 'sell' }
+  await ask('PUT', `/transactions/${id}`, resent)
+  const { asset_id, type, date, quantity, original_amount, original_fee } = before
+  expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({
+    ...{ asset_id, type, date, quantity, original_amount, original_fee, amount: 2861.37, remark: '补记' },
+  })
+
+  const withoutRate = trade(share, { quantity: 1, original_amount: 100, amount: 0, exchange_rate: 0 })
+  const { id: other } = await ask<{ id: string }>('POST', '/transactions/', withoutRate)
+  const { amount } = await ask<Transaction>('GET', `/transactions/${other}/detail`)
+  expect(amount).toBeGreaterThan(600)
+
+  const paidIn = await ask<{ id: string }>('POST', '/transactions/', trade(deposit, { original_amount: 100 }))
+  await ask('PUT', `/transactions/${paidIn.id}`, { remark: '工资' })
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 5100 })
+})
+
+test('a changed trade takes no more than its source has, and a reinvested dividend brings no money', async () => {
+  const { fund, deposit } = holder
+  const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  await ask('PUT', `/transactions/${id}`, { original_amount: 5001 }, 422)
+  const taken = trade(deposit, { type: 'sell', original_amount: 50 })
+  const withdrawal = await ask<{ id: string }>('POST', '/transactions/', taken)
+  await ask('PUT', `/transactions/${withdrawal.id}`, { original_amount: 4851 }, 422)
+  await ask('DELETE', `/transactions/${withdrawal.id}`)
+  const [account] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const sources = [{ linked_asset_id: deposit.id }, { cash_account_id: account!.id }]
+  for (const source of sources) {
+    const paid = trade(fund, { type: 'dividend', sub_type: 'cash', original_amount: 20, ...source })
+    const dividend = await ask<{ id: string }>('POST', '/transactions/', paid)
+    await ask('PUT', `/transactions/${dividend.id}`, { sub_type: 'reinvest', quantity: 12 })
+  }
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4850 })
+  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ balance: 0 }])
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1124 })
+})
+
+test('money stays where it went when the holding at its other end is deleted', async () => {
+  const { fund, deposit } = holder
+  const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
+  await ask('POST', '/transactions/', bought)
+  await ask('DELETE', `/assets/${fund.id}`)
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4850 })
+  const rows = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)
+  expect(rows).toMatchObject([{ original_amount: 150, linked_role: null }])
+  await ask('PUT', `/transactions/${rows[0]!.id}`, { original_amount: 160 })
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4840 })
+})
+
+test('cash changes in the currency that paid, also after a switch to Hong Kong Connect', async () => {
+  const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=HKD')
+  const added = { portfolio_id: holder.portfolio, system_asset_id: 'hk-09801', quantity: 100 }
+  const share = await ask<Asset>('POST', '/assets/', added)
+  const bought = trade(share, { quantity: 10, original_amount: 3000, cash_account_id: account!.id })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
+  await ask('PUT', `/transactions/${id}`, { remark: '港股通' })
+  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000 }])
+})
+
+test('cash in the total adds up in every currency, and is in the trend from the day it came', async () => {
+  const [account] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=JPY')
+  const yen = await ask<Asset>('POST', '/assets/', {
+    ...{ portfolio_id: holder.portfolio, is_custom: true, name: '日元', original_currency: 'JPY' },
+    original_amount: 99999,
+  })
+  const withdrawn = trade(yen, { type: 'sell', original_amount: 12345, cash_account_id: account!.id })
+  await ask('POST', '/transactions/', withdrawn)
+  await ask('POST', '/settings/batch', {
+    settings: { display_main_currency: 'JPY', total_trend_trace_history: true },
+  })
+  const values = async () => {
+    const { categories, series, display_series } = await ask<HomeTrendAnswer>(
+      'GET',
+      '/assets/trend?time_range=7d',
+    )
+    const own = new Map(categories!.map((date, place) => [date, series![0]!.data[place] as number]))
+    return { own, shown: display_series![0]!.data.at(-1) }
+  }
+  const without = await values()
+  await ask('PUT', '/cash/settings', { include_in_total: true })
+  const counted = await values()
+  const assets = await ask<Asset[]>('GET', '/assets/')
+  const home = await ask<HomeStats>('GET', '/assets/home-stats')
+  expect(home.displayTotalAssets).toBe(cents([...assets.map((asset) => asset.display_amount), 12345]))
+  expect(counted.shown).toBe(home.displayTotalAssets)
+  expect(counted.own.get(today)).toBe(home.totalAssets)
+  const cashOn = (date: string) => counted.own.get(date)! - without.own.get(date)!
+  expect(cashOn('2026-02-25')).toBe(0)
+  expect(cashOn('2026-02-26')).toBeCloseTo(12345 * yen.exchange_rate!, -2)
+})
+
+test('trades from before a holding was added never show a value below zero', async () => {
+  const { deposit, portfolio } = holder
+  const added = { portfolio_id: portfolio, system_asset_id: 'a-980101-otc', quantity: 100 }
+  const fund = await ask<Asset>('POST', '/assets/', added)
+  await ask('DELETE', `/assets/${holder.fund.id}`)
+  await ask('DELETE', `/assets/${holder.share.id}`)
+  await ask('POST', '/transactions/', trade(fund, { type: 'sell', quantity: 40, original_amount: 60 }))
+  await ask('POST', '/transactions/', trade(deposit, { type: 'sell', original_amount: 100 }))
+  await ask('POST', '/settings/', { key: 'total_trend_trace_history', value: true })
+  const { series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=7d')
+  expect(series![0]!.data.slice(0, -1)).toEqual([4900, 4900, 4900, 4900, 4900])
+
+  const coins = { portfolio_id: portfolio, is_custom: true, name: '金币', quantity: 3, original_amount: 900 }
+  const { id } = await ask<Asset>('POST', '/assets/', coins)
+  await ask('POST', '/transactions/', trade({ ...deposit, id }, { original_amount: 100 }))
+  expect(await ask('GET', `/assets/${id}`)).toMatchObject({ quantity: 3, amount: 1000 })
+})
+
 test('after a calibration the figures are what the user entered', async () => {
   const { fund, share } = holder
   await ask('POST', '/transactions/', trade(fund, { type: 'adjustment', quantity: -10 }))
@@ -242,6 +360,32 @@ test('a fund bought before its net value is out becomes a transaction with it', 
   expect(await ask('GET', '/assets/')).toEqual([])
 })
 
+test('changes that arrive together neither undo each other nor book an order twice', async () => {
+  const { fund, portfolio } = holder
+  const order = { asset_id: fund.id, direction: 'buy', nav_date: today, amount: 300 }
+  const { id } = await ask<{ id: string }>('POST', '/pending-transactions/', order)
+  const complete = () => ask('PUT', `/pending-transactions/${id}`, { price: 1.5, fee: 0 })
+  const outcomes = await Promise.allSettled([complete(), complete()])
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1200 })
+
+  await Promise.all([
+    ask('PUT', `/portfolios/${portfolio}`, { name: '养老' }),
+    ask('PUT', `/portfolios/${portfolio}/display-settings`, { asset_sort: 'name_asc' }),
+    ask('PUT', `/portfolios/${portfolio}/xirr`, { enabled: true }),
+    ask('POST', `/assets/${fund.id}/align`, { quantity: 1000 }),
+    ask('PUT', `/assets/${fund.id}`, { alias: '定投' }),
+    ask('PUT', `/cash/assets/${fund.id}/link`, { mode: 'cash' }),
+  ])
+  expect(await ask('GET', `/portfolios/${portfolio}`)).toMatchObject({ name: '养老' })
+  expect(await ask('GET', `/portfolios/${portfolio}/display-settings`)).toMatchObject({
+    asset_sort: 'name_asc',
+  })
+  expect(await ask('GET', `/portfolios/${portfolio}/xirr-config`)).toMatchObject({ xirr_enabled: true })
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ alias: '定投', quantity: 1000 })
+  expect(await ask('GET', `/cash/assets/${fund.id}/link`)).toMatchObject({ mode: 'cash' })
+})
+
 test('what is wrong is refused with a reason and changes nothing', async () => {
   const { fund, share, deposit, portfolio } = holder
   const before = await ask('GET', '/assets/')
@@ -256,6 +400,13 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
     ['/transactions/', trade(fund, { quantity: '1,000', original_amount: 9 }), 422, '份额不是有效的数字'],
     ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, date: '2026-02-30' }), 422, '日期'],
     ['/transactions/', trade(share, { quantity: 5, original_amount: 9, exchange_rate: 1 }), 422, '汇率'],
+    ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, date: '2026-13-40' }), 422, '日期'],
+    ['/transactions/', trade(fund, { type: 'adjustment', quantity: 5, date: '2026-03-04' }), 422, '日期'],
+    ['/transactions/', trade(share, { quantity: 5, original_amount: 9, amount: -9 }), 422, '金额'],
+    ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, fee_detail: 'x' }), 422, '费用明细'],
+    ['/assets/market-prices', { asset_infos: [null] }, 422, '资产列表'],
+    ['/assets/tag-filter/search', { tags: [null] }, 422, '标签'],
+    ['/assets/reorder', { orders: [{ id: fund.id, order: 'x' }] }, 422, '顺序'],
     ['/transactions/', { ...trade(fund, { quantity: 5 }), asset_id: 'v0' }, 404, '不存在'],
     [
       '/transactions/',

@@ -2,7 +2,8 @@ import type { CashAccount, CashEntry, CashSettings } from '../../src/records/cas
 import { fail, type Context } from '../context'
 import { isCurrency } from '../market/currencies'
 import { round } from '../market/prices'
-import { fromCny, mainCurrency } from './display'
+import { fromCny, mainCurrency, sum } from './display'
+import { chinaDate } from './trend'
 import { exchangeRate } from '../market/currencies'
 
 interface StoredAccount {
@@ -51,6 +52,36 @@ export function cashAccounts(context: Context, owner: string): CashAccount[] {
       month_in: round(total('in', today.slice(0, 7)), 2),
       month_out: round(total('out', today.slice(0, 7)), 2),
     }
+  })
+}
+
+/**
+ * What the enabled accounts held on each date, in CNY. Like a holding's value, an entry counts from the day on
+ * which it was recorded, unless earlier days are wanted too.
+ */
+export function cashValuesOn(
+  context: Context,
+  owner: string,
+  dates: string[],
+  withEarlier: boolean,
+): number[] {
+  const enabled = new Set(cashAccounts(context, owner).flatMap((one) => (one.enabled ? one.currency : [])))
+  const moves = context.store
+    .list<CashEntry>('cash_entries', owner)
+    .filter(({ currency }) => enabled.has(currency))
+    .map(({ currency, direction, amount, entry_date, create_time }) => {
+      const recorded = create_time && !withEarlier ? chinaDate(create_time) : entry_date
+      const date = recorded > entry_date ? recorded : entry_date
+      return { date, currency, amount: direction === 'in' ? amount : -amount }
+    })
+    .sort((one, other) => one.date.localeCompare(other.date))
+  const balances = new Map<string, number>()
+  let next = 0
+  return dates.map((date) => {
+    for (let move = moves[next]; move && move.date <= date; move = moves[++next]) {
+      balances.set(move.currency, (balances.get(move.currency) ?? 0) + move.amount)
+    }
+    return sum([...balances].map(([currency, balance]) => balance * exchangeRate(currency, date)))
   })
 }
 

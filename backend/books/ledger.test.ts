@@ -86,6 +86,17 @@ const cases: Case[] = [
     ...{ quantity: 10, cost: 120, position: -10, cumulative: 120 },
   },
   {
+    story: 'a dividend that is paid out after selling out is no profit of the next position',
+    entries: () => [
+      buy(100, 1000),
+      sell(100, 1100),
+      entry({ type: 'dividend', sub_type: 'cash', original_amount: 30 }),
+      buy(10, 120),
+    ],
+    price: 11,
+    ...{ quantity: 10, cost: 120, position: -10, cumulative: 120 },
+  },
+  {
     story: 'rounding leaves nothing of a holding that was sold out',
     entries: () => [buy(100.12345, 1000), sell(100.1234, 1000)],
     price: 10,
@@ -135,6 +146,16 @@ test.each(cases)(
     if (positionCny !== undefined) expect(positionProfit(found, value)?.cny).toBeCloseTo(positionCny, 6)
   },
 )
+
+test.each([
+  ['in cash', { sub_type: 'cash', original_amount: 20 }],
+  ['in units', { sub_type: 'reinvest', quantity: 2 }],
+])('a dividend %s is income of its day', (_way, fields) => {
+  days = 0
+  const entries = [buy(100, 1000), entry({ type: 'dividend', ...fields })]
+  const { day } = followHolding(entries, at(10), entries[1]!.date)
+  expect(day).toEqual({ opening: 100, sold: 0, dividends: { own: 20, cny: 20 } })
+})
 
 test('a trade brings no income forward that is not out yet', () => {
   const daysOf = (date: string) => Number(date.slice(-2))

@@ -125,7 +125,7 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
     if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
     if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
     position.steps.push({ date: entry.date, quantity: position.quantity })
-    if (entry.date === profitDate) noteDay(position.day, entry)
+    if (entry.date === profitDate) noteDay(position.day, entry, market)
   }
   if (last && last < profitDate) {
     position.quantity *= growth(market, last, profitDate)
@@ -137,11 +137,15 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
 const growth = (market: Market, from: string | undefined, to: string) =>
   from && from < to ? market.growth(from, to) : 1
 
-function noteDay(day: ProfitDay, entry: Entry) {
+/** A dividend is income of its day, whether it is paid in cash or in units. */
+function noteDay(day: ProfitDay, entry: Entry, market: Market) {
   if (entry.type === 'sell') day.sold += entry.quantity ?? 0
-  if (entry.type === 'dividend' && entry.sub_type !== 'reinvest') {
-    day.dividends = add(day.dividends, subtract(amountOf(entry), feeOf(entry)))
-  }
+  if (entry.type !== 'dividend') return
+  const inUnits = entry.sub_type === 'reinvest'
+  const income = inUnits
+    ? market.valueOn(entry.date, entry.quantity ?? 0)
+    : subtract(amountOf(entry), feeOf(entry))
+  day.dividends = add(day.dividends, income)
 }
 
 function apply(position: Position, entry: Entry, market: Market) {
@@ -158,7 +162,8 @@ function apply(position: Position, entry: Entry, market: Market) {
       if (entry.sub_type === 'reinvest') position.quantity += quantity
       else {
         const received = subtract(amountOf(entry), feeOf(entry))
-        position.dividends = add(position.dividends, received)
+        // Paid out after the last unit was sold, it belongs to the position that is closed.
+        if (position.quantity > 0) position.dividends = add(position.dividends, received)
         takeOut(position, entry.date, received)
       }
       return

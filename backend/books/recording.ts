@@ -1,5 +1,5 @@
-import type { TransactionPreviewResult, SameDayDuplicate } from '../../src/records/transaction'
-import { oneOf, readDate, readNumber, readText, type Body } from '../body'
+import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../src/records/transaction'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../body'
 import { fail, type Context } from '../context'
 import { findInstrument } from '../market/instruments'
 import { isMoneyMarketFund, round } from '../market/prices'
@@ -35,13 +35,20 @@ export function readEntry(context: Context, owner: string, body: Body): Entry {
     quantity: instrument ? quantity : 0,
     ...readMoney(holding, body, date),
     gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
-    fee_detail: (body.fee_detail as Entry['fee_detail']) ?? null,
+    fee_detail: readFeeDetail(body.fee_detail),
     settlement_currency: holding.is_hk_connect ? 'CNY' : null,
     remark: readText(body.remark, '备注'),
     create_time: context.clock.now().toISOString(),
   }
   checkEntry(entry, holding, instrument !== undefined, context.clock.today())
   return entry
+}
+
+function readFeeDetail(value: unknown): FeeDetail | null {
+  if (value === null || value === undefined) return null
+  const [detail] = readRecords([value], '费用明细')
+  for (const { amount } of readRecords(detail!.items, '费用明细')) readNumber(amount, '费用')
+  return value as FeeDetail
 }
 
 /** Amounts in both currencies; where one is missing it follows from the other by the rate. */
@@ -54,12 +61,13 @@ function readMoney(holding: Holding, body: Body, date: string) {
   const pair = (own: unknown, cny: unknown, name: string) => {
     const [inOwn, inCny] = [readNumber(own, name), readNumber(cny, name)]
     const known = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
-    return { own: known, cny: inCny ?? known * rate }
+    if (!foreign) return { own: known, cny: known }
+    return { own: known, cny: holding.is_hk_connect ? (inCny ?? known * rate) : inCny || known * rate }
   }
   const amount = pair(body.original_amount, body.amount, '金额')
   const fee = pair(body.original_fee, body.fee, '手续费')
   const price = pair(body.original_price, body.price, '价格')
-  if (fee.own < 0) fail(422, '手续费不能小于 0')
+  if (fee.own < 0 || fee.cny < 0) fail(422, '手续费不能小于 0')
   return {
     original_amount: amount.own,
     amount: amount.cny,
@@ -75,14 +83,14 @@ function readMoney(holding: Holding, body: Body, date: string) {
 function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: string) {
   const { type, sub_type, date } = entry
   const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
+  if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   if (type === 'adjustment') return
-  if (amount < 0) fail(422, '金额不能小于 0')
+  if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {
     if (type === 'dividend') fail(422, '自定义资产不支持记录分红')
     if (fee > amount) fail(422, '手续费不能大于金额')
     return
   }
-  if (date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   const cash = type === 'dividend' && sub_type === 'cash'
   if (!cash && quantity <= 0) fail(422, '份额须大于 0')
   if (cash && amount <= 0) fail(422, '分红金额须大于 0')
@@ -231,7 +239,7 @@ export function writeEntry(
   return entry
 }
 
-function saveChecked(book: Book, writer: BookWriter, entry: Entry, now: number) {
+export function saveChecked(book: Book, writer: BookWriter, entry: Entry, now: number) {
   const holding = requireHolding(book, entry.asset_id)
   const before = book.valuation(holding)
   writer.saveEntry(entry)

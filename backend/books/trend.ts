@@ -28,7 +28,8 @@ export function trendDates(from: string, today: string): string[] {
 }
 
 /** The day in China at a moment. */
-const chinaDate = (moment: string) => new Date(Date.parse(moment) + 8 * 3600_000).toISOString().slice(0, 10)
+export const chinaDate = (moment: string) =>
+  new Date(Date.parse(moment) + 8 * 3600_000).toISOString().slice(0, 10)
 
 /** The first day of which a holding's value is on record. */
 export function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
@@ -48,7 +49,8 @@ export function valuesOn(book: Book, holding: Holding, dates: string[], since: s
     if (place === dates.length - 1) return value.cny
     while (next < steps.length && steps[next]!.date <= date) next++
     const step = steps[next - 1]
-    if (!step || date < since || step.quantity === 0) return 0
+    // Sales from before a holding's baseline have no quantity to come from.
+    if (!step || date < since || step.quantity <= 0) return 0
     if (!market) return round(step.quantity * exchangeRate(holding.original_currency, date), 2)
     return round(market.valueOn(date, step.quantity * market.growth(step.date, date)).cny, 2)
   })

@@ -197,9 +197,10 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
   const money = (amount: number | null): Money | undefined =>
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
-  let sum = 0
+  // Moves from before it was added came out of what it was added with.
+  let sum = changes.reduce((begun, { entry, amount }) => (isBeginning(entry) ? begun + amount : begun), 0)
   return {
-    quantity: round(entries[0]?.quantity ?? 0, 4),
+    quantity: round(entries.find(isBeginning)?.quantity ?? 0, 4),
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
@@ -215,7 +216,10 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     interest: holding.interest_enabled
       ? { total: totalInterest(days), today: days.at(-1)?.day === today ? days.at(-1)!.interest : 0 }
       : undefined,
-    steps: changes.map(({ entry, amount }) => ({ date: entry.date, quantity: (sum += amount) })),
+    steps: changes.map(({ entry, amount }) => ({
+      date: entry.date,
+      quantity: isBeginning(entry) ? sum : (sum += amount),
+    })),
     oversold: own < 0,
   }
 }

@@ -28,7 +28,9 @@ export function toDate(day: number): string {
 export const shiftDate = (date: string, days: number) => toDate(toDay(date) + days)
 
 export function isDate(text: unknown): text is string {
-  return typeof text === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(text) && toDate(toDay(text)) === text
+  if (typeof text !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(text)) return false
+  const day = toDay(text)
+  return !Number.isNaN(day) && toDate(day) === text
 }
 
 /** The first day of each lunar year. */

@@ -58,8 +58,8 @@ export function anchors(context: Context): Hono {
 
   routes.put('/price-anchors/:id', async (call) => {
     const owner = userId(call)
-    const anchor = find(owner, call.req.param('id'))
     const body = await readBody(call)
+    const anchor = find(owner, call.req.param('id'))
     const changes = readAnchor(body)
     const rearmed =
       body.status === 'active' || (changes.anchor_price ?? anchor.anchor_price) !== anchor.anchor_price

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { Asset } from '../../src/records/asset'
-import { readNumber, readText, type Body } from '../body'
+import { readDate, readNumber, readText, type Body } from '../body'
 import { assetRecord, recordSources, shownName } from '../books/assetRecord'
 import { bookOf } from '../books/book'
 import { createHolding, readCustomFields, readManualProfit, readName } from '../books/creation'
@@ -134,7 +134,8 @@ export function assets(context: Context): Hono {
   routes.get('/assets/:id/snapshot-price', (call) => {
     const holding = requireHolding(bookOf(context, userId(call)), call.req.param('id'))
     const instrument = findInstrument(holding.system_asset_id)
-    const price = instrument && publishedPrice(instrument, call.req.query('date') ?? '', clock.today())
+    const date = readDate(call.req.query('date'))
+    const price = instrument && publishedPrice(instrument, date, clock.today())
     return call.json({ has_price: price !== undefined, original_price: price ?? null })
   })
 

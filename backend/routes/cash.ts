@@ -86,9 +86,9 @@ export function cash(context: Context): Hono {
 
   routes.put('/cash/assets/:id/link', async (call) => {
     const owner = userId(call)
+    const mode = oneOf((await readBody(call)).mode, ['inherit', 'cash', 'none'], '关联方式')
     const book = bookOf(context, owner)
     const holding = requireHolding(book, call.req.param('id'))
-    const mode = oneOf((await readBody(call)).mode, ['inherit', 'cash', 'none'], '关联方式')
     const changed = { ...holding, cash_link_mode: mode, linked_asset_id: null }
     book.change((writer) => writer.saveHolding(changed))
     return call.json(linkOf(owner, changed))

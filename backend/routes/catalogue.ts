@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
 import type { MarketPriceEntry, SimpleAsset, SystemAsset } from '../../src/records/catalogue'
+import { readRecords } from '../body'
 import { bookOf } from '../books/book'
 import { recordSources } from '../books/assetRecord'
-import { fail, readBody, userId, type Context } from '../context'
+import { readBody, userId, type Context } from '../context'
 import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
@@ -56,11 +57,10 @@ export function catalogue(context: Context): Hono {
 
   routes.post('/assets/market-prices', async (call) => {
     userId(call)
-    const { asset_infos } = await readBody(call)
-    if (!Array.isArray(asset_infos)) fail(422, '资产列表格式有误')
+    const infos = readRecords((await readBody(call)).asset_infos, '资产列表')
     const today = clock.today()
     const data: Record<string, MarketPriceEntry> = {}
-    for (const { code, type, market, is_exchange_traded } of asset_infos.slice(0, 500)) {
+    for (const { code, type, market, is_exchange_traded } of infos.slice(0, 500)) {
       const instrument = findByCode(code, market, is_exchange_traded)
       if (!instrument) continue
       const { price, date } = latestQuote(instrument, today)

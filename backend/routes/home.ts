@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import type { HomeStats, HomeTrendAnswer, RankedAsset } from '../../src/records/home'
 import { bookOf, type Book } from '../books/book'
-import { cashAccounts, cashSettings } from '../books/cash'
+import { cashAccounts, cashSettings, cashValuesOn } from '../books/cash'
 import { fromCny, mainCurrency, showIn, sum, userSetting } from '../books/display'
 import { holdingsOf, listPortfolios } from '../books/portfolioRecord'
-import { totalsOf } from '../books/totals'
+import { totalsOf, type Total } from '../books/totals'
 import { rangeStart, recordedSince, totalValues, trendDates } from '../books/trend'
 import { userId, type Context } from '../context'
 import { exchangeRate } from '../market/currencies'
@@ -20,12 +20,15 @@ export function home(context: Context): Hono {
   return routes
 }
 
-/** Cash that the user wants counted among the assets, in CNY. */
-function countedCash(context: Context, owner: string): number {
-  if (!cashSettings(context, owner).include_in_total) return 0
+/** Cash that the user wants counted among the assets; shown as the accounts themselves show it. */
+function countedCash(context: Context, owner: string): Total {
+  if (!cashSettings(context, owner).include_in_total) return { cny: 0, display: 0 }
   const today = context.clock.today()
   const enabled = cashAccounts(context, owner).filter((account) => account.enabled)
-  return sum(enabled.map(({ balance, currency }) => round(balance * exchangeRate(currency, today), 2)))
+  return {
+    cny: sum(enabled.map(({ balance, currency }) => round(balance * exchangeRate(currency, today), 2))),
+    display: sum(enabled.map((account) => account.display_balance ?? 0)),
+  }
 }
 
 function homeStats(context: Context, owner: string): HomeStats {
@@ -35,7 +38,7 @@ function homeStats(context: Context, owner: string): HomeStats {
   const totals = totalsOf(book, book.holdings(), currency, today)
   const cash = countedCash(context, owner)
   const { daily, position, cumulative, original, interest, interestOriginal } = totals
-  const totalAssets = sum([totals.value.cny, cash])
+  const totalAssets = sum([totals.value.cny, cash.cny])
   const ranked = rankedAssets(context, owner, book, currency, totalAssets)
   const { X, Y } = totals.positionCoverage
   const counts = totals.cumulativeCounts
@@ -43,7 +46,7 @@ function homeStats(context: Context, owner: string): HomeStats {
   return {
     totalAssets,
     displayCurrency: currency,
-    displayTotalAssets: sum([totals.value.display, fromCny(cash, currency, today)]),
+    displayTotalAssets: sum([totals.value.display, cash.display]),
     net_worth: null,
     displayNetWorth: null,
     debt_ratio: null,
@@ -144,12 +147,12 @@ function distribution(context: Context, owner: string, book: Book, currency: str
     }
   })
   const cash = countedCash(context, owner)
-  if (cash > 0) {
-    const percent = total > 0 ? round(cash / total, 4) : 0
+  if (cash.cny > 0) {
+    const percent = total > 0 ? round(cash.cny / total, 4) : 0
     slices.push({
       name: '现金账户',
-      value: cash,
-      displayValue: fromCny(cash, currency, today),
+      value: cash.cny,
+      displayValue: cash.display,
       percent,
       color: '#8C8C8C',
     })
@@ -169,10 +172,17 @@ function trend(context: Context, owner: string, range: string): HomeTrendAnswer 
   const start = rangeStart(range, today)
   const dates = trendDates(start > first ? start : first, today)
   const totals = totalValues(book, holdings, dates, withEarlier)
-  const cash = countedCash(context, owner)
-  totals[totals.length - 1] = sum([totals.at(-1)!, cash])
+  if (cashSettings(context, owner).include_in_total) {
+    const cash = cashValuesOn(context, owner, dates, withEarlier)
+    cash.forEach((value, place) => (totals[place] = sum([totals[place]!, value])))
+  }
   const currency = mainCurrency(context, owner)
   const shown = totals.map((total, place) => fromCny(total, currency, dates[place]!))
+  // The last point is the total that stands above the chart.
+  const { value } = totalsOf(book, holdings, currency, today)
+  const cash = countedCash(context, owner)
+  totals[totals.length - 1] = sum([value.cny, cash.cny])
+  shown[shown.length - 1] = sum([value.display, cash.display])
   return {
     empty: false,
     categories: dates,

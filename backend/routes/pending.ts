@@ -51,7 +51,9 @@ export function pendingTransactions(context: Context): Hono {
 
   routes.put('/pending-transactions/:id', async (call) => {
     const owner = userId(call)
-    const changed = { ...find(owner, call.req.param('id')), ...readPending(await readBody(call)) }
+    const changes = readPending(await readBody(call))
+    const changed = { ...find(owner, call.req.param('id')), ...changes }
+    if (!changed.amount && !changed.quantity) fail(422, '请填写金额或份额')
     if (convertPending(context, owner, changed)) return call.json({ id: changed.id, converted: true })
     store.put('pending_transactions', owner, changed.id, changed)
     return call.json({ ...pendingRecord(context, owner, changed), converted: false })

@@ -69,8 +69,8 @@ export function plans(context: Context): Hono {
 
   routes.put('/recurring-plans/:id', async (call) => {
     const owner = userId(call)
-    const plan = find(owner, call.req.param('id'))
     const body = await readBody(call)
+    const plan = find(owner, call.req.param('id'))
     if ('frequency' in body) {
       const holding = requireHolding(bookOf(context, owner), plan.asset_id)
       return call.json(save(owner, { ...plan, ...readPlan(body, holding) }))

@@ -78,8 +78,8 @@ export function portfolios(context: Context): Hono {
 
   routes.put('/portfolios/:id', async (call) => {
     const owner = userId(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     const body = await readBody(call)
+    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     const changes = { ...readPortfolio(body), ...('name' in body && { name: readPortfolioName(body.name) }) }
     save(owner, { ...portfolio, ...changes })
     return call.json(portfolioRecords(context, owner, [{ ...portfolio, ...changes }])[0])
@@ -98,8 +98,8 @@ export function portfolios(context: Context): Hono {
 
   routes.put('/portfolios/:id/tags', async (call) => {
     const owner = userId(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     const { tagData } = await readBody(call)
+    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     save(owner, { ...portfolio, tags: readTagData(context, owner, tagData) })
     return call.json({ success: true })
   })
@@ -110,8 +110,9 @@ export function portfolios(context: Context): Hono {
 
   routes.put('/portfolios/:id/display-settings', async (call) => {
     const owner = userId(call)
+    const changes = readDisplaySettings(await readBody(call))
     const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    const settings = { ...portfolio.settings, ...readDisplaySettings(await readBody(call)) }
+    const settings = { ...portfolio.settings, ...changes }
     save(owner, { ...portfolio, settings })
     return call.json(settings)
   })
@@ -124,8 +125,8 @@ export function portfolios(context: Context): Hono {
 
   routes.put('/portfolios/:id/xirr', async (call) => {
     const owner = userId(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     const { enabled } = await readBody(call)
+    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
     if (typeof enabled !== 'boolean') fail(422, '开关状态无效')
     save(owner, { ...portfolio, xirr_enabled: enabled })
     return call.json({ success: true })

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { TagType } from '../../src/records/tag'
-import { readText, type Body } from '../body'
+import { readRecords, readText, type Body } from '../body'
 import { bookOf } from '../books/book'
 import { groupBy, mainCurrency, showIn, sum } from '../books/display'
 import type { Holding } from '../books/holding'
@@ -75,7 +75,7 @@ function matcher({ keyword, tags, relation }: Body): (holding: Holding) => boole
       return texts.some((text) => text?.toLowerCase().includes(wanted))
     }
   }
-  const chosen = (Array.isArray(tags) ? tags : []) as { tag_type_id: string; tag_value_id: string }[]
+  const chosen = readRecords(tags ?? [], '标签') as { tag_type_id: string; tag_value_id: string }[]
   const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id).values()]
   const carries = (holding: Holding, values: typeof chosen) =>
     values.some(({ tag_value_id }) => holding.tags.some(({ tagValueId }) => tagValueId === tag_value_id))

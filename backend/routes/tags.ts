@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { TagType, TagValue } from '../../src/records/tag'
-import { readText, type Body } from '../body'
+import { readNumber, readRecords, readText, type Body } from '../body'
 import { fail, readBody, userId, type Context } from '../context'
 
 export function tags(context: Context): Hono {
@@ -60,8 +60,8 @@ export function tags(context: Context): Hono {
 
   routes.put('/tags/types/:id', async (call) => {
     const owner = userId(call)
-    const type = find(owner, call.req.param('id'))
-    save(owner, { ...type, ...readType(await readBody(call)) })
+    const changes = readType(await readBody(call))
+    save(owner, { ...find(owner, call.req.param('id')), ...changes })
     return call.json({ success: true })
   })
 
@@ -73,8 +73,8 @@ export function tags(context: Context): Hono {
 
   routes.post('/tags/types/:id/batch-values', async (call) => {
     const owner = userId(call)
-    const type = find(owner, call.req.param('id'))
     const { values } = await readBody(call)
+    const type = find(owner, call.req.param('id'))
     if (!Array.isArray(values)) fail(422, '标签值格式有误')
     const known = new Set(type.values.map(({ id }) => id))
     const saved = values.map((item: Partial<TagValue>, order): TagValue => {
@@ -92,12 +92,8 @@ const orderOf = ({ order }: { order?: number | null }) => order ?? 0
 
 /** The place of each id, from a list of records of id and order. */
 export function readOrder(list: unknown): Map<string, number> {
-  if (!Array.isArray(list)) fail(422, '顺序格式有误')
   return new Map(
-    list.map((item: { id?: string; order?: number }, place) => [
-      String(item?.id),
-      Number(item?.order ?? place),
-    ]),
+    readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
   )
 }
 

@@ -15,11 +15,11 @@ export function upkeep(context: Context): Hono {
 
   routes.post('/assets/:id/align', async (call) => {
     const owner = userId(call)
+    const body = await readBody(call)
     const book = bookOf(context, owner)
     const holding = requireHolding(book, call.req.param('id'))
     const instrument =
       findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产请通过「修正」更新金额')
-    const body = await readBody(call)
     const quantity = readNumber(body.quantity, '份额')
     const cost = readNumber(body.original_cost_price, '单位成本')
     const profit = readNumber(body.cumulative_pnl_original, '累计收益')
@@ -68,13 +68,10 @@ export function upkeep(context: Context): Hono {
 
   routes.post('/assets/:id/move', async (call) => {
     const owner = userId(call)
+    const { target_portfolio_id } = await readBody(call)
     const book = bookOf(context, owner)
     const holding = requireHolding(book, call.req.param('id'))
-    const target = requirePortfolio(
-      context,
-      owner,
-      readText((await readBody(call)).target_portfolio_id, '目标组合'),
-    )
+    const target = requirePortfolio(context, owner, readText(target_portfolio_id, '目标组合'))
     book.change((writer) => writer.saveHolding({ ...holding, portfolio_id: target.id, sort_order: null }))
     return call.json({ success: true })
   })

@@ -14,6 +14,8 @@ let page: VueWrapper
 let list: ReturnType<typeof useHoldings>
 let loads: number
 let status: ProfitStatus
+/** Seconds that each answer takes. */
+let delay: number
 
 const host = defineComponent({
   setup() {
@@ -32,11 +34,16 @@ beforeEach(async () => {
   useUserStore().setAuth('token', { id: 'me' })
   loads = 0
   status = 'running'
-  setTransport((request) => {
+  delay = 0
+  setTransport(async (request) => {
     const { pathname, search } = new URL(request.url)
+    if (pathname.endsWith('/refresh-price'))
+      return new Response('{"success":true,"updated":true,"amount":999}')
+    if (pathname.endsWith('/assets/1')) return new Response('{"id":"1","amount":999}')
     if (!pathname.endsWith('/assets/')) return new Response('null')
     expect(search).toBe('?portfolio_id=a%2Fb')
     loads += 1
+    if (delay) await new Promise((resolve) => setTimeout(resolve, delay * 1000))
     return new Response(JSON.stringify([{ id: '1', name: '基金', amount: loads, cost_price_status: status }]))
   })
   page = await openPage('subpages/portfolio/detail/detail', host)
@@ -61,6 +68,28 @@ test('it gives up after three minutes and says so', async () => {
   expect([loads, openLayers.toast?.title]).toEqual([91, '收益仍在计算中，稍后下拉刷新'])
   await pass(20)
   expect(loads).toBe(91)
+})
+
+test('an answer that comes after it gave up starts nothing anew', async () => {
+  delay = 3
+  await pass(180.5)
+  expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
+  const asked = loads
+  await pass(20)
+  expect(loads).toBe(asked)
+  void list.load()
+  await pass(10)
+  expect(loads).toBeGreaterThan(asked + 1)
+})
+
+test('a fresh price outlives a list that was asked for before it', async () => {
+  delay = 1
+  const older = list.load()
+  const item = { ...list.holdings.value[0]!, code: '110011' }
+  await list.refreshItemPrice({ item, done: () => {} })
+  await pass(1)
+  await older
+  expect(list.active.value[0]).toMatchObject({ amount: 999, valueStr: '999.00' })
 })
 
 test('it never goes on behind another page', async () => {

@@ -36,12 +36,16 @@ export function useHoldings(options: {
 
   const polling = useRecalcPolling({ isRecalculating, reload: options.reload ?? load })
 
+  /** What changed since the newest list was asked for, which may tell of it as it was before. */
+  const changes = new Map<string, Partial<AssetCardItem>>()
+
   async function load(): Promise<'done' | 'failed' | 'stale'> {
+    changes.clear()
     try {
       const answer = await ask(getPortfolioAssets(options.portfolioId()))
       if (answer === stale) return 'stale'
       if (!Array.isArray(answer)) throw new Error('the answer is no list')
-      holdings.value = answer.map(toAssetCardItem)
+      holdings.value = answer.map((asset) => ({ ...toAssetCardItem(asset), ...changes.get(asset.id) }))
       polling.follow()
       return 'done'
     } catch (error) {
@@ -60,6 +64,7 @@ export function useHoldings(options: {
   onEvent('auth:user-switch', clear)
 
   function patch(id: string, change: Partial<AssetCardItem>) {
+    changes.set(id, { ...changes.get(id), ...change })
     holdings.value = holdings.value.map((item) => (item.id === id ? { ...item, ...change } : item))
   }
 

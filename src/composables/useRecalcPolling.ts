@@ -17,23 +17,27 @@ export function useRecalcPolling(options: {
   let timer: ReturnType<typeof setInterval> | undefined
   let ticks = 0
   let reloading = false
+  /** The series ended while its last reload ran: that answer begins no other. */
+  let gaveUp = false
 
   function stop() {
     clearInterval(timer)
     timer = undefined
     ticks = 0
+    gaveUp = false
   }
 
   async function tick() {
     ticks += 1
     if (!reloading) {
       reloading = true
-      await options.reload().finally(() => (reloading = false))
+      await options.reload().finally(() => (reloading = gaveUp = false))
     }
     if (timer === undefined) return
     if (!options.isRecalculating()) stop()
     else if (ticks >= longestSeries) {
       stop()
+      gaveUp = reloading
       showToast({ title: '收益仍在计算中，稍后下拉刷新', duration: 2500 })
     }
   }
@@ -41,7 +45,7 @@ export function useRecalcPolling(options: {
   /** After each load: goes on, begins or ends as the loaded figures ask for it. */
   function follow() {
     if (!options.isRecalculating() || !page.visible.value) stop()
-    else timer ??= setInterval(() => void tick(), interval)
+    else if (!gaveUp) timer ??= setInterval(() => void tick(), interval)
   }
 
   onHide(stop)

@@ -25,3 +25,10 @@ export function storageKeys(): string[] {
     (key): key is string => key !== null,
   )
 }
+
+/** Listens for what other windows of the browser change; they share this storage. */
+export function onItemChangedElsewhere(key: string, listener: () => void): void {
+  window.addEventListener('storage', (event) => {
+    if (event.key === key) listener()
+  })
+}

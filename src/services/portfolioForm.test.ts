@@ -21,6 +21,7 @@ describe('what the form of a portfolio sends', () => {
   it.each([
     ['a goal left out of a new one', { ...newPortfolioForm(), name: 'a' }, undefined, undefined],
     ['a goal emptied in an old one', { ...editPortfolioForm(stored), goalAmount: ' ' }, undefined, true],
+    ['no goal, stored as 0', editPortfolioForm({ ...stored, goal_amount: 0 }), undefined, true],
     ['a goal kept', editPortfolioForm(stored), 1000, undefined],
     ['a goal typed', { ...newPortfolioForm(), name: 'a', goalAmount: '250.5' }, 250.5, undefined],
   ])('%s', (_, form, goal, cleared) => {

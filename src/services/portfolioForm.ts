@@ -77,7 +77,7 @@ export function editPortfolioForm(portfolio: Portfolio): PortfolioForm {
     color: portfolio.color || '#0052D9',
     avatarIcon: portfolio.avatar_icon ?? '',
     avatarText: portfolio.avatar_text ?? '',
-    goalAmount: portfolio.goal_amount == null ? '' : Number(portfolio.goal_amount).toFixed(2),
+    goalAmount: portfolio.goal_amount ? Number(portfolio.goal_amount).toFixed(2) : '',
     goalCurrency: portfolio.goal_currency || 'CNY',
     avatarMode: portfolio.avatar_icon ? 'icon' : portfolio.avatar_text ? 'text' : 'auto',
   }

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { onEvent } from '@/platform/events'
 import { removeItem, storageKeys } from '@/platform/storage'
 import { getStoredUser } from '@/utils/credentials'
-import { settingsApi } from '@/utils/settings'
+import { getUserSetting, settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
 
 export type PnlColorScheme = 'red-up' | 'green-up'
@@ -40,16 +40,24 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     }
   }
 
-  async function syncFromServer(): Promise<void> {
+  /** False when the server told nothing: the device's own choice stands. */
+  async function syncFromServer(): Promise<boolean> {
     const mine = generation
-    const value = await settingsApi.get(settingKey)
-    if (mine === generation && value && normalizePnlScheme(value) !== scheme.value) applyLocal(value)
+    try {
+      const value = (await getUserSetting(settingKey, { errorDisplay: 'silent' }))?.value
+      if (mine === generation && value && normalizePnlScheme(value) !== scheme.value) applyLocal(value)
+      return true
+    } catch (error) {
+      console.warn('[pnlColor] 读取涨跌颜色失败:', error)
+      return false
+    }
   }
 
   async function ensureSynced(userId: string): Promise<void> {
     if (!userId || userId === syncedFor) return
     syncedFor = userId
-    await syncFromServer()
+    // The next page to show asks again.
+    if (!(await syncFromServer()) && syncedFor === userId) syncedFor = ''
   }
 
   /** Changes the screen at once; false when the server refused and the former scheme is back. */

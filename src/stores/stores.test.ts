@@ -5,6 +5,7 @@ import { setTransport } from '@/platform/http'
 import { readItem, storageKeys, writeItem } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
 import type { PendingTransaction } from '@/records/transaction'
+import { analytics } from '@/utils/analytics'
 import { settingsApi } from '@/utils/settings'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 import { useChartCacheStore } from './chartCache'
@@ -48,8 +49,10 @@ test('a new user finds nothing of the former one, and listeners hear of it first
   const copies = ['home_stats_cache', 'dividend_tab_cache', 'asset_history_pnl_cache_a1']
   copies.forEach((key) => writeSwrCache(key, ann, { totalAssets: 1 }))
   writeSwrCache('home_stats_cache', bob, { totalAssets: 2 })
+  analytics.track('of ann')
   user.setAuth('t2', bob)
   expect(cache.homeData.stats).toBeNull()
+  expect(analytics.eventQueue).toEqual([])
   user.logout()
   user.setAuth('t3', ann)
   user.authPromptShown = true
@@ -60,6 +63,31 @@ test('a new user finds nothing of the former one, and listeners hear of it first
   expect(copies.map((key) => readSwrCache(key, ann))).toEqual([null, null, null])
   expect(storageKeys().filter((key) => /auth_token|user_info/.test(key))).toEqual([])
   stops.forEach((stop) => stop())
+})
+
+test('whom the device has no room for isn’t half signed in', () => {
+  const user = useUserStore()
+  const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new Error('QuotaExceededError')
+  })
+  expect(() => user.setAuth('t1', ann)).toThrow('QuotaExceededError')
+  full.mockRestore()
+  expect([user.isLoggedIn, user.userInfo]).toEqual([false, null])
+})
+
+test('who signs in in another window is who this one records for', () => {
+  const user = useUserStore()
+  const signInElsewhere = (token: string, profile: UserProfile) => {
+    writeItem('user_info', profile)
+    writeItem('auth_token', token)
+    window.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth_token' }))
+  }
+  user.setAuth('t1', ann)
+  useChartCacheStore().setHomeStats({ totalAssets: 1 })
+  signInElsewhere('t2', ann)
+  expect(useChartCacheStore().homeData.stats).toEqual({ totalAssets: 1 })
+  signInElsewhere('t3', bob)
+  expect([user.userInfo?.id, user.token, useChartCacheStore().homeData.stats]).toEqual(['bob', 't3', null])
 })
 
 test('preferences belong to the device, with sound values', () => {
@@ -171,6 +199,16 @@ test('colours of rises and falls change at once, and back when the server refuse
   useUserStore().logout()
   expect(store.isGreenUp).toBe(false)
   expect(storageKeys().filter((key) => key.startsWith('app_pnl'))).toEqual([])
+})
+
+test('colours that couldn’t be read are asked again when the next page shows', async () => {
+  useUserStore().setAuth('t1', ann)
+  const store = usePnlColorStore()
+  await store.ensureSynced('ann')
+  expect(store.isGreenUp).toBe(false)
+  answers = { '/settings/pnl_color_scheme': { value: 'green-up' } }
+  await store.ensureSynced('ann')
+  expect(store.isGreenUp).toBe(true)
 })
 
 test('the theme follows the phone only when the user wants it', () => {

@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { emitEvent } from '@/platform/events'
+import { reLaunch } from '@/platform/pages'
+import { onItemChangedElsewhere } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
 import type { Currency } from '@/records/market'
 import { analytics } from '@/utils/analytics'
@@ -78,16 +80,18 @@ export const useUserStore = defineStore('user', () => {
       try {
         useChartCacheStore().clearAllCache()
         settingsApi.clearCache()
+        analytics.clearQueue()
         emitEvent('auth:user-switch')
       } catch (error) {
         console.warn('切换用户时清除运行时缓存失败:', error)
       }
     }
+    // A device without room throws here: the sign-in has failed then, and nobody is half signed in.
+    saveStoredUser(user)
+    saveToken(newToken)
     token.value = newToken
     userInfo.value = user
     authPromptShown.value = false
-    saveToken(newToken)
-    saveStoredUser(user)
   }
 
   function setToken(newToken: string): void {
@@ -185,6 +189,15 @@ export const useUserStore = defineStore('user', () => {
 connectSession({
   isLoggedIn: () => useUserStore().isLoggedIn,
   signOut: () => useUserStore().logout(),
+})
+
+// Calls carry the device's token: under a former user's screens, entries would land in the new one's ledger.
+onItemChangedElsewhere('auth_token', () => {
+  const { userInfo, setAuth } = useUserStore()
+  const [token, user] = [getToken(), getStoredUser()]
+  if (!token || !user || !userInfo || resolveUserId(user) === resolveUserId(userInfo)) return
+  setAuth(token, user)
+  reLaunch('/pages/home/home').catch((error) => console.warn('切换用户后打开首页失败:', error))
 })
 
 /** Who is signed in; a failure is told to the caller alone. */

@@ -128,6 +128,24 @@ test('failed calls are reported without their query, an expired token is not', a
   expect(JSON.stringify(errors)).not.toContain('secret')
 })
 
+test('what a refused form held stays on the phone', async () => {
+  analytics.init()
+  const detail = [{ loc: ['body', 'amount'], msg: '金额过大', input: 'secret' }, '日期有误']
+  answer = () => new Response(JSON.stringify({ detail }), { status: 422 })
+  const refused = await http.httpRequest({ url: '/api/v1/transactions/', method: 'post' })
+  analytics.trackBusinessError('save', refused)
+  // As the window tells of a page that forgot to catch it.
+  window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason: refused }))
+
+  const errors = analytics.eventQueue.map((event) => event.properties)
+  expect(errors).toMatchObject([
+    { error_type: 'api_error', response: '金额过大；日期有误' },
+    { error_type: 'business_error', error_message: 'HTTP 422' },
+    { error_type: 'promise_error', reason: 'HTTP 422' },
+  ])
+  expect(JSON.stringify(errors)).not.toContain('secret')
+})
+
 test('switched off, it is silent, and so is the page sampler', async () => {
   analytics.init({ enabled: false })
   analytics.trackPageView('/pages/home/index')

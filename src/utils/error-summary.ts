@@ -20,12 +20,15 @@ export function summarizeAnswer(body: unknown): string {
   return told === undefined ? '' : asText(told).slice(0, longestText)
 }
 
+/** A refused form comes back with what was typed, so only the service's own words are taken of an answer. */
 export function asText(value: unknown): string {
   if (value instanceof Error) return value.message
   if (value === null || typeof value !== 'object') return String(value ?? '')
-  const { errMsg, message } = value as Record<string, unknown>
-  if (typeof errMsg === 'string') return errMsg
-  if (typeof message === 'string') return message
+  if (Array.isArray(value)) return value.map(asText).join('；')
+  const { errMsg, message, msg, statusCode } = value as Record<string, unknown>
+  const words = [errMsg, message, msg].find((text) => typeof text === 'string')
+  if (typeof words === 'string') return words
+  if (typeof statusCode === 'number') return `HTTP ${statusCode}`
   try {
     return JSON.stringify(value)
   } catch {

@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
 import { stale, useLatest } from '@/composables/useLatest'
 import { useSubmitGuard } from '@/composables/useSubmitGuard'
 import { showDialog, showToast } from '@/platform/dialogs'
@@ -12,8 +13,12 @@ import {
   updateCustomAsset,
   type CustomAssetForm,
 } from '@/services/customAsset'
+import { getPortfolioAssets } from '@/services/holdings'
 import { fetchExchangeRate } from '@/services/trades'
+import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
+import { getOriginalCurrency } from '@/utils/currency'
+import { toFiniteNumberOrNull } from '@/utils/figures'
 import { getTodayString } from '@/utils/format'
 import { formValidators } from '@/utils/formValidators'
 import { showSaveError, showSuccess } from '@/utils/toast'
@@ -77,6 +82,27 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return confirm
   }
 
+  const duplicates = useDuplicateCheck()
+  /** After a first try without an answer: whether the portfolio holds nothing like it, or the user wants another. */
+  async function isNewHolding(): Promise<boolean> {
+    const { name, amount, original_currency: currency } = form.value
+    const held = await getPortfolioAssets(portfolioId())
+    const isTheSame = held.some(
+      (asset) =>
+        asset.name === name &&
+        getOriginalCurrency(asset) === currency &&
+        toFiniteNumberOrNull(asset.original_amount ?? asset.amount) === toFiniteNumberOrNull(amount),
+    )
+    if (!isTheSame) return true
+    const { confirm } = await showDialog({
+      title: '这项资产可能已经添加',
+      content: '组合里已有一项资产，名称、币种、金额都对得上。\n\n确认是两项不同的资产吗？',
+      cancelText: '返回检查',
+      confirmText: '仍然添加',
+    })
+    return confirm
+  }
+
   /** True once the holding is stored. */
   async function save(): Promise<boolean> {
     const saved = await run(async () => {
@@ -84,12 +110,15 @@ export function useCustomAssetForm(portfolioId: () => string) {
       if (!checkCustomAsset(form.value, isNew)) return false
       const { success } = await formValidators.checkContentSafety(form.value.name + form.value.description)
       if (!success || !(await ensureRate()) || !(await confirmStartDate())) return false
+      if (isNew && duplicates.mayBeStored() && !(await duplicates.passes(isNewHolding))) return false
       try {
         await send()
+        useChartCacheStore().clearAllCache()
         showSuccess('保存成功')
         return true
       } catch (error) {
         console.error('保存失败', error)
+        if (isNew) duplicates.remember(error)
         showSaveError(error, '保存失败')
         return false
       }

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { browserHost } from '@/platform/browserHost'
 import { openLayers } from '@/platform/dialogs'
+import { emitEvent } from '@/platform/events'
 import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import type { ImportantNotice } from '@/services/notification'
@@ -87,6 +88,17 @@ test('one notice at a time, and no way out but its buttons', async () => {
   popup.value?.close()
   await flushPromises()
   expect([reports, dialog()]).toEqual([['/7/read'], null])
+})
+
+test('a message goes with its user, unanswered; news of a version stay', async () => {
+  await show({})
+  emitEvent('auth:logout')
+  await flushPromises()
+  expect([dialog(), reports]).toEqual([null, []])
+  await show({ id: 0 })
+  emitEvent('auth:logout')
+  await flushPromises()
+  expect(dialog()).not.toBeNull()
 })
 
 test.each([

@@ -2,8 +2,9 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent } from 'vue'
+import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { PriceAnchor } from '@/records/asset'
+import type { Asset, PriceAnchor, PriceRefreshResult } from '@/records/asset'
 import { toAssetCardItem } from '@/services/assetCard'
 import { openPage } from '../../../tests/openPage'
 import { usePriceAnchors } from './usePriceAnchors'
@@ -14,6 +15,10 @@ let editor: ReturnType<typeof usePriceAnchors>
 let stored: Record<string, PriceAnchor[]>
 let refusesSell: boolean
 let slow: Promise<void>
+let slowPrice: Promise<void>
+let slowWrite: Promise<void>
+let refreshed: Partial<PriceRefreshResult>
+let quoted: Partial<Asset>
 
 const host = defineComponent({
   setup() {
@@ -27,15 +32,22 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   stored = { first: [], second: [] }
   refusesSell = false
-  slow = Promise.resolve()
+  slow = slowPrice = slowWrite = Promise.resolve()
+  refreshed = { success: true }
+  quoted = { original_price: 9.5 }
   setTransport(async (request) => {
     const [, id = '', tail] = /assets\/(\w+)(\/[\w-]+)?$/.exec(new URL(request.url).pathname) ?? []
-    if (tail !== '/price-anchors') return new Response(JSON.stringify({ original_price: 9.5 }))
+    if (tail === '/refresh-price') {
+      await slowPrice
+      return new Response(JSON.stringify(refreshed))
+    }
+    if (tail !== '/price-anchors') return new Response(JSON.stringify(quoted))
     if (request.method === 'GET') {
       if (id === 'first') await slow
       return new Response(JSON.stringify({ data: stored[id] }))
     }
     const anchor = await request.json()
+    await slowWrite
     if (refusesSell && anchor.direction === 'sell')
       return new Response('{"detail":"暂时不可用"}', { status: 500 })
     stored[id]?.push({ ...anchor, id: `${stored[id].length}` })
@@ -77,4 +89,32 @@ test('nothing can be saved before the stored anchors are there, and those of ano
   answer()
   await flushPromises()
   expect([editor.state.value, editor.cards.buy.price, editor.latestPrice.value]).toEqual(['ready', '', 9.5])
+})
+
+test('a refresh that ends during a save takes nothing from what is being saved', async () => {
+  editor.open(item('first'))
+  await flushPromises()
+  let answer = () => {}
+  slowPrice = new Promise((resolve) => (answer = resolve))
+  const refresh = editor.refresh()
+  Object.assign(editor.cards.buy, { price: '10' })
+  Object.assign(editor.cards.sell, { price: '12' })
+  let store = () => {}
+  slowWrite = new Promise((resolve) => (store = resolve))
+  const saved = editor.save()
+  answer()
+  await flushPromises()
+  store()
+  await refresh
+  expect([await saved, stored.first?.length]).toEqual([true, 2])
+})
+
+test('the latest price is the one in the currency of its symbol, and a refused refresh is told as such', async () => {
+  quoted = { original_currency: 'USD', price: 71 }
+  refreshed = { success: false, error: '行情暂不可用' }
+  editor.open({ ...item('first'), originalCurrency: 'USD' })
+  await flushPromises()
+  expect(editor.latestPrice.value).toBeNull()
+  await editor.refresh()
+  expect(openLayers.toast?.title).toBe('刷新失败')
 })

@@ -13,6 +13,7 @@ import {
   updatePriceAnchor,
   type AnchorDirection,
 } from '@/services/priceAnchors'
+import { getOriginalCurrency } from '@/utils/currency'
 import { toFiniteNumberOrNull } from '@/utils/figures'
 import { storage } from '@/utils/storage'
 import { showSaveError, showSuccess } from '@/utils/toast'
@@ -99,12 +100,18 @@ export function usePriceAnchors() {
     if (!id) return 'stale'
     isRefreshing.value = true
     try {
-      const answer = await priceAnswer.ask(refreshAssetPrice(id).then(() => getAsset(id)))
+      const answer = await priceAnswer.ask(async () => {
+        const result = await refreshAssetPrice(id)
+        return { isRefused: result?.success === false, quoted: await getAsset(id) }
+      })
       if (answer === stale) return 'stale'
-      latestPrice.value = toFiniteNumberOrNull(answer.original_price ?? answer.price) ?? latestPrice.value
-      priceDate.value = answer.price_date ?? ''
+      const { isRefused, quoted } = answer
+      // The other price is in CNY: no price for a holding whose anchors are in its own currency.
+      const price = quoted.original_price ?? (getOriginalCurrency(quoted) === 'CNY' ? quoted.price : null)
+      latestPrice.value = toFiniteNumberOrNull(price) ?? latestPrice.value
+      priceDate.value = quoted.price_date ?? ''
       isRefreshing.value = false
-      return 'done'
+      return isRefused ? 'failed' : 'done'
     } catch (error) {
       console.warn('刷新价格失败，使用现有价格', error)
       isRefreshing.value = false
@@ -117,6 +124,8 @@ export function usePriceAnchors() {
     if (isRefreshing.value || isSubmitting.value) return
     const outcome = await refreshPrice()
     if (outcome === 'stale') return
+    // What is being saved stands in the cards: nothing stored may take its place.
+    if (isSubmitting.value) return
     showToast({ title: outcome === 'done' ? '已刷新' : '刷新失败' })
     await load()
   }

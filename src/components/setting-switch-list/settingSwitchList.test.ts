@@ -113,6 +113,39 @@ it('saves a flip at once, and takes it back in switch and store when that fails'
   expect(onChanged.mock.calls).toEqual([[true]])
 })
 
+it.each([1, 2])('%i flips that fail leave what is stored, also when it was read meanwhile', async (flips) => {
+  const user = useUserStore()
+  user.setDisplayFxPnl(false)
+  const waiting: (() => void)[] = []
+  setTransport((request) => {
+    const status = request.method === 'POST' ? 400 : 200
+    const answer = () => new Response(JSON.stringify({ value: false }), { status })
+    return new Promise((resolve) => waiting.push(() => resolve(answer())))
+  })
+  const { on, flip } = await show([item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' })])
+  for (let count = 0; count < flips; count++) await flip(0)
+  for (const answer of waiting) {
+    answer()
+    await flushPromises()
+  }
+  expect([on()[0], user.displayFxPnl]).toEqual([false, false])
+})
+
+it('a flip that fails after its user has gone changes nothing for the next', async () => {
+  const user = useUserStore()
+  user.setAuth('of the first', { id: 'first' })
+  let refuse = () => {}
+  const { flip } = await show([item('hide', { storeSetter: 'setHideAssets' })])
+  setTransport(() => new Promise((resolve) => (refuse = () => resolve(new Response('{}', { status: 400 })))))
+  await flip(0)
+  user.logout()
+  user.setAuth('of the next', { id: 'next' })
+  user.setHideAssets(true)
+  refuse()
+  await flushPromises()
+  expect(user.hideAssets).toBe(true)
+})
+
 it('a refused guard sends nothing, and a locked row says why', async () => {
   const items = [item('single', { enableGuard: async () => false }), item('locked', { title: '单组合模式' })]
   const { list, on, flip } = await show(items, { extraDisabled: { locked: true } })

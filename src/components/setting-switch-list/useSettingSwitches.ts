@@ -18,9 +18,17 @@ export function useSettingSwitches(inputs: Inputs) {
   const values = reactive<Record<string, boolean>>({})
   /** What the server didn't tell: shown as last known on this device, and not to be changed. */
   const unread = shallowReactive(new Set<string>())
-  const changed = new Set<string>()
+  /** What the server holds, as far as it told; a flip that fails goes back to it. */
+  const kept: Record<string, boolean> = {}
+  /** The latest flip that was saved; what was read before it is out of date. */
+  const savedFlips: Record<string, number> = {}
+  const flipsUnderWay: Record<string, number> = {}
+  let flips = 0
 
-  for (const item of inputs.items) values[item.key] = item.defaultValue ?? false
+  for (const item of inputs.items) {
+    values[item.key] = item.defaultValue ?? false
+    kept[item.key] = lastKnown(item)
+  }
 
   function mirror(item: SettingSwitch, on: boolean) {
     const setter = item.storeSetter ? store[item.storeSetter] : undefined
@@ -38,18 +46,25 @@ export function useSettingSwitches(inputs: Inputs) {
     try {
       const answer = await getUserSetting(item.settingKey)
       unread.delete(item.key)
-      // A switch that was flipped meanwhile is newer than the answer.
-      if (changed.has(item.key)) return
+      if (savedFlips[item.key]) return
       const stored = readStoredSwitch((answer as { value?: unknown } | null)?.value, item.defaultValue)
-      const fallback = item.fallbackKey ? Boolean(store[item.fallbackKey]) : (item.defaultValue ?? false)
-      values[item.key] = stored ?? fallback
-      mirror(item, stored ?? fallback)
+      // Without a stored setting the device's own stands, as it was before any flip.
+      if (stored !== undefined || !item.fallbackKey) kept[item.key] = stored ?? item.defaultValue ?? false
+      showKept(item)
     } catch (error) {
       console.error('加载设置失败', error)
-      if (changed.has(item.key)) return
-      values[item.key] = lastKnown(item)
+      if (savedFlips[item.key]) return
       unread.add(item.key)
+      if (!flipsUnderWay[item.key]) values[item.key] = kept[item.key] ?? false
     }
+  }
+
+  /** Unless a flip is still to be answered: the switch stands as the user left it until then. */
+  function showKept(item: SettingSwitch) {
+    if (flipsUnderWay[item.key]) return
+    const on = kept[item.key] ?? false
+    values[item.key] = on
+    mirror(item, on)
   }
 
   const load = () => Promise.all(inputs.items.map(read))
@@ -57,17 +72,27 @@ export function useSettingSwitches(inputs: Inputs) {
 
   async function change(item: SettingSwitch, on: boolean) {
     if (on && item.enableGuard && !(await item.enableGuard())) return
-    const before = values[item.key] ?? false
-    changed.add(item.key)
+    const flip = ++flips
+    const { token } = store
+    flipsUnderWay[item.key] = (flipsUnderWay[item.key] ?? 0) + 1
     values[item.key] = on
     mirror(item, on)
-    try {
-      await saveUserSetting(item.settingKey, on)
-    } catch (error) {
-      values[item.key] = before
-      mirror(item, before)
-      console.error('保存设置失败', error)
-      showSaveError(error)
+    const failure = await saveUserSetting(item.settingKey, on).then(
+      () => undefined,
+      (error: unknown) => ({ error }),
+    )
+    flipsUnderWay[item.key]! -= 1
+    // Whoever is here by now has settings of their own.
+    if (store.token !== token) return
+    if (!failure && flip > (savedFlips[item.key] ?? 0)) {
+      savedFlips[item.key] = flip
+      kept[item.key] = on
+      unread.delete(item.key)
+    }
+    showKept(item)
+    if (failure) {
+      console.error('保存设置失败', failure.error)
+      showSaveError(failure.error)
       return
     }
     if (!item.silentToast) showInfo(on ? '已开启' : '已关闭')
@@ -79,7 +104,7 @@ export function useSettingSwitches(inputs: Inputs) {
     () => inputs.externalValues,
     (external) => {
       for (const [key, value] of Object.entries(external)) {
-        if (value !== undefined) values[key] = Boolean(value)
+        if (value !== undefined) values[key] = kept[key] = Boolean(value)
       }
     },
     { deep: true },

@@ -3,7 +3,7 @@ import { stale, useLatest } from '@/composables/useLatest'
 import { onEvent } from '@/platform/events'
 import type { GoalType } from '@/services/homeTrend'
 import { useUserStore } from '@/stores/user'
-import { settingsApi } from '@/utils/settings'
+import { getUserSetting } from '@/utils/settings'
 
 const noGoal = () => ({ amount: 0, currency: 'CNY', type: 'total' as GoalType })
 
@@ -17,13 +17,19 @@ export function useAssetGoal() {
   onEvent('auth:logout', clear)
   onEvent('auth:user-switch', clear)
 
+  /** What can't be read leaves the goal as it was. */
   async function load(): Promise<void> {
     if (!user.isLoggedIn) return
-    const { getAssetGoal, getAssetGoalType, getAssetGoalCurrency } = settingsApi
-    const answer = await ask(Promise.all([getAssetGoal(), getAssetGoalType(), getAssetGoalCurrency()]))
+    const keys = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_currency']
+    const read = (key: string) => getUserSetting(key, { errorDisplay: 'silent' })
+    const answer = await ask(Promise.all(keys.map(read)))
     if (answer === stale) return
-    const [amount, type, currency] = answer
-    Object.assign(goal, { amount, type, currency })
+    const [amount, type, currency] = answer.map((setting) => setting?.value)
+    Object.assign(goal, {
+      amount: Number(amount) || 0,
+      type: type === 'net' ? 'net' : 'total',
+      currency: String(currency || 'CNY').toUpperCase(),
+    })
   }
 
   return { goal, load }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { browserHost } from '@/platform/browserHost'
 import { installPhoneHost } from '@/platform/host'
-import { observeHttp } from '@/platform/http'
+import { observeHttp, setTransport } from '@/platform/http'
 import { pressBack, switchTab } from '@/platform/pages'
 import { simulatedHost } from '@/platform/simulatedHost'
 import { useUserStore } from '@/stores/user'
@@ -122,6 +122,26 @@ test('whoever leaves in the moment after signing in stays where they are', async
   await switchTab('/pages/my/my')
   await vi.advanceTimersByTimeAsync(2000)
   expect(whereWeAre().path).toBe('pages/my/my')
+})
+
+test('a sign-in answered late doesn’t take the place of a newer one', async () => {
+  await open()
+  await press('我已阅读并同意')
+  await type('username', '13900000001')
+  await type('code', '123456')
+  let answerLate = () => {}
+  setTransport(
+    () =>
+      new Promise((resolve) => {
+        answerLate = () => resolve(Response.json({ access_token: 'late', user: { id: 'first' } }))
+      }),
+  )
+  await page.get('form').trigger('submit')
+  await pressBack()
+  useUserStore().setAuth('newer', { id: 'second' })
+  answerLate()
+  await settle()
+  expect([useUserStore().userInfo?.id, useUserStore().token, toast()]).toEqual(['second', 'newer', undefined])
 })
 
 test('other ways to sign in are offered where the phone has them', async () => {

@@ -105,10 +105,17 @@ export function useSignIn() {
   /** After a success it ends only with the page, so that no second tap can use up the code. */
   async function signIn(way: Way): Promise<void> {
     loading.value = true
+    const user = useUserStore()
+    const before = user.token
+    /** Whoever left this page and signed in anew stays who they are. */
+    const isOvertaken = () => user.token !== '' && user.token !== before
     try {
-      welcome(way.type, await way.call())
+      const answer = await way.call()
+      if (isOvertaken()) return
+      welcome(way.type, answer)
     } catch (failure) {
       loading.value = false
+      if (isOvertaken()) return
       const { statusCode = 0 } = Object(failure) as { statusCode?: number }
       const details = { login_type: way.type, status: statusCode, reason: failureReason(failure) }
       analytics.track('login_fail', details, { immediate: true })
@@ -120,9 +127,9 @@ export function useSignIn() {
   }
 
   function welcome(type: LoginType, answer: SignInAnswer) {
+    useUserStore().setAuth(answer.access_token, answer.user)
     analytics.track('login', { login_type: type, is_new_user: answer.is_new_user })
     if (answer.is_new_user) analytics.track('register', { register_type: type, has_referral: false })
-    useUserStore().setAuth(answer.access_token, answer.user)
     showToast({ title: '登录成功', icon: 'success' })
   }
 

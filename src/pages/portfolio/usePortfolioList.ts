@@ -55,6 +55,11 @@ export function usePortfolioList() {
     }
   }
 
+  function dropPortfolio(id: string) {
+    portfolios.value = portfolios.value.filter((portfolio) => portfolio.id !== id)
+    void loadPortfolioList()
+  }
+
   /** The list as it was last time, until the backend has answered. */
   function showCopy() {
     const copy = readSwrCache<Portfolio[]>(cacheKey, user.userInfo)?.data
@@ -78,5 +83,16 @@ export function usePortfolioList() {
     else portfolios.value = sortPortfolios(portfolios.value, mode)
   }
 
-  return { portfolios, state, sort, groups, total, single, isSingleMode, loadPortfolioList, sortBy }
+  return {
+    portfolios,
+    state,
+    sort,
+    groups,
+    total,
+    single,
+    isSingleMode,
+    loadPortfolioList,
+    dropPortfolio,
+    sortBy,
+  }
 }

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
+import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
@@ -84,4 +85,41 @@ test('a currency that can’t be read stays as it was', async () => {
   page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
   await settle()
   expect(useUserStore().mainCurrency).toBe('HKD')
+})
+
+test('a choice outlives an older answer, and a late refusal leaves the next user alone', async () => {
+  page.unmount()
+  const { setMainCurrency, logout } = useUserStore()
+  let answer = (_: unknown) => {}
+  const late = (status: number) => (request: Request) =>
+    request.url.endsWith(status === 200 ? 'display_main_currency' : '/settings/')
+      ? new Promise<Response>(
+          (resolve) => (answer = (body) => resolve(new Response(JSON.stringify(body), { status }))),
+        )
+      : new Response('{}')
+  setTransport(late(200))
+  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
+  await settle()
+  await choose('汇总币种', '美元 ($)')
+  answer({ value: 'HKD' })
+  await settle()
+  expect(useUserStore().mainCurrency).toBe('USD')
+
+  setTransport(late(400))
+  await choose('汇总币种', '港币 (HK$)')
+  logout()
+  setMainCurrency('EUR')
+  answer({})
+  await settle()
+  expect(useUserStore().mainCurrency).toBe('EUR')
+})
+
+test('colours chosen one after the other don’t end on one that was never saved', async () => {
+  refuses = true
+  await press('涨跌颜色，')
+  const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="radio"]')]
+  options[1]!.click()
+  options[0]!.click()
+  await settle()
+  expect(usePnlColorStore().scheme).toBe('red-up')
 })

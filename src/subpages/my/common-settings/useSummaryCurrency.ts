@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { stale, useLatest } from '@/composables/useLatest'
 import { useSubmitGuard } from '@/composables/useSubmitGuard'
 import { showToast } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
@@ -13,6 +14,7 @@ const settingKey = 'display_main_currency'
 export function useSummaryCurrency() {
   const user = useUserStore()
   const { isSubmitting, run } = useSubmitGuard()
+  const { ask, forget } = useLatest()
   const option = computed(
     () => currencyOptions.find(({ value }) => value === user.mainCurrency) ?? currencyOptions[0]!,
   )
@@ -20,7 +22,8 @@ export function useSummaryCurrency() {
   /** What can't be read leaves the device's choice in force. */
   async function load() {
     try {
-      const stored = await getUserSetting(settingKey, { errorDisplay: 'silent' })
+      const stored = await ask(getUserSetting(settingKey, { errorDisplay: 'silent' }))
+      if (stored === stale) return
       user.setMainCurrency(String(stored?.value || 'CNY'))
     } catch (error) {
       console.warn('[Settings] 读取汇总币种失败:', error)
@@ -31,10 +34,16 @@ export function useSummaryCurrency() {
   async function choose(code: string): Promise<boolean> {
     if (code === user.mainCurrency) return true
     const saved = await run(async () => {
-      const before = user.mainCurrency
+      const { mainCurrency: before, token } = user
       user.setMainCurrency(code)
-      if (await settingsApi.set(settingKey, code)) return true
-      user.setMainCurrency(before)
+      if (await settingsApi.set(settingKey, code)) {
+        // What was asked before the choice may have come meanwhile, or may still come.
+        forget()
+        user.setMainCurrency(code)
+        return true
+      }
+      if (user.token !== token) return false
+      if (user.mainCurrency === code) user.setMainCurrency(before)
       showToast({ title: '设置失败，请重试' })
       return false
     })

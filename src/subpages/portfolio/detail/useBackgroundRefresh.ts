@@ -24,8 +24,10 @@ export function useBackgroundRefresh() {
     tellsFailure = succeeded
   }
 
-  /** The user asks for another try: its failure is news again. */
+  /** The user asks for another try, or another user is here: a failure is news again. */
   function rearm() {
+    clearTimeout(timer)
+    isSlow.value = false
     hasFailed.value = false
     tellsFailure = true
   }

@@ -1,6 +1,7 @@
 import { computed, shallowRef, type ShallowRef } from 'vue'
 import { useHoldings } from '@/composables/useHoldings'
 import { stale, useLatest } from '@/composables/useLatest'
+import { onEvent } from '@/platform/events'
 import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolio'
 import { getPortfolioDisplaySettings } from '@/services/holdings'
 import { getPortfolio, readCardView, readSort } from '@/services/portfolios'
@@ -47,11 +48,22 @@ export function usePortfolioDetail() {
   }
 
   const portfolioAnswer = useLatest()
-  async function fetchPortfolio(): Promise<boolean> {
+  let newestFetch: Promise<boolean> | undefined
+  /** True once a fresh portfolio is shown; a call that was overtaken ends as the newer one does. */
+  function fetchPortfolio(): Promise<boolean> {
+    const mine: Promise<boolean> = askForPortfolio().then((outcome) =>
+      outcome === stale && newestFetch && newestFetch !== mine ? newestFetch : outcome === true,
+    )
+    newestFetch = mine
+    return mine
+  }
+
+  async function askForPortfolio(): Promise<boolean | typeof stale> {
     try {
       const answer = await portfolioAnswer.ask(getPortfolio(portfolio.value.id))
-      if (answer !== stale) portfolio.value = answer
-      return answer !== stale
+      if (answer === stale) return stale
+      portfolio.value = answer
+      return true
     } catch (error) {
       console.error('获取组合详情失败', error)
       return false
@@ -60,15 +72,15 @@ export function usePortfolioDetail() {
 
   const settingsAnswer = useLatest()
   async function fetchSettings(): Promise<void> {
-    let answer: unknown
     try {
-      answer = await settingsAnswer.ask(getPortfolioDisplaySettings(portfolio.value.id))
+      const answer = await settingsAnswer.ask(getPortfolioDisplaySettings(portfolio.value.id))
+      if (answer === stale) return
+      assetCardView.value = readCardView(answer)
+      sortType.value = readSort(answer)
     } catch (error) {
+      // What the user chose before still holds.
       console.error('获取组合显示设置失败', error)
     }
-    if (answer === stale) return
-    assetCardView.value = readCardView(answer)
-    sortType.value = readSort(answer)
   }
 
   /** What the user chooses stands: settings that are on their way are older. */
@@ -111,6 +123,19 @@ export function usePortfolioDetail() {
     dataShown.value = true
     keepSnapshot()
   }
+
+  /** Nothing of a former user stays, and no load of theirs reports back. */
+  function clear() {
+    newest += 1
+    inFlight = false
+    isLoading.value = false
+    refresh.rearm()
+    portfolio.value = { id: portfolio.value.id, name: '' }
+    dataShown.value = false
+    holdingsState.value = 'idle'
+  }
+  onEvent('auth:logout', clear)
+  onEvent('auth:user-switch', clear)
 
   function keepSnapshot() {
     writeSnapshot({

@@ -22,6 +22,7 @@ import { toNumberOrZero } from '@/services/transactionLabels'
 import { buildTransactionPayload } from '@/services/transactionPayload'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
+import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
 import { serverReason } from '@/utils/toast'
@@ -184,8 +185,8 @@ export function useCustomRecord() {
     analytics.track('transaction_add', {
       transaction_type: form.type,
       has_asset: true,
-      amount: body.amount,
-      original_amount: body.original_amount,
+      amount: getAmountBucket(body.amount),
+      original_amount: getAmountBucket(body.original_amount),
       currency: body.original_currency,
     })
   }
