@@ -1,6 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import type { Notification } from '../src/records/notification'
+import type { Notification } from '../src/records/messages'
 import type { SignInAnswer, UserProfile } from '../src/records/account'
 import { fail, type Clock } from './context'
 import type { Store } from './store'

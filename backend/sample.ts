@@ -1,4 +1,4 @@
-import type { TagType } from '../src/records/tag'
+import type { TagType } from '../src/records/tags'
 import type { Body } from './body'
 import { bookOf } from './books/book'
 import { bookCash, ensureCashAccount, requireCashAccount } from './books/cash'

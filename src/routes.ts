@@ -260,7 +260,7 @@ async function loadPage(folder: string, path: string): Promise<Component> {
     folder === 'pages'
       ? await pageFiles[`./pages/${path}.vue`]?.()
       : (await areas[`./${folder}/index.ts`]?.())?.[path]
-  return built ?? (await import('@/components/coming-page/coming-page.vue')).default
+  return built ?? (await import('./components/shell/coming-page/coming-page.vue')).default
 }
 
 const listed: Route[] = table.flatMap(([folder, rows]) =>

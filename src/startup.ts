@@ -8,7 +8,7 @@ import { signInPage } from '@/routes'
 import { useThemeStore } from '@/stores/theme'
 import { getUserMe, useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { initAppVersion } from '@/utils/app-version'
+import { initAppVersion } from './utils/appVersion'
 import { storage } from '@/utils/storage'
 
 /** Pages that a signed-out user may open. */

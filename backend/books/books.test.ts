@@ -1,10 +1,10 @@
 // @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Asset } from '../../src/records/asset'
+import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
-import type { Portfolio } from '../../src/records/portfolio'
-import type { Transaction, TransactionPreviewResult } from '../../src/records/transaction'
+import type { Portfolio } from '../../src/records/portfolios'
+import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
 import { createBackend, type Backend } from '../app'
 
 const today = '2026-03-03'

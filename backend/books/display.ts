@@ -1,4 +1,4 @@
-import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolio'
+import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolios'
 import type { Context } from '../context'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import { round } from '../market/prices'

@@ -1,5 +1,5 @@
-import type { TagChoice } from '../../src/records/tag'
-import type { DividendMode } from '../../src/records/asset'
+import type { TagChoice } from '../../src/records/tags'
+import type { DividendMode } from '../../src/records/assets'
 import type { CashLinkMode } from '../../src/records/cash'
 
 /** A holding as it is kept: what the user said about it. Every figure follows from its entries. */

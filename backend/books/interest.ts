@@ -1,4 +1,4 @@
-import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/asset'
+import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/assets'
 import { toDate, toDay } from '../market/calendar'
 import { round } from '../market/prices'
 import type { Holding } from './holding'

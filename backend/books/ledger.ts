@@ -1,4 +1,4 @@
-import type { Transaction } from '../../src/records/transaction'
+import type { Transaction } from '../../src/records/trades'
 
 /** One amount in the holding's own currency and, at the rate of its day, in CNY. */
 export interface Money {

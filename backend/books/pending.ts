@@ -1,4 +1,4 @@
-import type { PendingTransaction } from '../../src/records/transaction'
+import type { PendingTransaction } from '../../src/records/trades'
 import { Refusal, type Context } from '../context'
 import { isTradingDay, toDate, toDay, tradingDayAfter } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'

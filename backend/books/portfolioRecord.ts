@@ -1,5 +1,5 @@
-import type { Portfolio } from '../../src/records/portfolio'
-import type { TagDetail, TagType } from '../../src/records/tag'
+import type { Portfolio } from '../../src/records/portfolios'
+import type { TagDetail, TagType } from '../../src/records/tags'
 import { fail, type Context } from '../context'
 import { exchangeRate } from '../market/currencies'
 import { round } from '../market/prices'

@@ -1,4 +1,4 @@
-import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../src/records/transaction'
+import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../src/records/trades'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../body'
 import { fail, type Context } from '../context'
 import { findInstrument } from '../market/instruments'

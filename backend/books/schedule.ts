@@ -1,4 +1,4 @@
-import type { RecurringPlanPayload } from '../../src/records/plan'
+import type { RecurringPlanPayload } from '../../src/records/plans'
 import { isTradingDay, toDate, toDay, tradingDayUpTo, tradingDayAfter } from '../market/calendar'
 import type { MarketCode } from '../../src/records/market'
 

@@ -1,4 +1,4 @@
-import type { TagChoice, TagType } from '../../src/records/tag'
+import type { TagChoice, TagType } from '../../src/records/tags'
 import { fail, type Context } from '../context'
 
 /** The list that replaces the tags of a portfolio or a holding, one value of each type. */

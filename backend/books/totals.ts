@@ -1,4 +1,4 @@
-import type { CurrencySummary } from '../../src/records/portfolio'
+import type { CurrencySummary } from '../../src/records/portfolios'
 import { currencySymbol } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { isMoneyMarketFund, latestQuote, round } from '../market/prices'

@@ -1,4 +1,4 @@
-import type { Transaction, TransactionDetail } from '../../src/records/transaction'
+import type { Transaction, TransactionDetail } from '../../src/records/trades'
 import type { Context } from '../context'
 import { findInstrument } from '../market/instruments'
 import { round } from '../market/prices'

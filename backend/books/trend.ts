@@ -1,4 +1,4 @@
-import type { TimeRange } from '../../src/records/analysis'
+import type { TimeRange } from '../../src/records/charts'
 import { exchangeRate } from '../market/currencies'
 import { toDate, toDay } from '../market/calendar'
 import { findInstrument } from '../market/instruments'

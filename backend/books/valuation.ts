@@ -1,4 +1,4 @@
-import type { ProfitStatus } from '../../src/records/asset'
+import type { ProfitStatus } from '../../src/records/assets'
 import { exchangeRate } from '../market/currencies'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
 import { findInstrument, type Instrument } from '../market/instruments'

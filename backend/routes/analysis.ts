@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { ChartData, ChartDataAnswer, ChartDefinition, ChartNode } from '../../src/records/analysis'
+import type { ChartData, ChartDataAnswer, ChartDefinition, ChartNode } from '../../src/records/charts'
 import { bookOf, type Book } from '../books/book'
 import { fromCny, groupBy, mainCurrency, showIn, sum } from '../books/display'
 import type { Holding } from '../books/holding'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Asset } from '../../src/records/asset'
+import type { Asset } from '../../src/records/assets'
 import { readDate, readNumber, readText, type Body } from '../body'
 import { assetRecord, recordSources, shownName } from '../books/assetRecord'
 import { bookOf } from '../books/book'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Notification, UnreadCount } from '../../src/records/notification'
+import type { Notification, UnreadCount } from '../../src/records/messages'
 import { fail, userId, type Context } from '../context'
 
 /** A message as kept: one that was put off stays unread but no longer opens by itself. */

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { RecurringPlan } from '../../src/records/plan'
+import type { RecurringPlan } from '../../src/records/plans'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
 import { bookOf } from '../books/book'
 import type { Holding } from '../books/holding'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { PortfolioXirrConfig } from '../../src/records/portfolio'
+import type { PortfolioXirrConfig } from '../../src/records/portfolios'
 import { oneOf, readNumber, readText, type Body } from '../body'
 import { bookOf } from '../books/book'
 import { defaultDisplay, type StoredPortfolio } from '../books/display'

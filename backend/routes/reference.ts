@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { MarketCode } from '../../src/records/market'
-import type { FeeItem } from '../../src/records/transaction'
+import type { FeeItem } from '../../src/records/trades'
 import { fail, userId, type Context } from '../context'
 import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate, isCurrency } from '../market/currencies'

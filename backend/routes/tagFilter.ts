@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { TagType } from '../../src/records/tag'
+import type { TagType } from '../../src/records/tags'
 import { readRecords, readText, type Body } from '../body'
 import { bookOf } from '../books/book'
 import { groupBy, mainCurrency, showIn, sum } from '../books/display'

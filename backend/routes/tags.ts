@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { TagType, TagValue } from '../../src/records/tag'
+import type { TagType, TagValue } from '../../src/records/tags'
 import { readNumber, readRecords, readText, type Body } from '../body'
 import { fail, readBody, userId, type Context } from '../context'
 

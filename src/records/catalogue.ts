@@ -1,5 +1,5 @@
 import type { AssetType, MarketCode } from './market'
-import type { FeeDetail } from './transaction'
+import type { FeeDetail } from './trades'
 
 /** One entry of the catalogue of listed instruments. */
 export interface SystemAsset {

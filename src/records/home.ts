@@ -1,4 +1,4 @@
-import type { CurrencySummary } from './portfolio'
+import type { CurrencySummary } from './portfolios'
 
 type Figure = number | null
 

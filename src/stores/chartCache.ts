@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { reactive } from 'vue'
-import type { ChartData, ChartDefinition } from '@/records/analysis'
+import type { ChartData, ChartDefinition } from '@/records/charts'
 import type { HomeStats, HomeTrendData } from '@/records/home'
 
 const freshFor = 5 * 60 * 1000

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
-import type { PendingTransaction } from '@/records/transaction'
+import type { PendingTransaction } from '@/records/trades'
 import { getStoredUser } from '@/utils/credentials'
 import { request } from '@/utils/request'
 import { readSwrCache, removeSwrCache, resolveUserId, writeSwrCache } from '@/utils/swrCache'

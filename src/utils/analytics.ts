@@ -3,18 +3,18 @@ import { phoneHost } from '@/platform/host'
 import { observeHttp } from '@/platform/http'
 import { topPage } from '@/platform/pages'
 import { screenSize } from '@/platform/window'
-import { getAppVersion } from './app-version'
+import { getAppVersion } from './appVersion'
 import { getDeviceHeaders } from './device'
-import { asText, summarizeCall, summarizeUncaught } from './error-summary'
+import { asText, summarizeCall, summarizeUncaught } from './errorSummary'
 import {
   flushPagePerf,
   initPagePerf,
   recordPagePerfApi,
   startPagePerf,
   type PagePerfConfig,
-} from './page-perf'
+} from './pagePerf'
 import { storage } from './storage'
-import { isTelemetryAddress, postTelemetry, telemetryHeaders } from './telemetry-post'
+import { isTelemetryAddress, postTelemetry, telemetryHeaders } from './telemetryPost'
 
 export interface AnalyticsConfig {
   /** Off: nothing is queued, sent, captured or measured. */

@@ -1,5 +1,5 @@
 import { showToast } from '@/platform/dialogs'
-import { readNumber } from './number-input'
+import { readNumber } from './numberInput'
 
 interface AmountVerdict {
   isValid: boolean

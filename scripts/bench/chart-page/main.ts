@@ -1,7 +1,7 @@
 import '@/styles/tokens.css'
 import { createPinia } from 'pinia'
 import { createApp, h } from 'vue'
-import ChartView from '@/components/chart-view/chart-view.vue'
+import ChartView from '../../../src/components/charts/chart-view/chart-view.vue'
 
 /**
  * Draws ten years of daily values on a tap: with the app's chart, or ("?bare") with the chart library alone.

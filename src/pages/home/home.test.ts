@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
-import { createCustomAsset, customAssetPayload, newCustomAssetForm } from '@/services/customAsset'
-import { createPortfolio } from '@/services/portfolios'
+import { createCustomAsset, customAssetPayload, newCustomAssetForm } from '@/services/assets/customAsset'
+import { createPortfolio } from '@/services/portfolios/portfolios'
 import { useUserStore } from '@/stores/user'
 import { markAnalysisDataChanged } from '@/utils/dataInvalidation'
 import { storage } from '@/utils/storage'
@@ -14,7 +14,7 @@ import { openPage, press } from '../../../tests/openPage'
 import HomePage from './home.vue'
 
 // Pictures are no matter of this page's words.
-vi.mock('@/components/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
+vi.mock('@/components/charts/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
 
 let backend: LocalBackend
 let page: VueWrapper | undefined

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { onEvent } from '@/platform/events'
-import type { GoalType } from '@/services/homeTrend'
+import type { GoalType } from '@/services/home/homeTrend'
 import { useUserStore } from '@/stores/user'
 import { getUserSetting } from '@/utils/settings'
 

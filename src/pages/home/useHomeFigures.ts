@@ -3,18 +3,18 @@ import { stale, useLatest } from '@/composables/useLatest'
 import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import type { HomeStats } from '@/records/home'
-import { demoData } from '@/services/demoFigures'
+import { demoData } from '@/services/home/demoFigures'
 import {
   getHomeStats,
   isEmptyStats,
   refreshAllPrices,
   type HomeStatsCacheEntry,
-} from '@/services/homeFigures'
+} from '@/services/home/homeFigures'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { readAnalysisDirtyAt } from '@/utils/dataInvalidation'
-import { consumeHomeStatsDirty } from '@/utils/homeStatsCache'
+import { consumeHomeStatsDirty } from '@/services/home/homeStatsCache'
 import { storage } from '@/utils/storage'
 import { useHomeTrend } from './useHomeTrend'
 import { showSaveError } from '@/utils/toast'

@@ -1,5 +1,5 @@
 import { computed, onMounted, reactive, shallowRef, watch } from 'vue'
-import { useFeatureTools } from '@/composables/useFeatureTools'
+import { useFeatureTools } from '@/components/home/useFeatureTools'
 import { stale, useLatest } from '@/composables/useLatest'
 import {
   keepHomeSetting,
@@ -9,7 +9,7 @@ import {
   readLayout,
   sendHomeSettings,
   upgradeLayout,
-} from '@/services/homeSettings'
+} from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
 import {
   currentHomeLayoutVersion,
@@ -18,9 +18,9 @@ import {
   isHomeModuleVisible,
   recommendedHomeModuleOrder,
   sortHomeModules,
-} from '@/utils/home-layout'
+} from '@/services/home/homeLayout'
 import { getUserSettings, settingsApi } from '@/utils/settings'
-import { normalizeRowsPerPage, resolveHomeTools } from '@/utils/tool-catalogue'
+import { normalizeRowsPerPage, resolveHomeTools } from '@/services/home/toolCatalogue'
 
 /** Which cards the home tab shows in which order, and how the total-assets card looks. */
 export function useHomeLayout() {

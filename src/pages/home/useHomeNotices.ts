@@ -2,8 +2,8 @@ import { computed, shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
 import { onHide, onShow, usePage } from '@/platform/pageLife'
 import type { VersionInfo } from '@/records/version'
-import { getImportantUnread, getUnreadCount, type ImportantNotice } from '@/services/notification'
-import { checkAppVersion } from '@/services/version'
+import { getImportantUnread, getUnreadCount, type ImportantNotice } from '@/services/messages/notices'
+import { checkAppVersion } from '@/services/messages/version'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import {
@@ -12,8 +12,8 @@ import {
   getCachedAppVersion,
   getVersionPlatform,
   isInstalledApp,
-} from '@/utils/app-version'
-import { setTabBarRedDotFlag } from '@/utils/tabbar-red-dot'
+} from '@/utils/appVersion'
+import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import {
   clearInstalledVersionInfo,
   decideVersionPrompt,
@@ -22,7 +22,7 @@ import {
   setLastDismissedBuild,
   setLastSeenReleaseBuild,
   setLatestVersionInfo,
-} from '@/utils/version-store'
+} from '@/services/messages/versionStore'
 
 /** The page settles before a notice opens. */
 const settleTime = 2000

@@ -1,13 +1,13 @@
 import { shallowRef } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { onEvent } from '@/platform/events'
-import type { TimeRange } from '@/records/analysis'
+import type { TimeRange } from '@/records/charts'
 import type { HomeTrendData } from '@/records/home'
-import { getHomeTrend } from '@/services/homeFigures'
+import { getHomeTrend } from '@/services/home/homeFigures'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { storage } from '@/utils/storage'
-import { timeRangeOptions } from '@/utils/time-range'
+import { timeRangeOptions } from '@/utils/timeRange'
 
 function readRange(): TimeRange {
   const stored = storage.get('home_trend_time_range')

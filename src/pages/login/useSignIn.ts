@@ -17,7 +17,7 @@ import {
   signInWithWeChat,
   untoldFailure,
   type LoginType,
-} from '@/services/signIn'
+} from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 

@@ -10,7 +10,7 @@ import { simulatedHost } from '@/platform/simulatedHost'
 import type { UserStats } from '@/records/account'
 import type { VersionCheckResult } from '@/records/version'
 import { useUserStore } from '@/stores/user'
-import { setTabBarRedDotFlag } from '@/utils/tabbar-red-dot'
+import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import My from './my.vue'
 

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import type { IconName } from '@/components/app-icon/icons'
+import type { IconName } from '@/components/controls/app-icon/icons'
 import { HELP_SITE_URL } from '@/config'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
@@ -8,7 +8,7 @@ import type { QueryInput } from '@/platform/query'
 import type { VersionInfo } from '@/records/version'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { buildHelpUrl } from '@/utils/help-url'
+import { buildHelpUrl } from '@/utils/helpUrl'
 
 interface Entry {
   icon: IconName

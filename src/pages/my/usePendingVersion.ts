@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { onShow } from '@/platform/pageLife'
-import { checkAppVersion } from '@/services/version'
+import { checkAppVersion } from '@/services/messages/version'
 import { useUserStore } from '@/stores/user'
 import {
   getAppChannel,
@@ -9,9 +9,13 @@ import {
   getVersionPlatform,
   isInstalledApp,
   type InstalledVersion,
-} from '@/utils/app-version'
-import { setTabBarRedDotFlag } from '@/utils/tabbar-red-dot'
-import { getLatestVersionInfo, getPendingVersionInfo, setLatestVersionInfo } from '@/utils/version-store'
+} from '@/utils/appVersion'
+import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
+import {
+  getLatestVersionInfo,
+  getPendingVersionInfo,
+  setLatestVersionInfo,
+} from '@/services/messages/versionStore'
 
 const checkInterval = 60_000
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
-import { useFeatureTools } from '@/composables/useFeatureTools'
-import { openFeatureCenter, openHomeTool } from '@/utils/home-tools'
-import { resolveHomeTools, type FeatureTool } from '@/utils/tool-catalogue'
+import { useFeatureTools } from '@/components/home/useFeatureTools'
+import { openFeatureCenter, openHomeTool } from '@/services/home/homeTools'
+import { resolveHomeTools, type FeatureTool } from '@/services/home/toolCatalogue'
 
 const mostShortcuts = 9
 

@@ -2,7 +2,7 @@ import { shallowRef, watch } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { onShow } from '@/platform/pageLife'
 import type { UserStats } from '@/records/account'
-import { getUserStats } from '@/services/userStats'
+import { getUserStats } from '@/services/account/userStats'
 import { useUserStore } from '@/stores/user'
 import { readSwrCache, resolveUserId, writeSwrCache } from '@/utils/swrCache'
 

@@ -1,4 +1,4 @@
-import type { ChartData, ChartNode } from '@/records/analysis'
+import type { ChartData, ChartNode } from '@/records/charts'
 
 /** Figures as an account of several years would show them; the same on every start. */
 

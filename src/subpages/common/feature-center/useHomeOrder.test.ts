@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { featureCatalogue, type HomeToolsConfig } from '@/utils/tool-catalogue'
+import { featureCatalogue, type HomeToolsConfig } from '@/services/home/toolCatalogue'
 import { useHomeOrder } from './useHomeOrder'
 
 let sent: HomeToolsConfig[]

@@ -2,14 +2,14 @@ import { computed, type ShallowRef } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { saveHomeToolsRows, saveHomeToolsVisible } from '@/utils/home-tools'
+import { saveHomeToolsRows, saveHomeToolsVisible } from '@/services/home/homeTools'
 import {
   chunkTools,
   getToolRowsPerPage,
   resolveHomeTools,
   type FeatureTool,
   type HomeToolsConfig,
-} from '@/utils/tool-catalogue'
+} from '@/services/home/toolCatalogue'
 
 const toolsPerRow = 5
 

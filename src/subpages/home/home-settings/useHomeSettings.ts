@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { onHide, onUnload } from '@/platform/pageLife'
 import type { HomeStats } from '@/records/home'
-import { getHomeStats, type HomeStatsCacheEntry } from '@/services/homeFigures'
+import { getHomeStats, type HomeStatsCacheEntry } from '@/services/home/homeFigures'
 import {
   changeHomeSetting,
   readCardSettings,
@@ -11,7 +11,7 @@ import {
   sendHomeSettings,
   type HomeCardSettings,
   type HomeSettingKey,
-} from '@/services/homeSettings'
+} from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
 import {
   hasHomeCard,
@@ -20,7 +20,7 @@ import {
   rearrangeModules,
   sortHomeModules,
   type HomeModule,
-} from '@/utils/home-layout'
+} from '@/services/home/homeLayout'
 import { storage } from '@/utils/storage'
 import { usePinnedCharts } from './usePinnedCharts'
 

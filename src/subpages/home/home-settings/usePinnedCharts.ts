@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
-import type { ChartDefinition } from '@/records/analysis'
-import { getAnalysisCharts } from '@/services/analysisCharts'
+import type { ChartDefinition } from '@/records/charts'
+import { getAnalysisCharts } from '@/services/charts/analysisCharts'
 
 interface PinnedChart {
   chart_id: string | number

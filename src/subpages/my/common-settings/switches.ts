@@ -1,4 +1,4 @@
-import type { SettingSwitch } from '@/components/setting-switch-list/settingSwitch'
+import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
 import { forgetConvertedFigures } from './convertedFigures'
 
 export const fxProfitSwitches: SettingSwitch[] = [

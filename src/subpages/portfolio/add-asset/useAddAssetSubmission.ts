@@ -1,5 +1,5 @@
 import { nextTick, ref, type Ref } from 'vue'
-import { tell, tellFormatProblem } from '@/components/record-form/messages'
+import { tell, tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { showDialog, showToast } from '@/platform/dialogs'
 import {
@@ -7,8 +7,8 @@ import {
   firstBuyPayload,
   snapshotPayload,
   type NewHoldingForm,
-} from '@/services/newHolding'
-import { findMalformed, findProblem, type Problem } from '@/services/newHoldingProblems'
+} from '@/services/catalogue/newHolding'
+import { findMalformed, findProblem, type Problem } from '@/services/catalogue/newHoldingProblems'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'

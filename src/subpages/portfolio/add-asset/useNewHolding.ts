@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
-import { useTradeFeeSettleLink, type TradeField } from '@/composables/useTradeFeeSettleLink'
+import { useTradeFeeSettleLink, type TradeField } from '@/components/trades/useTradeFeeSettleLink'
 import type { Query } from '@/platform/query'
 import type { MarketPriceAnswer } from '@/records/catalogue'
-import type { FeeDetailChange } from '@/services/feeDetail'
-import { calcFeeFromInclusiveAmount, isOffExchangeFund } from '@/services/feeMath'
-import { suggestDefaultFeeRate } from '@/services/feeRate'
+import type { FeeDetailChange } from '@/services/trades/feeDetail'
+import { calcFeeFromInclusiveAmount, isOffExchangeFund } from '@/services/trades/feeMath'
+import { suggestDefaultFeeRate } from '@/services/trades/feeRate'
 import {
   deriveBuy,
   deriveSnapshot,
@@ -16,14 +16,14 @@ import {
   usableRate,
   type AddMode,
   type NewHoldingForm,
-} from '@/services/newHolding'
-import { wordAtField, type Problem } from '@/services/newHoldingProblems'
-import { toMarketCode, toNumberOrZero } from '@/services/transactionLabels'
-import { fetchExchangeRate } from '@/services/trades'
-import { getBuyEntryMode, setBuyEntryMode } from '@/utils/buy-entry-mode'
+} from '@/services/catalogue/newHolding'
+import { wordAtField, type Problem } from '@/services/catalogue/newHoldingProblems'
+import { toMarketCode, toNumberOrZero } from '@/services/trades/transactionLabels'
+import { fetchExchangeRate } from '@/services/trades/trades'
+import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
 import { getCurrencySymbol } from '@/utils/currency'
 import { getTodayString } from '@/utils/format'
-import { readNumber } from '@/utils/number-input'
+import { readNumber } from '@/utils/numberInput'
 import { request } from '@/utils/request'
 import { storage } from '@/utils/storage'
 import { useBuyPrice } from './useBuyPrice'

@@ -1,5 +1,5 @@
-import type { AssetCardItem } from '@/services/assetCard'
-import { isMoneyMarketFund } from '@/services/moneyMarketFund'
+import type { AssetCardItem } from '@/services/assets/assetCard'
+import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 
 export type ManageKey = 'order' | 'batch-tag' | 'plans' | 'transactions' | 'goal' | 'xirr' | 'display'
 

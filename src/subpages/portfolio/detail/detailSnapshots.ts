@@ -1,7 +1,7 @@
-import type { Asset } from '@/records/asset'
-import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolio'
-import { toAssetCardItem, type AssetCardItem } from '@/services/assetCard'
-import { readAssetSort } from '@/services/holdingLists'
+import type { Asset } from '@/records/assets'
+import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolios'
+import { toAssetCardItem, type AssetCardItem } from '@/services/assets/assetCard'
+import { readAssetSort } from '@/services/assets/holdingLists'
 import { useUserStore } from '@/stores/user'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 

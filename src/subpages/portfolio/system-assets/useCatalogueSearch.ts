@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import type { SystemAsset } from '@/records/catalogue'
-import { isSearchable, searchLimit, searchSystemAssets } from '@/services/catalogue'
+import { isSearchable, searchLimit, searchSystemAssets } from '@/services/catalogue/catalogue'
 import { analytics } from '@/utils/analytics'
 import { showError } from '@/utils/toast'
 

@@ -3,31 +3,31 @@ import { useLeaveLater } from '@/composables/useLeaveLater'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
-import type { Asset } from '@/records/asset'
-import type { TransactionPreviewResult } from '@/records/transaction'
+import type { Asset } from '@/records/assets'
+import type { TransactionPreviewResult } from '@/records/trades'
 import {
   currentValueOf,
   malformedCustomField,
   profitPatch,
   type CustomTradeForm,
   type CustomTradeType,
-} from '@/services/customTrade'
+} from '@/services/trades/customTrade'
 import {
   createTransaction,
   fetchExchangeRate,
   findSameDayDuplicate,
   previewTransaction,
-} from '@/services/trades'
-import { toNumberOrZero } from '@/services/transactionLabels'
-import { buildTransactionPayload } from '@/services/transactionPayload'
+} from '@/services/trades/trades'
+import { toNumberOrZero } from '@/services/trades/transactionLabels'
+import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
 import { serverReason } from '@/utils/toast'
-import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
-import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
+import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/trades/record-form/messages'
+import { useDuplicateCheck } from '@/components/trades/record-form/useDuplicateCheck'
 
 /** Records one entry of a custom asset: one press makes at most one. */
 export function useCustomRecord() {

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { showDialog, showToast } from '@/platform/dialogs'
-import type { RecordForm } from '@/services/recordForm'
-import { updateDividendPreference } from '@/services/trades'
+import type { RecordForm } from '@/services/trades/recordForm'
+import { updateDividendPreference } from '@/services/trades/trades'
 import { analytics } from '@/utils/analytics'
 import { serverReason } from '@/utils/toast'
 

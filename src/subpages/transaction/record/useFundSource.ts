@@ -3,9 +3,13 @@ import { stale, useLatest } from '@/composables/useLatest'
 import { showActionSheet, showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
 import type { CashAccount } from '@/records/cash'
-import { isReinvestment, movedMoney, type RecordForm } from '@/services/recordForm'
-import { getCashAccounts } from '@/services/holdings'
-import { fetchCashSettings, markNegativePromptShown, updateDividendPreference } from '@/services/trades'
+import { isReinvestment, movedMoney, type RecordForm } from '@/services/trades/recordForm'
+import { getCashAccounts } from '@/services/assets/holdings'
+import {
+  fetchCashSettings,
+  markNegativePromptShown,
+  updateDividendPreference,
+} from '@/services/trades/trades'
 import { analytics } from '@/utils/analytics'
 import { getAmountBucket, getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'

@@ -1,14 +1,14 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { useDividendTaxCalc } from '@/composables/useDividendTaxCalc'
+import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { stale, useLatest } from '@/composables/useLatest'
-import { useTradeFeeSettleLink, type TradeField } from '@/composables/useTradeFeeSettleLink'
+import { useTradeFeeSettleLink, type TradeField } from '@/components/trades/useTradeFeeSettleLink'
 import { showToast } from '@/platform/dialogs'
-import type { Asset, DividendMode } from '@/records/asset'
-import type { TransactionType } from '@/records/transaction'
-import type { FeeDetailChange } from '@/services/feeDetail'
-import { isOffExchangeFund } from '@/services/feeMath'
-import { suggestDefaultFeeRate } from '@/services/feeRate'
-import { defaultRecordDate, navDateChips } from '@/services/recordDates'
+import type { Asset, DividendMode } from '@/records/assets'
+import type { TransactionType } from '@/records/trades'
+import type { FeeDetailChange } from '@/services/trades/feeDetail'
+import { isOffExchangeFund } from '@/services/trades/feeMath'
+import { suggestDefaultFeeRate } from '@/services/trades/feeRate'
+import { defaultRecordDate, navDateChips } from '@/services/trades/recordDates'
 import {
   amountOf,
   defaultFee,
@@ -20,10 +20,15 @@ import {
   reinvestedQuantity,
   shownRows,
   type RecordForm,
-} from '@/services/recordForm'
-import { checkTradingDay, fetchRecentNavDates, fetchSnapshotPrice, findExchangeRate } from '@/services/trades'
-import { toMarketCode } from '@/services/transactionLabels'
-import { getBuyEntryMode, setBuyEntryMode } from '@/utils/buy-entry-mode'
+} from '@/services/trades/recordForm'
+import {
+  checkTradingDay,
+  fetchRecentNavDates,
+  fetchSnapshotPrice,
+  findExchangeRate,
+} from '@/services/trades/trades'
+import { toMarketCode } from '@/services/trades/transactionLabels'
+import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
 import { getTodayString } from '@/utils/format'
 import { request } from '@/utils/request'
 

@@ -4,7 +4,7 @@ import { useLeaveLater } from '@/composables/useLeaveLater'
 import { showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
-import type { SameDayDuplicate, TransactionPreviewResult } from '@/records/transaction'
+import type { SameDayDuplicate, TransactionPreviewResult } from '@/records/trades'
 import {
   canPreview,
   contractNoteGap,
@@ -16,15 +16,15 @@ import {
   sameDayParams,
   toPayload,
   type RecordForm,
-} from '@/services/recordForm'
-import { createTransaction, findSameDayDuplicate, previewTransaction } from '@/services/trades'
+} from '@/services/trades/recordForm'
+import { createTransaction, findSameDayDuplicate, previewTransaction } from '@/services/trades/trades'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { serverReason } from '@/utils/toast'
 import { removeSwrCache } from '@/utils/swrCache'
-import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/record-form/messages'
-import { useDuplicateCheck } from '@/components/record-form/useDuplicateCheck'
+import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/trades/record-form/messages'
+import { useDuplicateCheck } from '@/components/trades/record-form/useDuplicateCheck'
 
 const inlineDelay = 300
 

@@ -1,0 +1,179 @@
+import { computed } from 'vue'
+import { tell } from '@/components/trades/record-form/messages'
+import type { Asset, DividendMode } from '@/records/assets'
+import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
+import { updateAssetSubscriptionFeeRate } from '@/services/assets/holdings'
+import { updateDividendPreference, type DividendPreferenceChange } from '@/services/trades/trades'
+import { analytics } from '@/utils/analytics'
+import { request } from '@/utils/request'
+import type { ShownHolding } from './useShownHolding'
+
+export type Attribute = 'asset_category' | 'invest_market' | 'risk_level'
+
+export const attributeLabels: Record<Attribute, string> = {
+  asset_category: '资产大类',
+  invest_market: '投资市场',
+  risk_level: '风险等级',
+}
+
+/** What a drawer changes about its holding: one thing at a time, shown once the service took it. */
+export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
+  const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
+
+  const putAsset =
+    (data: Partial<Asset>, change = data) =>
+    async (id: string) => {
+      await request({ url: `/assets/${encodeURIComponent(id)}`, method: 'PUT', data, errorDisplay: 'silent' })
+      return change
+    }
+  const putPreference =
+    (data: DividendPreferenceChange, change = data) =>
+    async (id: string) => {
+      await updateDividendPreference(id, data)
+      return change
+    }
+
+  async function saveAlias(text: string): Promise<boolean> {
+    const alias = text.trim()
+    if (alias === (item.value?.alias ?? '')) return true
+    return save(putAsset({ alias }), { done: '别名已更新', event: 'update-alias' })
+  }
+
+  async function setHkConnect(on: boolean): Promise<void> {
+    const confirmed = await agrees(
+      on
+        ? {
+            title: '开启港股通',
+            content:
+              '开启后，该持仓的交易按「港币报价、人民币交收」录入：成交价用港币、成交金额与费用用人民币，成本以人民币为准；行情仍显示港币价。\n\n只影响之后录入的交易，已有记录不变。若你确实通过港股通购买，请务必开启。',
+            confirmText: '开启',
+          }
+        : {
+            title: '关闭港股通',
+            content:
+              '关闭后，该持仓恢复为普通港股口径（金额与费用都按港币记）。\n\n只影响之后录入的交易，已有记录不变。',
+            confirmText: '关闭',
+          },
+    )
+    if (confirmed) await save(putAsset({ is_hk_connect: on }), { done: '已更新' })
+  }
+
+  /** The stored value that a choice is compared with; a class may be stored under an older name. */
+  function currentAttribute(attribute: Attribute): string {
+    const value = item.value?.[`custom_${attribute}`] ?? ''
+    return attribute === 'asset_category' ? assetClassLabel(value) : value
+  }
+
+  async function changeAttribute(attribute: Attribute, value: string): Promise<void> {
+    if (value === currentAttribute(attribute)) return
+    const label = attributeLabels[attribute]
+    if (isCatalogue.value) {
+      const confirmed = await agrees({
+        title: `修改${label}`,
+        content:
+          '该修改会影响「配置分析」中的分布图（资产大类/投资市场/风险等级），不影响权益穿透等计算结果，你可以随时重置系统默认。',
+        confirmText: '确认修改',
+      })
+      if (!confirmed) return
+      analytics.track('asset_attr_override_confirm', { attr_type: attribute })
+    }
+    // A class of the user's own brings its usual risk with it.
+    const risk =
+      attribute === 'asset_category' && item.value?.is_custom ? assetClasses[value]?.risk : undefined
+    const data = { [`custom_${attribute}`]: value, ...(risk && { custom_risk_level: risk }) }
+    const override = isCatalogue.value
+      ? { [`${attribute}_override`]: value, [`${attribute}_can_reset`]: false }
+      : {}
+    const isCatalogueEdit = isCatalogue.value
+    const saved = await save(putAsset(data, { ...data, ...override }), { done: '已更新' })
+    if (saved && isCatalogueEdit) analytics.track('asset_attr_override_edit', { attr_type: attribute, value })
+  }
+
+  async function resetAttribute(attribute: Attribute): Promise<void> {
+    const current = item.value
+    const system = current?.[`system_${attribute}`] ?? null
+    const confirmed = await agrees({
+      title: `重置${attributeLabels[attribute]}`,
+      content: current?.[`${attribute}_can_reset`]
+        ? `系统默认值已更新为「${system ?? ''}」，确认恢复为系统默认？`
+        : `将清除你的个性化设置，恢复为系统默认值「${system ?? ''}」。`,
+      confirmText: '重置',
+    })
+    if (!confirmed) return
+    const change: Partial<Asset> = {
+      [`custom_${attribute}`]: system,
+      [`${attribute}_override`]: null,
+      [`${attribute}_can_reset`]: false,
+    }
+    const saved = await save(putAsset({ [`custom_${attribute}`]: '' }, change), {
+      done: '已恢复系统默认',
+      failed: '操作失败',
+    })
+    if (saved) analytics.track('asset_attr_override_reset', { attr_type: attribute })
+  }
+
+  async function changeDividendMode(mode: DividendMode | null): Promise<void> {
+    const current = item.value
+    if (mode === (current?.dividend_mode ?? null)) return
+    const change = { dividend_mode: mode, ...(!mode && { dividend_auto_record: false }) }
+    const sent = current?.dividend_auto_record ? change : { dividend_mode: mode }
+    await save(putPreference(sent, change), {
+      done: mode ? '已更新' : '已清除分红方式',
+    })
+  }
+
+  async function setAutoRecord(on: boolean): Promise<void> {
+    if (!item.value?.dividend_mode) {
+      await tell(
+        '请先设置分红方式',
+        '开启「分红自动记账」前，请先在「分红方式」中选择现金分红或红利再投，系统才知道按哪种方式自动记账，后续如果有调整，请及时更新，避免记账错误。',
+      )
+      return
+    }
+    if (on === Boolean(item.value.dividend_auto_record)) return
+    if (on) {
+      const confirmed = await agrees({
+        title: '开启分红自动记账',
+        content:
+          '开启后，该资产后续分红将按预设分红方式自动生成交易，无需再手动记录，可随时关闭恢复手动。确定开启吗？',
+        confirmText: '开启',
+      })
+      if (!confirmed) return
+    }
+    const done = on ? '已开启分红自动记账' : '已关闭分红自动记账'
+    await save(putPreference({ dividend_auto_record: on }), { done, icon: 'none' })
+  }
+
+  async function saveFeeRate(rate: number | null): Promise<void> {
+    const id = item.value?.id
+    const saved = await save(
+      async (assetId) => {
+        await updateAssetSubscriptionFeeRate(assetId, rate, { errorDisplay: 'silent' })
+        return { subscription_fee_rate: rate }
+      },
+      { done: rate === null ? '已清除费率' : '已更新' },
+    )
+    const action = rate === null ? 'clear' : rate === 0 ? 'set_zero' : 'set_positive'
+    if (saved) analytics.track('asset_fee_rate_set', { asset_id: id, source: 'drawer', action })
+  }
+
+  const changeForm = (form: string) =>
+    form === item.value?.custom_asset_form
+      ? Promise.resolve(true)
+      : save(putAsset({ custom_asset_form: form }), { done: '已更新' })
+
+  return {
+    isCatalogue,
+    currentAttribute,
+    saveAlias,
+    setHkConnect,
+    changeAttribute,
+    resetAttribute,
+    changeDividendMode,
+    setAutoRecord,
+    saveFeeRate,
+    changeForm,
+  }
+}
+
+export type DrawerEdits = ReturnType<typeof useDrawerEdits>

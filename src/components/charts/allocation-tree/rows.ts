@@ -1,0 +1,74 @@
+import type { ChartNode } from '@/records/charts'
+import { getCurrencySymbol } from '@/utils/currency'
+
+export interface TreeRow {
+  node: ChartNode
+  /** 0 at the top. */
+  level: number
+  /** The names from the top level down to this one. */
+  names: string[]
+  /** Rows of the same names share one state. */
+  key: string
+  hasChildren: boolean
+  expanded: boolean
+}
+
+/** A name may hold any character, so the key doesn't just join them. */
+const keyOf = (names: string[]) => JSON.stringify(names)
+
+/** The branches that are open at first: those above the given depth. */
+export function branchesAbove(tree: ChartNode[], depth: number, parents: string[] = []): string[] {
+  if (parents.length >= depth) return []
+  return tree.flatMap((node) => {
+    if (!node.children?.length) return []
+    const names = [...parents, node.name]
+    return [keyOf(names), ...branchesAbove(node.children, depth, names)]
+  })
+}
+
+/** All rows in sight, depth first. */
+export function listRows(tree: ChartNode[], open: ReadonlySet<string>, parents: string[] = []): TreeRow[] {
+  return tree.flatMap((node) => {
+    const names = [...parents, node.name]
+    const key = keyOf(names)
+    const children = node.children ?? []
+    const expanded = children.length > 0 && open.has(key)
+    const row = { node, level: parents.length, names, key, hasChildren: children.length > 0, expanded }
+    return [row, ...(expanded ? listRows(children, open, names) : [])]
+  })
+}
+
+/** "1.2亿", "2.5万" or "800", after the symbol of a foreign currency; without a sign. */
+function sizeText(amount: number, currency: string): string {
+  const size = Math.abs(amount)
+  const symbol = currency && currency !== 'CNY' ? getCurrencySymbol(currency) : ''
+  if (size >= 100_000_000) return `${symbol}${(size / 100_000_000).toFixed(1)}亿`
+  if (size >= 10_000) return `${symbol}${(size / 10_000).toFixed(1)}万`
+  return symbol + size.toFixed(0)
+}
+
+export function amountText(amount: number | null | undefined, currency: string): string {
+  const value = Number(amount) || 0
+  return (value < 0 ? '-' : '') + sizeText(value, currency)
+}
+
+export function signedAmountText(amount: number | null | undefined, currency: string): string {
+  if (amount == null) return '-'
+  return (amount > 0 ? '+' : amount < 0 ? '-' : '') + sizeText(amount, currency)
+}
+
+/** How far a node's share lies above its target, in percentage points; none without a target. */
+export function targetGap({ ratio, target_ratio: target }: ChartNode): number | undefined {
+  // Decimal shares leave traces far behind the point, which must not tip a gap over a limit.
+  return target == null ? undefined : Math.round(((ratio ?? 0) - target) * 1e6) / 1e6
+}
+
+export function gapText(gap: number): string {
+  return `${gap > 0 ? '+' : ''}${gap.toFixed(1)}%`
+}
+
+export function gapClass(gap: number | undefined): string {
+  if (gap === undefined) return 'muted'
+  const size = Math.abs(gap)
+  return size <= 2 ? 'near' : size <= 10 ? 'off' : 'far'
+}

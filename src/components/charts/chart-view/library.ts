@@ -1,0 +1,117 @@
+import { BarChart, LineChart, PieChart, SankeyChart, SunburstChart } from 'echarts/charts'
+import {
+  GraphicComponent,
+  GridComponent,
+  LegendComponent,
+  MarkLineComponent,
+  MarkPointComponent,
+  TitleComponent,
+  TooltipComponent,
+} from 'echarts/components'
+import { helper, init, use, type ECharts } from 'echarts/core'
+import { LabelLayout } from 'echarts/features'
+import { CanvasRenderer } from 'echarts/renderers'
+import { chartPalette, getChartTheme } from '@/services/charts/chartColors'
+import { isInSector, type ChartItem, type SectorLayout } from './sectors'
+
+/** The one door to the chart library. Only ever imported lazily, when the first chart shows. */
+
+use([
+  BarChart,
+  LineChart,
+  PieChart,
+  SankeyChart,
+  SunburstChart,
+  GraphicComponent,
+  GridComponent,
+  LegendComponent,
+  MarkLineComponent,
+  MarkPointComponent,
+  TitleComponent,
+  TooltipComponent,
+  LabelLayout,
+  CanvasRenderer,
+])
+
+export type Chart = ECharts
+
+export function createChart(element: HTMLElement, appearance: string): Chart {
+  return init(element, chartDefaults(appearance))
+}
+
+/** What holds where neither the app's settings nor the screen's say anything. */
+function chartDefaults(appearance: string) {
+  const isDark = appearance === 'dark'
+  const { axisLabel, labelText, axisLine } = getChartTheme(appearance)
+  return {
+    color: chartPalette,
+    animation: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+    animationDuration: 300,
+    animationDurationUpdate: 200,
+    legend: {
+      itemStyle: { borderWidth: 0 },
+      textStyle: { color: axisLabel },
+      pageTextStyle: { color: axisLabel },
+      pageIconColor: labelText,
+      pageIconInactiveColor: axisLine,
+    },
+    tooltip: {
+      backgroundColor: isDark ? '#282828' : '#ffffff',
+      textStyle: { color: labelText, fontSize: 12 },
+      borderWidth: 0,
+      padding: [8, 12],
+      transitionDuration: 0.1,
+      position: besideFinger,
+    },
+  }
+}
+
+interface Sizes {
+  contentSize: [number, number]
+  viewSize: [number, number]
+}
+
+/** Keeps the text clear of the hand: at the top on the free side of a line, above a single item. */
+function besideFinger(
+  [x, y]: [number, number],
+  shown: unknown,
+  _element: unknown,
+  _outline: unknown,
+  { contentSize: [width, height], viewSize }: Sizes,
+): [number, number] {
+  const gap = 16
+  if (Array.isArray(shown)) return [x < viewSize[0] / 2 ? x + gap : x - gap - width, 0]
+  return [x - width / 2, y > height + gap ? y - height - gap : y + gap]
+}
+
+interface CanvasElement {
+  parent?: CanvasElement
+}
+
+interface SeriesModel {
+  seriesIndex: number
+  getData(): { count(): number; getItemLayout(index: number): Partial<SectorLayout> | undefined }
+}
+
+/** The item under a point: the one drawn there, else the sector of a pie or ring that the point lies in. */
+export function findItemAt(chart: Chart, x: number, y: number): ChartItem | undefined {
+  const { target, topTarget } = chart.getZr().handler.findHover(x, y)
+  for (const found of [target, topTarget]) {
+    for (let element = found as CanvasElement | undefined; element; element = element.parent) {
+      const { seriesIndex, dataIndex, dataType } = helper.getECData(element as never)
+      if (seriesIndex != null && dataIndex != null) return { seriesIndex, dataIndex, dataType }
+    }
+  }
+  const model = (
+    chart as unknown as { getModel(): { getSeriesByType(type: string): SeriesModel[] } }
+  ).getModel()
+  for (const series of model.getSeriesByType('pie')) {
+    const data = series.getData()
+    for (let dataIndex = 0; dataIndex < data.count(); dataIndex++) {
+      if (isInSector(x, y, data.getItemLayout(dataIndex) ?? {})) {
+        return { seriesIndex: series.seriesIndex, dataIndex }
+      }
+    }
+  }
+  return undefined
+}

@@ -1,0 +1,78 @@
+import type {
+  AxisChartData,
+  ChartOptions,
+  ChartViewData,
+  SankeyChartData,
+  SliceChartData,
+  SunburstChartData,
+} from '@/services/charts/charts'
+import { buildBars } from './bar'
+import { isItemChart, type ChartContext, type DrawnOption } from './context'
+import { buildLines } from './line'
+import { buildPie } from './pie'
+import { buildSankey } from './sankey'
+import { buildSunburst } from './sunburst'
+import { defaultTooltipText } from './tooltip'
+
+const fontFamily = "'Inter', -apple-system, BlinkMacSystemFont, sans-serif"
+
+/** The whole option object of a chart, from its type, its data and what its screen asks for. */
+export function buildChartOption(
+  type: string,
+  data: ChartViewData,
+  options: ChartOptions,
+  context: ChartContext,
+): DrawnOption {
+  const settings = mergeSettings(type, options, context)
+  switch (type) {
+    case 'line':
+    case 'area':
+      return buildLines(data as AxisChartData, options, settings, context, type === 'area')
+    case 'bar':
+      return buildBars(data as AxisChartData, options, settings, context)
+    case 'pie':
+    case 'ring':
+      return buildPie(data as SliceChartData, settings, context, type === 'ring')
+    case 'sunburst':
+      return buildSunburst(data as SunburstChartData, options, settings, context)
+    case 'sankey':
+      return buildSankey(data as SankeyChartData, settings, context)
+    default:
+      return settings
+  }
+}
+
+/** What all charts share, under what the screen asks for. */
+function mergeSettings(type: string, options: ChartOptions, context: ChartContext): DrawnOption {
+  const isSlices = type === 'pie' || type === 'ring'
+  const grid = { left: '2%', right: '1%', bottom: '3%', top: '10%', containLabel: true }
+  return {
+    textStyle: { fontFamily },
+    backgroundColor: 'transparent',
+    ...options,
+    grid: keepLabelsInside(options.grid ?? grid),
+    tooltip: {
+      trigger: isSlices ? 'item' : 'axis',
+      backgroundColor: context.colors.tooltipBg,
+      borderColor: 'transparent',
+      textStyle: { color: context.colors.tooltipText, fontSize: 12 },
+      ...options.tooltip,
+      formatter: options.tooltip?.formatter ?? defaultTooltipText(isSlices, context),
+      ...longPressRules(type, context),
+    },
+  }
+}
+
+/** The library's present words for a plot area that holds its axis labels. */
+function keepLabelsInside(grid: unknown): unknown {
+  if (!grid || typeof grid !== 'object' || !('containLabel' in grid)) return grid
+  const { containLabel, ...rest } = grid
+  return containLabel ? { ...rest, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' } : rest
+}
+
+function longPressRules(type: string, context: ChartContext): DrawnOption {
+  if (!context.longPress) return {}
+  const rules = { triggerOn: 'none', confine: true }
+  if (!isItemChart(type)) return rules
+  return { ...rules, hideDelay: context.interacting ? 2000 : 200, alwaysShowContent: context.interacting }
+}

@@ -1,0 +1,155 @@
+import { chartPalette, paletteColor } from '@/services/charts/chartColors'
+import type { Slice, SliceChartData } from '@/services/charts/charts'
+import { shortAmount, shownAmount, tenThousandAmount } from './amounts'
+import type { ChartContext, DrawnOption } from './context'
+
+interface LabelEntry {
+  name: string
+  value: number
+  percent?: number
+}
+
+/** One edge for all labels of a side keeps them clear of the sectors; amounts wrap and are never cut. */
+const outsideLabel = { position: 'outer', alignTo: 'labelLine', bleedMargin: 0, overflow: 'break' }
+const labelLine = { show: true, length: 8, length2: 6, smooth: true }
+const emphasisItem = { shadowBlur: 10, shadowOffsetX: 0, shadowColor: 'rgba(0, 0, 0, 0.2)' }
+
+export function buildPie(
+  data: SliceChartData,
+  settings: DrawnOption,
+  context: ChartContext,
+  isRing: boolean,
+): DrawnOption {
+  const slices = data.series ?? data.data ?? []
+  if (!slices.length) return { ...settings, series: [] }
+  return {
+    ...settings,
+    ...(isRing ? ringCenter(slices, context) : {}),
+    color: chartPalette,
+    series: [
+      {
+        type: 'pie',
+        animation: false,
+        avoidLabelOverlap: true,
+        labelLine,
+        ...(isRing ? ringSeries(context) : pieSeries(context)),
+        data: slices.map(({ name, value, color }, index) => ({
+          name,
+          value,
+          itemStyle: { color: color || paletteColor(index) },
+        })),
+      },
+    ],
+  }
+}
+
+function ringSeries(context: ChartContext): DrawnOption {
+  const { axisLabel, secondaryLabel } = context.colors
+  const small = { fontSize: 10, color: axisLabel, lineHeight: 14 }
+  return {
+    radius: ['50%', '75%'],
+    center: ['50%', '50%'],
+    label: {
+      ...outsideLabel,
+      fontSize: 12,
+      color: secondaryLabel,
+      lineHeight: 16,
+      rich: { name: small, amount: small, main: { fontSize: 12, color: secondaryLabel, lineHeight: 16 } },
+      formatter: (entry: LabelEntry) => ringLabel(entry, context),
+    },
+    emphasis: { label: { show: true, fontSize: 14, fontWeight: 'bold' }, itemStyle: emphasisItem },
+    itemStyle: { borderRadius: 4, borderColor: '#fff', borderWidth: 2 },
+  }
+}
+
+function ringLabel({ name, value, percent = 0 }: LabelEntry, context: ChartContext): string {
+  const { showName, showAmount } = context.ringLabelConfig
+  const withAmount = showAmount && !context.hideAssets
+  if (percent < 5 || (!showName && !withAmount)) return `${percent}%`
+  const lines = [`{main|${percent}%}`]
+  if (withAmount) lines.unshift(`{amount|${context.currencyPrefix}${shortAmount(value)}}`)
+  if (showName) lines.unshift(`{name|${cutName(context.maskName(name))}}`)
+  return lines.join('\n')
+}
+
+function cutName(name: string): string {
+  // A closing brace would end the styled text.
+  const characters = [...name.replaceAll('}', '｝')]
+  return characters.length > 6 ? `${characters.slice(0, 6).join('')}…` : characters.join('')
+}
+
+function pieSeries(context: ChartContext): DrawnOption {
+  const { isFullscreen } = context
+  return {
+    radius: isFullscreen ? '70%' : '65%',
+    center: ['50%', isFullscreen ? '50%' : '40%'],
+    label: {
+      ...outsideLabel,
+      fontSize: isFullscreen ? 13 : 11,
+      color: context.colors.labelText,
+      lineHeight: isFullscreen ? 18 : 14,
+      formatter: (entry: LabelEntry) => pieLabel(entry, context),
+    },
+    emphasis: { label: { fontSize: 12, fontWeight: 'bold' }, itemStyle: emphasisItem },
+    itemStyle: { borderRadius: 3, borderColor: '#fff', borderWidth: 2 },
+  }
+}
+
+function pieLabel({ name, value, percent = 0 }: LabelEntry, context: ChartContext): string {
+  if (!context.isFullscreen) return `${percent}%, ${shownAmount(tenThousandAmount(value), context)}`
+  const lines = [context.maskName(name), `${percent}%`]
+  if (context.pieLabelConfig.showValue && !context.hideAssets) {
+    lines.push(context.currencyPrefix + shortAmount(value))
+  }
+  return lines.join('\n')
+}
+
+function ringCenter(slices: Slice[], context: ChartContext): DrawnOption {
+  const { colors, ringCenterConfig: center } = context
+  if (!Object.keys(center).length) {
+    return {
+      title: {
+        text: '组合构成',
+        subtext: '资产分布',
+        left: 'center',
+        top: 'center',
+        textStyle: { fontSize: 16, fontWeight: 'bold', color: colors.labelText },
+        subtextStyle: { fontSize: 12, color: colors.axisLabel },
+      },
+    }
+  }
+  const text = (y: number, style: object) => ({
+    type: 'text',
+    silent: true,
+    y,
+    style: { textAlign: 'center', textVerticalAlign: 'top', ...style },
+  })
+  return {
+    graphic: [
+      {
+        type: 'group',
+        // Its origin, not its outline, stands in the middle.
+        bounding: 'raw',
+        left: '50%',
+        top: '50%',
+        z: 100,
+        children: [
+          text(-14, { text: center.text || '合计', font: 'bold 14px sans-serif', fill: colors.labelText }),
+          text(8, {
+            text: centerValue(slices, context),
+            font: '500 13px sans-serif',
+            fill: colors.secondaryLabel,
+          }),
+        ],
+      },
+    ],
+  }
+}
+
+function centerValue(slices: Slice[], { ringCenterConfig: center, maskFormatted }: ChartContext): string {
+  if (center.showTotal) {
+    const total = slices.reduce((sum, { value }) => sum + (Number(value) || 0), 0)
+    return maskFormatted((center.totalPrefix ?? '') + shortAmount(total))
+  }
+  return center.subtext ? maskFormatted(center.subtext) : ''
+}

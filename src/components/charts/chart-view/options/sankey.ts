@@ -1,0 +1,71 @@
+import type { SankeyChartData } from '@/services/charts/charts'
+import { percentOf, shortAmount, shownAmount } from './amounts'
+import type { ChartContext, DrawnOption } from './context'
+import { traceSankeyFlow } from './sankeyFlow'
+import { nameHtml } from './tooltip'
+
+interface FlowEntry {
+  dataType?: 'node' | 'edge'
+  name: string
+  data?: { name?: string; source?: string; target?: string; value?: number }
+}
+
+export function buildSankey(
+  { nodes = [], links = [] }: SankeyChartData,
+  settings: DrawnOption,
+  context: ChartContext,
+): DrawnOption {
+  if (!nodes.length || !links.length) return settings
+  const flow = traceSankeyFlow(links)
+  const shownNames = new Map(nodes.map((node) => [node.name, node.original_name || node.name]))
+  const shownName = (name = '') => shownNames.get(name) ?? name
+  const amount = (value: number) => shownAmount(shortAmount(value, 1), context)
+  const figures = (value: number) => `<br/>金额: ${amount(value)}<br/>占比: ${percentOf(value, flow.total)}%`
+
+  const tooltipText = ({ dataType, name, data }: FlowEntry) => {
+    if (dataType === 'edge' && data) {
+      const ends = [data.source, data.target].map((end) => nameHtml(shownName(end), context))
+      return ends.join(' -&gt; ') + figures(data.value ?? 0)
+    }
+    if (dataType === 'node') return nameHtml(shownName(name), context) + figures(flow.value(name))
+    return nameHtml(name, context)
+  }
+
+  const { showValue, showPercent } = context.sankeyLabelConfig
+  const nodeLabel = ({ name }: { name: string }) => {
+    const parts = [context.maskName(shownName(name))]
+    if (showValue) parts.push(amount(flow.value(name)))
+    if (showPercent) parts.push(`${percentOf(flow.value(name), flow.total)}%`)
+    return parts.join(' ')
+  }
+
+  return {
+    ...settings,
+    tooltip: {
+      ...(settings.tooltip as object),
+      trigger: 'item',
+      triggerOn: 'mousemove',
+      formatter: tooltipText,
+    },
+    series: [
+      {
+        type: 'sankey',
+        left: '2%',
+        right: '16%',
+        top: '6%',
+        bottom: '6%',
+        nodeWidth: 18,
+        nodeGap: 3,
+        layoutIterations: 128,
+        orient: 'horizontal',
+        draggable: true,
+        labelLayout: { hideOverlap: true },
+        emphasis: { focus: 'adjacency' },
+        lineStyle: { color: 'source', curveness: 0.5, opacity: 0.3 },
+        label: { fontSize: 10, color: context.colors.labelText, formatter: nodeLabel },
+        data: nodes.map(({ name }) => ({ name, itemStyle: { color: flow.color(name) } })),
+        links,
+      },
+    ],
+  }
+}

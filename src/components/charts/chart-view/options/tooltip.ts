@@ -1,0 +1,34 @@
+import type { TooltipEntry } from '@/services/charts/charts'
+import { escapeHtml } from '@/utils/escapeHtml'
+import { shownAmount, wholeAmount } from './amounts'
+import type { ChartContext } from './context'
+
+/** A name as HTML, after the user's masks. */
+export function nameHtml(name: unknown, context: ChartContext): string {
+  return escapeHtml(context.maskName(name == null ? '' : String(name)))
+}
+
+/** Categories are names or points in time; times are never masked. */
+export function maskCategory(category: unknown, context: ChartContext): string {
+  const text = category == null ? '' : String(category)
+  return /^\d+([-/.:年月日]|$)/.test(text) ? text : context.maskName(text)
+}
+
+/** The tooltip text of every chart whose screen brings none of its own. */
+export function defaultTooltipText(isSlices: boolean, context: ChartContext) {
+  const amount = (entry: TooltipEntry) => shownAmount(wholeAmount(entry.value), context)
+  return (shown: TooltipEntry | TooltipEntry[]): string => {
+    const entries = Array.isArray(shown) ? shown : [shown]
+    const first = entries[0]
+    if (!first) return ''
+    if (isSlices) {
+      return `${first.marker}${nameHtml(first.name, context)}: ${amount(first)}  ${first.percent}%`
+    }
+    const category = escapeHtml(maskCategory(first.name, context))
+    if (entries.length === 1) return `${first.marker}${category}: ${amount(first)}`
+    const lines = entries.map(
+      (entry) => `${entry.marker}${nameHtml(entry.seriesName, context)}: ${amount(entry)}`,
+    )
+    return `${category}<br/>${lines.join('<br/>')}`
+  }
+}

@@ -1,0 +1,152 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { browserHost } from '@/platform/browserHost'
+import { openLayers } from '@/platform/dialogs'
+import { emitEvent } from '@/platform/events'
+import { installPhoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
+import type { ImportantNotice } from '@/services/messages/notices'
+import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import ImportantNotificationPopup from './important-notification-popup.vue'
+
+const popup = ref<InstanceType<typeof ImportantNotificationPopup>>()
+const events = vi.fn()
+const host = defineComponent({
+  render: () =>
+    h(ImportantNotificationPopup, {
+      ref: popup,
+      onConfirm: (id: unknown) => events('confirm', id),
+      onCancel: (id: unknown) => events('cancel', id),
+    }),
+})
+
+let page: VueWrapper
+let reports: string[]
+let opened: string[]
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  reports = []
+  opened = []
+  events.mockReset()
+  setTransport((request) => {
+    reports.push(new URL(request.url).pathname.replace('/api/v1/notifications', ''))
+    return new Response('{}')
+  })
+  installPhoneHost({
+    ...browserHost,
+    async openAddress(address) {
+      opened.push(address)
+      if (address.includes('broken')) throw { errMsg: 'openAddress:fail' }
+    },
+  })
+  page = await openPage('pages/home/home', host)
+})
+afterEach(() => {
+  page.unmount()
+  openLayers.dialogs[0]?.close({ confirm: false, content: '' })
+  setTransport()
+  installPhoneHost(browserHost)
+  vi.restoreAllMocks()
+})
+
+async function show(notice: Partial<ImportantNotice>) {
+  const accepted = popup.value?.open({ id: 7, title: '标题', content: '内容', ...notice })
+  await flushPromises()
+  return accepted
+}
+const dialog = () => document.querySelector('[role="dialog"]')
+const buttons = () => [...(dialog()?.querySelectorAll('.buttons button') ?? [])].map((one) => one.textContent)
+
+test.each([
+  ['urgent, put off', { id: '12', type: 'urgent' }, '稍后提醒', ['/12/dismiss-popup']],
+  ['urgent, dealt with', { type: 'urgent' }, '立即处理', ['/7/read']],
+  ['important, read', {}, '我知道了', ['/7/read']],
+  ['important, later', { action_type: 'open_page' }, '稍后再说', ['/7/read']],
+  ['update offer', { id: 0, action_type: 'open_url' }, '稍后再说', []],
+  ['release notes', { id: -1, type: 'upgraded' }, '知道了', []],
+])('%s: the backend hears of it once', async (_, notice, answer, expected) => {
+  await show(notice)
+  await press(answer)
+  popup.value?.close()
+  await flushPromises()
+  expect([reports, dialog()]).toEqual([expected, null])
+  expect(events).toHaveBeenCalledTimes(1)
+})
+
+test('one notice at a time, and no way out but its buttons', async () => {
+  expect(await show({ title: '第一条' })).toBe(true)
+  expect(await show({ title: '第二条' })).toBe(false)
+  document.querySelector<HTMLElement>('.center-dialog .mask')?.click()
+  await flushPromises()
+  expect(dialog()?.textContent).toContain('第一条')
+  expect(buttons()).toEqual(['我知道了'])
+  popup.value?.close()
+  await flushPromises()
+  expect([reports, dialog()]).toEqual([['/7/read'], null])
+})
+
+test('a message goes with its user, unanswered; news of a version stay', async () => {
+  await show({})
+  emitEvent('auth:logout')
+  await flushPromises()
+  expect([dialog(), reports]).toEqual([null, []])
+  await show({ id: 0 })
+  emitEvent('auth:logout')
+  await flushPromises()
+  expect(dialog()).not.toBeNull()
+})
+
+test.each([
+  ['JSON text', '{"page":"subpages/portfolio/detail/detail","asset_id":7}', { assetId: '7' }],
+  [
+    'a page with a query',
+    {
+      page: '/subpages/portfolio/detail/detail?id=3',
+      asset_id: 0,
+      params: { name: 'a b&c', gone: '', none: null },
+    },
+    { id: '3', assetId: '0', name: 'a b&c' },
+  ],
+])('leads to a page of the app: %s', async (_, action_data, query) => {
+  await show({ action_type: 'open_page', action_data })
+  await press('去查看')
+  expect(whereWeAre()).toEqual({ path: 'subpages/portfolio/detail/detail', query })
+})
+
+test('release notes lead to the about page, an unknown page to a message', async () => {
+  await show({ type: 'upgraded', action_type: 'open_url', action_data: { url: 'https://x.example' } })
+  await press('查看完整内容')
+  expect([whereWeAre().path, opened]).toEqual(['subpages/my/about/about', []])
+  await show({ action_type: 'open_page', action_data: { page: 'nowhere' } })
+  await press('去查看')
+  expect(openLayers.toast?.title).toBe('页面跳转失败')
+})
+
+test.each([
+  ['a store', { url: 'itms-apps://store/app' }, ['itms-apps://store/app'], false],
+  [
+    'the second address',
+    { url: 'https://broken', backup_url: 'https://b' },
+    ['https://broken', 'https://b'],
+    false,
+  ],
+  ['no unsafe address', { url: 'javascript:alert(1)', backup_url: 'file:///etc' }, [], true],
+  ['help when nothing opens', { url: 'https://broken' }, ['https://broken'], true],
+])('a button opens %s', async (_, action_data, expected, needsHelp) => {
+  await show({ action_type: 'open_url', action_data })
+  await press('去查看')
+  expect([opened, openLayers.dialogs.length > 0]).toEqual([expected, needsHelp])
+  if (!needsHelp) return
+  await press('查看如何更新')
+  const { path, query } = whereWeAre()
+  expect(path).toBe('subpages/common/webview/webview')
+  expect(query).toMatchObject({
+    title: '如何更新',
+    url: expect.stringContaining('/docs/guide/update?theme=light'),
+  })
+})

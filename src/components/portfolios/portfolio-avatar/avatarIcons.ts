@@ -1,0 +1,33 @@
+import type { IconName } from '@/components/controls/app-icon/icons'
+
+/** The icons that a portfolio can take, by the names that the backend stores, in the order of the form. */
+export const avatarIcons: Record<string, IconName> = {
+  wallet: 'wallet',
+  money: 'money',
+  save: 'save',
+  percent: 'percent',
+  creditcard: 'creditcard',
+  'trending-up': 'trend-up',
+  'trending-down': 'trend-down',
+  'chart-line': 'chart-line',
+  'chart-bar': 'chart-bar',
+  'chart-pie': 'chart-pie',
+  'chart-area': 'chart-area',
+  'chart-analytics': 'chart-analytics',
+  cart: 'cart',
+  gift: 'gift',
+  tag: 'tag',
+  lightbulb: 'lightbulb',
+  alarm: 'alarm',
+  book: 'book',
+  'shield-error': 'shield',
+  'lock-on': 'lock',
+  home: 'home',
+  houses: 'houses',
+  star: 'star',
+  flag: 'flag',
+  compass: 'compass',
+  calendar: 'calendar',
+  rocket: 'rocket',
+  heart: 'heart',
+}

@@ -1,0 +1,47 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { openPage, press } from '../../../../tests/openPage'
+import FeeDetailPicker from './fee-detail-picker.vue'
+
+afterEach(() => setTransport())
+
+test('preferences that could not be read are not overwritten, and a failed save says so', async () => {
+  setActivePinia(createPinia())
+  const stored = { hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }
+  const saved: unknown[] = []
+  let [canRead, canSave] = [false, false]
+  setTransport(async (request) => {
+    if (request.url.includes('/config/fee-items')) {
+      const items = [{ key: 'commission', label: '佣金' }]
+      return new Response(JSON.stringify({ scenes: { hk_connect: { buy: items } } }))
+    }
+    if (request.method === 'POST') {
+      if (canSave) saved.push(((await request.json()) as { value: unknown }).value)
+      return new Response('{}', { status: canSave ? 200 : 500 })
+    }
+    return new Response(JSON.stringify({ value: stored }), { status: canRead ? 200 : 500 })
+  })
+
+  const picker = ref<InstanceType<typeof FeeDetailPicker>>()
+  const place = defineComponent(() => () => h(FeeDetailPicker, { ref: picker }))
+  const app = await openPage('subpages/transaction/record/record', place)
+  picker.value?.open()
+  await flushPromises()
+  await press('编辑费目')
+  for (const ready of [() => {}, () => (canRead = true)]) {
+    ready()
+    await press('保存')
+    await flushPromises()
+    expect(openLayers.toast?.title).toBe('保存失败，请重试')
+  }
+  canSave = true
+  await press('保存')
+  await flushPromises()
+  expect(openLayers.toast?.title).toBe('已保存')
+  expect(saved).toMatchObject([{ hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }])
+  app.unmount()
+})

@@ -1,0 +1,42 @@
+import { showDialog, showToast } from '@/platform/dialogs'
+import type { SameDayDuplicate } from '@/records/trades'
+import { transactionTypeLabels } from '@/services/trades/transactionLabels'
+import { isTimeout, serverReason } from '@/utils/toast'
+
+/** What both pages for recording a transaction ask and tell. */
+
+export const tell = (title: string, content: string, confirmText = '知道了') =>
+  showDialog({ title, content, confirmText, showCancel: false })
+
+export function tellFormatProblem(label: string) {
+  return tell(
+    '数字格式有误',
+    `「${label}」里含有无法识别的字符，请只填写数字和一个小数点。\n如果输入法是中文状态，按 Shift 切换成英文后再输入小数点即可正常录入。`,
+    '去修改',
+  )
+}
+
+/** True when the user says that it is another trade. */
+export async function confirmDuplicate(
+  duplicate: Omit<SameDayDuplicate, 'existing_amount'>,
+): Promise<boolean> {
+  const direction = transactionTypeLabels[duplicate.direction] ?? duplicate.direction
+  const shares = duplicate.existing_quantity ? '、份额' : ''
+  const { confirm } = await showDialog({
+    title: '这笔可能已经记过',
+    content: `账本里 ${duplicate.matched_date} 已有一笔${direction}，方向、日期、金额${shares}都对得上。\n\n确认是两笔不同的交易吗？`,
+    cancelText: '返回检查',
+    confirmText: '仍然记录',
+  })
+  return confirm
+}
+
+/** Without an answer in time the entry may be stored: the user looks before trying again. */
+export function tellSubmitFailure(error: unknown, fallback: string): void {
+  if (isTimeout(error)) {
+    void tell(
+      '提交超时',
+      '网络有点慢，没有等到结果，这笔可能已经记上了。请先到「交易记录」里核对，确认没有再重新提交。',
+    )
+  } else showToast({ title: serverReason(error) || fallback, duration: 2500 })
+}

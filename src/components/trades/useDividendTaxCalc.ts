@@ -1,0 +1,59 @@
+import { computed, ref } from 'vue'
+import { readNumber } from '@/utils/numberInput'
+
+const difference = (gross: number, part: number) => Math.max(0, gross - part).toFixed(2)
+
+/** Of a cash dividend's tax and received amount the user types one; the other follows from the gross total. */
+export function useDividendTaxCalc(getGross: () => number) {
+  const activeField = ref<'tax' | 'actual'>('tax')
+  const taxInput = ref('')
+  const actualInput = ref('')
+
+  const derive = (field: 'tax' | 'actual', typed: string) => {
+    const gross = Number(getGross()) || 0
+    return activeField.value === field && gross > 0 ? difference(gross, readNumber(typed) ?? 0) : ''
+  }
+  const autoActual = computed(() => derive('tax', taxInput.value))
+  const autoTax = computed(() => derive('actual', actualInput.value))
+  const effectiveActual = computed(() => (activeField.value === 'tax' ? autoActual.value : actualInput.value))
+
+  /** The field that takes over begins with what it just showed. */
+  function onTaxInput() {
+    if (activeField.value === 'tax') return
+    const shown = autoTax.value
+    activeField.value = 'tax'
+    taxInput.value ||= shown
+  }
+
+  function onActualInput() {
+    if (activeField.value === 'actual') return
+    const shown = autoActual.value
+    activeField.value = 'actual'
+    actualInput.value ||= shown
+  }
+
+  function setActual(amount = '') {
+    activeField.value = 'actual'
+    actualInput.value = amount
+    taxInput.value = ''
+  }
+
+  function resetTaxCalc() {
+    activeField.value = 'tax'
+    taxInput.value = ''
+    actualInput.value = ''
+  }
+
+  return {
+    activeField,
+    taxInput,
+    actualInput,
+    autoActual,
+    autoTax,
+    effectiveActual,
+    onTaxInput,
+    onActualInput,
+    setActual,
+    resetTaxCalc,
+  }
+}

@@ -1,0 +1,56 @@
+import { ref, useTemplateRef } from 'vue'
+import type PromptInput from '@/components/controls/prompt-input/prompt-input.vue'
+import { showToast } from '@/platform/dialogs'
+import type { FeeRateSuggestion } from '@/services/trades/feeRate'
+import { readNumber } from '@/utils/numberInput'
+import { showSaveError, showSuccess } from '@/utils/toast'
+
+interface Question {
+  suggestion: FeeRateSuggestion
+  /** Keeps the rate; the message of success follows it. */
+  save: (rate: number) => unknown
+  placeholder?: string
+  /** What an empty answer does; nothing when absent. */
+  clear?: () => unknown
+  /** The message of success; empty when the page says it itself. */
+  done?: string
+}
+
+/** Asks for a fund's default subscription fee rate; `promptName` is the ref of the page's prompt. */
+export function useFeeRatePrompt(promptName: string) {
+  const prompt = useTemplateRef<InstanceType<typeof PromptInput>>(promptName)
+  const saving = ref(false)
+  let asked: Question | undefined
+
+  function openFeeRatePrompt(question: Question): void {
+    if (saving.value) return
+    asked = question
+    const { kind, display } = question.suggestion
+    prompt.value?.open({
+      title: kind === 'update' ? '修改默认申购费率' : '设置默认申购费率',
+      placeholder: question.placeholder ?? '如 0.1 表示 0.1%，0 表示免费',
+      value: display,
+      maxlength: 8,
+      autoFocus: true,
+    })
+  }
+
+  async function onFeeRateConfirm(text: string): Promise<void> {
+    if (!asked || saving.value) return
+    if (!text) return void asked.clear?.()
+    const rate = readNumber(text)
+    if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
+    if (Math.abs(rate - Number(rate.toFixed(4))) > 1e-9) return showToast({ title: '最多 4 位小数' })
+    saving.value = true
+    try {
+      await asked.save(rate)
+      showSuccess(asked.done ?? '已设为默认费率')
+    } catch (error) {
+      showSaveError(error)
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return { openFeeRatePrompt, onFeeRateConfirm }
+}

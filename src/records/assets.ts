@@ -1,0 +1,231 @@
+import type { AssetType, MarketCode } from './market'
+import type { RecurringPlan } from './plans'
+import type { TagDetail } from './tags'
+
+/** How far a cost or a cumulative profit can be relied on. */
+export type ProfitStatus =
+  | 'calibrated'
+  | 'estimated'
+  | 'need_calibration'
+  | 'pending'
+  | 'running'
+  | 'failed'
+  | 'blocked'
+  | 'manual'
+  | 'none'
+
+/** Null clears the preference. */
+export type DividendMode = 'cash' | 'reinvest'
+
+export type InterestDaysBasis = 360 | 365 | 366
+
+type Figure = number | null
+
+/**
+ * One holding of one portfolio. A plain amount is in CNY, `_original` in the asset's own currency,
+ * `display_` in the user's display currency. Profit rates are percentages, `annual_rate` is a fraction.
+ */
+export interface Asset {
+  id: string
+  portfolio_id: string
+  portfolio_name?: string
+  name: string
+  /** The user's own name for the holding. */
+  alias?: string | null
+  display_name?: string | null
+  /** Empty for a custom asset. */
+  code?: string | null
+  asset_code?: string | null
+  description?: string | null
+  type?: AssetType | null
+  asset_type?: AssetType | null
+  /** Overrides the unit of the type. */
+  unit?: string | null
+  market?: MarketCode | (string & {}) | null
+  exchange?: string | null
+  is_custom?: boolean
+  /** Priced in HKD, settled and shown in CNY. */
+  is_hk_connect?: boolean
+  is_hk_connect_target?: boolean
+  is_exchange_traded?: boolean
+  is_dual_form?: boolean
+  fund_form?: string | null
+  system_asset_id?: string | null
+  can_be_linked_asset?: boolean
+  invest_type?: string | null
+  custom_invest_type?: string | null
+  sort_order?: number | null
+  create_time?: string
+  last_update?: string
+
+  quantity?: Figure
+  price?: Figure
+  original_price?: Figure
+  price_date?: string | null
+  amount?: Figure
+  original_amount?: Figure
+  display_amount?: Figure
+  display_currency?: string
+  original_currency?: string
+  exchange_rate?: Figure
+  yield_per_10k?: Figure
+  yield_7d?: Figure
+
+  /** The profit of the latest day. */
+  holding_pnl?: Figure
+  holding_pnl_original?: Figure
+  holding_pnl_rate?: Figure
+  display_holding_pnl?: Figure
+  effective_date?: string | null
+
+  /** The profit of what is held now, in `position_currency`. */
+  position_pnl?: Figure
+  position_pnl_cny?: Figure
+  position_pnl_rate?: Figure
+  position_pnl_display?: Figure
+  position_cost?: Figure
+  position_currency?: string
+  cost_price?: Figure
+  original_cost_price?: Figure
+  has_cost?: boolean
+  cost_price_status?: ProfitStatus | null
+  cost_price_date?: string | null
+  cost_price_last_anchor_date?: string | null
+  cost_price_last_anchor_value_original?: Figure
+  /** A sell dated before this day isn't checked against the holding. */
+  position_anchor_price_date?: string | null
+  cumulative_cash_dividend?: Figure
+
+  /** Sold parts and dividends included. */
+  cumulative_pnl?: Figure
+  cumulative_pnl_original?: Figure
+  display_cumulative_pnl?: Figure
+  cumulative_pnl_status?: ProfitStatus | null
+  cumulative_pnl_last_anchor_date?: string | null
+  cumulative_pnl_last_anchor_value?: Figure
+  cumulative_pnl_last_anchor_value_original?: Figure
+
+  /** Profits split into the part of the price and the part of the exchange rate, in the display currency. */
+  asset_pnl?: Figure
+  fx_pnl?: Figure
+  position_asset_pnl?: Figure
+  position_fx_pnl?: Figure
+  cumulative_asset_pnl?: Figure
+  cumulative_fx_pnl?: Figure
+
+  enable_cost_pnl?: boolean
+  enable_cumulative_pnl?: boolean
+  has_sell_tx?: boolean
+  xirr?: number | string | null
+  xirr_enabled?: boolean
+  first_tx_date?: string | null
+  /** Sent while the portfolio shows holding days. */
+  holding_days?: number | null
+  is_cleared?: boolean | null
+  cleared_date?: string | null
+  cleared_holding_days?: number | null
+
+  manual_holding_pnl_original?: Figure
+  manual_pnl_updated_at?: string | null
+  interest_enabled?: boolean
+  annual_rate?: Figure
+  interest_days_basis?: number | null
+  cumulative_interest_original?: Figure
+  today_interest?: Figure
+  custom_start_date?: string | null
+  custom_maturity_date?: string | null
+  custom_asset_form?: string | null
+
+  /** In effect: the user's own value, else the catalogue's. */
+  custom_asset_category?: string | null
+  system_asset_category?: string | null
+  asset_category_override?: string | null
+  asset_category_can_reset?: boolean
+  custom_invest_market?: string | null
+  system_invest_market?: string | null
+  invest_market_override?: string | null
+  invest_market_can_reset?: boolean
+  custom_risk_level?: string | null
+  system_risk_level?: string | null
+  risk_level_override?: string | null
+  risk_level_can_reset?: boolean
+
+  dividend_mode?: DividendMode | null
+  dividend_auto_record?: boolean
+  /** In percent. */
+  subscription_fee_rate?: Figure
+  linked_asset_id?: string | null
+  linked_asset_name?: string | null
+
+  has_recurring_plan?: boolean
+  recurring_plans?: RecurringPlan[]
+  tags_detail?: TagDetail[]
+}
+
+/** A target price of one holding, in the holding's own currency. */
+export interface PriceAnchor {
+  id: string
+  asset_id?: string
+  direction: 'buy' | 'sell'
+  anchor_price: number | string | null
+  remark?: string | null
+  /** Missing counts as on. */
+  notify_enabled?: boolean
+  status: 'active' | 'triggered'
+  triggered_at?: string | null
+  current_price?: number | null
+  price_date?: string | null
+  /** How far the price is above the anchor, in percent. */
+  deviation_pct?: number | null
+  original_currency?: string
+}
+
+export interface PriceRefreshResult {
+  success: boolean
+  updated?: boolean
+  message?: string
+  error?: string
+  price?: number
+  original_price?: number
+  price_date?: string
+  amount?: number
+  original_amount?: number
+  yield_per_10k?: number
+  yield_7d?: number
+}
+
+export interface PrincipalChange {
+  id: string
+  change_date: string
+  change_type: 'deposit' | 'withdraw' | 'adjust' | 'interest_capitalized' | (string & {})
+  /** Signed. */
+  amount: number
+}
+
+export interface PrincipalChanges {
+  total: number
+  current_principal: number | null
+  items: PrincipalChange[]
+}
+
+export interface InterestDay {
+  day: string
+  principal: number
+  annual_rate: number
+  days_basis: number
+  interest: number
+}
+
+export interface InterestMonth {
+  label: string
+  days: number
+  interest: number
+  items: InterestDay[]
+}
+
+export interface InterestDetail {
+  total: number
+  paid: number
+  unpaid: number
+  months: InterestMonth[]
+}

@@ -1,0 +1,189 @@
+import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
+import { toAssetCardItem, type AssetCardItem } from './assetCard'
+import {
+  cardTags,
+  clearedFacts,
+  codeFacts,
+  cumulativeRow,
+  dailyRow,
+  detailItems,
+  displayValueText,
+  marketValueText,
+  positionRow,
+  profitSection,
+  profitStrip,
+  xirrText,
+  type CardPreferences,
+} from './assetCardView'
+
+const smart: CardPreferences = {
+  profitDisplayDensity: 'smart',
+  showSystemTagsOnCard: true,
+  showXirrUnavailable: true,
+}
+const full: CardPreferences = { ...smart, profitDisplayDensity: 'full' }
+const minimal: CardPreferences = { ...smart, profitDisplayDensity: 'minimal' }
+
+const holding = (change: Partial<Asset> = {}): AssetCardItem =>
+  toAssetCardItem({
+    id: 'a1',
+    portfolio_id: 'p1',
+    name: '稳健成长混合',
+    code: '000001',
+    type: 'fund',
+    market: 'a',
+    quantity: 100,
+    amount: 120,
+    price: 1.2,
+    price_date: '2026-03-02',
+    original_price: 1.2,
+    original_currency: 'CNY',
+    exchange_rate: 1,
+    holding_pnl: 1.5,
+    holding_pnl_rate: 1.27,
+    has_cost: true,
+    cost_price_status: 'estimated',
+    original_cost_price: 1,
+    position_pnl: 20,
+    position_pnl_cny: 20,
+    position_pnl_rate: 20,
+    cumulative_pnl: 20,
+    cumulative_pnl_status: 'estimated',
+    ...change,
+  })
+const dollars = { original_currency: 'USD', exchange_rate: 7, original_amount: 100, amount: 700 }
+const connect = {
+  original_currency: 'HKD',
+  exchange_rate: 0.9,
+  is_hk_connect: true,
+  original_amount: 100,
+  amount: 90,
+}
+const deposit = { is_custom: true, code: '', quantity: 0, type: 'cash', original_amount: 500, amount: 500 }
+const moneyFund = { invest_type: '货币型-普通货币', yield_per_10k: 0.5, yield_7d: 2.1 }
+
+test.each<[string, Partial<Asset>, string, string]>([
+  ['a domestic holding', {}, '¥120.00', ''],
+  ['a foreign one', { ...dollars, display_currency: 'CNY', display_amount: 700 }, '$100.00', '≈ ¥700.00'],
+  ['a foreign one without its own amount', { ...dollars, original_amount: null }, '$100.00', '≈ ¥700.00'],
+  [
+    'one whose rate is missing too',
+    { ...dollars, original_amount: null, exchange_rate: null },
+    '¥700.00',
+    '≈ ¥700.00',
+  ],
+  ['through Hong Kong Connect', connect, '¥90.00', ''],
+  ['with totals in dollars', { display_currency: 'USD', display_amount: 17.1 }, '¥120.00', '≈ $17.10'],
+])('%s is worth %s', (_, asset, worth, displayed) => {
+  expect([marketValueText(holding(asset)), displayValueText(holding(asset))]).toEqual([worth, displayed])
+})
+
+const words = (asset: Partial<Asset>) =>
+  detailItems(holding(asset)).map((item) => `${item.label} ${item.text}`)
+test('details say what matters for each kind of holding', () => {
+  expect(words({})).toEqual(['份额 100.00', '成本价 ¥1.00', '最新价 ¥1.20', '占比 0.0%'])
+  expect(words({ cost_price_status: 'running' })[1]).toBe('成本价 计算中')
+  expect(words({ cost_price_status: 'need_calibration' })[1]).toBe('成本价 去校准')
+  expect(words(moneyFund)).toEqual(['份额 100.00', '万份收益 0.5000', '七日年化 2.1000%', '占比 0.0%'])
+  expect(words(deposit)).toEqual([])
+  expect(
+    words({ ...deposit, interest_enabled: true, annual_rate: 0.0275, custom_maturity_date: '2028-01-01' }),
+  ).toEqual(['到期 2028-01-01', '年利率 2.75%'])
+})
+
+test('an amount and its symbol travel together in every profit row', () => {
+  expect(dailyRow(holding({ ...dollars, holding_pnl_original: 5, holding_pnl: 35 }), smart)?.text).toBe(
+    '+$5.00',
+  )
+  expect(dailyRow(holding({ ...dollars, holding_pnl: 35 }), smart)?.text).toBe('+¥35.00')
+  expect(dailyRow(holding({ ...connect, holding_pnl_original: 5, holding_pnl: -4.5 }), smart)).toMatchObject({
+    text: '-¥4.50',
+    tone: 'down',
+  })
+  const position = { ...dollars, position_currency: 'USD', position_pnl: null, position_pnl_cny: 70 }
+  expect(positionRow(holding(position), smart)?.text).toBe('+¥70.00')
+})
+
+test('statuses show only where they say more than the figure', () => {
+  const anchored = { cost_price_last_anchor_date: '2026-03-05' }
+  expect(
+    positionRow(holding({ cost_price_status: 'calibrated', ...anchored }), smart)?.status,
+  ).toBeUndefined()
+  const unrated = { cost_price_status: 'calibrated', position_pnl_rate: null, ...anchored } as const
+  expect(positionRow(holding(unrated), smart)?.status?.text).toBe('已校准(03-05)')
+  expect(cumulativeRow(holding({ cumulative_pnl_status: 'blocked' }), smart)?.status?.text).toBe('待校准')
+})
+
+test('a cumulative profit is rated on what was paid in, until that has come back', () => {
+  const rate = (amount: number, profit: number) =>
+    cumulativeRow(holding({ amount, cumulative_pnl: profit }), smart)?.rate?.text
+  expect([rate(120, 20), rate(80, -20), rate(100, 120)]).toEqual(['+20.00%', '-20.00%', '已回本'])
+})
+
+const rowKeys = (asset: Partial<Asset>, preferences = smart) =>
+  profitSection(holding(asset), preferences)?.rows.map((row) => row.key)
+test('rows follow the kind of holding and the density that the user chose', () => {
+  expect(rowKeys({})).toEqual(['daily', 'position', 'cumulative'])
+  expect(rowKeys({}, minimal)).toEqual([])
+  expect(rowKeys({ quantity: 0 })).toEqual(['cumulative'])
+  expect(rowKeys({ has_cost: false, holding_pnl: null, cumulative_pnl_status: null })).toEqual([])
+  expect(rowKeys({ has_cost: false, holding_pnl: null }, full)).toEqual(['daily', 'position', 'cumulative'])
+  expect(rowKeys(moneyFund)).toEqual(['daily'])
+  expect(rowKeys(deposit)).toBeUndefined()
+  expect(rowKeys({ ...deposit, interest_enabled: true, cumulative_interest_original: 3 })).toEqual([
+    'daily',
+    'interest',
+  ])
+})
+
+test('an annualised return shows where it can be known, or why it can’t', () => {
+  const text = (asset: Partial<Asset>, preferences = smart) => xirrText(holding(asset), preferences)?.text
+  expect(text({ xirr_enabled: true, xirr: 8.123 })).toBe('+8.12%')
+  expect(text({ xirr_enabled: true })).toBe('暂不可算')
+  expect(text({ xirr_enabled: true }, { ...smart, showXirrUnavailable: false })).toBeUndefined()
+  expect([text({}), text({}, full), text(moneyFund, full)]).toEqual([undefined, '--', undefined])
+})
+
+test('a compact card says the same in one line', () => {
+  expect(profitStrip(holding(), smart)).toMatchObject({
+    daily: { label: '每日', text: '+¥1.50', note: '(+1.27%)' },
+    position: { text: '+¥20.00', note: '(+20.00%)' },
+  })
+  expect(profitStrip(holding({ cost_price_status: 'failed' }), smart)?.position?.status?.text).toBe(
+    '重算失败',
+  )
+  expect(profitStrip(holding({ cost_price_status: 'blocked' }), smart)?.position?.guide?.kind).toBe(
+    'calibrate',
+  )
+  expect(profitStrip(holding({ enable_cost_pnl: false }), smart)?.position?.guide?.kind).toBe('enable')
+  expect(
+    codeFacts({ ...holding({ ...deposit, custom_maturity_date: '2028-01-01' }), ratioStr: '5.0%' }, true),
+  ).toEqual(['到期 2028-01-01', '占比 5.0%'])
+})
+
+test('a closed holding tells its history', () => {
+  const closed = {
+    is_cleared: true,
+    cleared_date: '2025-11-03',
+    cleared_holding_days: 400,
+    cumulative_pnl: -20,
+  }
+  expect(clearedFacts(holding(closed), smart)).toMatchObject({
+    history: '2025-11-03 清仓 · 持有 1 年 1 个月',
+    cumulative: { text: '-¥20.00', tone: 'down' },
+  })
+})
+
+test('the user’s own tags show, three at most', () => {
+  const tag = (id: string, is_system = false) => ({ id, tag_id: id, value: id, is_system })
+  const tags_detail = [tag('s', true), tag('a'), tag('b'), tag('c'), tag('d')]
+  expect(cardTags(holding({ tags_detail }), smart)).toMatchObject({
+    tags: [{ id: 'a' }, { id: 'b' }, { id: 'c' }],
+    more: 1,
+  })
+  expect(cardTags(holding({ tags_detail }), { ...smart, showSystemTagsOnCard: false })).toEqual({
+    tags: [],
+    more: 0,
+  })
+})

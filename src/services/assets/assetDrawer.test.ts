@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import type { RecurringPlan } from '@/records/plans'
+import {
+  costSection,
+  countdownText,
+  holdingSection,
+  profitSection,
+  type AssetDrawerItem,
+  type DrawerRow,
+} from './assetDrawer'
+import { interestSection, principalRows } from './assetDrawerInterest'
+import { describePlan } from './assetDrawerPlans'
+
+const fund = {
+  id: 'a',
+  portfolio_id: 'p',
+  name: '沪深300联接',
+  type: 'fund',
+  market: 'a',
+  original_currency: 'CNY',
+  quantity: 1000,
+  amount: 1500,
+  original_amount: 1500,
+  price: 1.5,
+  cost_price_status: 'estimated',
+  position_pnl: 120,
+  position_pnl_rate: 8.7,
+  cumulative_pnl: 200,
+  cumulative_pnl_original: 200,
+  cumulative_pnl_status: 'estimated',
+  priceAnchors: [],
+} as unknown as AssetDrawerItem
+const share = {
+  ...fund,
+  type: 'stock_us',
+  market: 'us',
+  original_currency: 'USD',
+  original_amount: 210,
+  original_price: 21,
+  price: 148.3,
+  holding_pnl: 70.6,
+  holding_pnl_original: 10,
+} as AssetDrawerItem
+
+const told = (rows: DrawerRow[]) =>
+  Object.fromEntries(rows.map((row) => [row.key, row.figures.map(({ text }) => text).join(' ')]))
+
+test('each figure stands behind the symbol of its own currency', () => {
+  expect(told(profitSection(share))).toMatchObject({ daily: '+$10.00' })
+  expect(told(profitSection({ ...share, holding_pnl_original: null }))).toMatchObject({ daily: '+¥70.60' })
+  expect(told(costSection(share))).toMatchObject({ price: '$21.0000' })
+  expect(told(costSection({ ...share, original_price: null }))).toMatchObject({ price: '¥148.3000' })
+  expect(told(holdingSection(share, '2026-01-01')).worth).toBe('$210.00 ≈ ¥1,500.00')
+  expect(told(holdingSection(fund, '2026-01-01')).worth).toBe('¥1,500.00')
+})
+
+test('what was paid out or sold is told apart from what is still held', () => {
+  const parts = (item: AssetDrawerItem, key: string) =>
+    profitSection(item)
+      .find((row) => row.key === key)
+      ?.parts?.map(({ label, figure }) => `${label} ${figure.text}`)
+  expect(parts({ ...fund, cumulative_cash_dividend: 20 }, 'position')).toEqual([
+    '含现金分红 ¥20.00',
+    '浮动盈亏 +¥100.00',
+  ])
+  expect(parts({ ...fund, has_sell_tx: true }, 'cumulative')).toEqual(['含已卖出落袋 +¥80.00'])
+  expect(parts({ ...fund, has_sell_tx: false }, 'cumulative')).toBeUndefined()
+
+  const sold = { ...fund, quantity: 0, cumulative_cash_dividend: 50, has_sell_tx: true }
+  expect(parts(sold, 'cumulative')).toEqual(['其中 分红 ¥50.00', '买卖落袋 +¥150.00'])
+  const connect = { ...sold, original_currency: 'HKD', is_hk_connect: true, exchange_rate: 0.9 }
+  expect(parts({ ...connect, position_currency: 'HKD' }, 'cumulative')?.[0]).toBe('其中 分红 ¥45.00')
+  expect(parts({ ...connect, position_currency: 'CNY' }, 'cumulative')?.[0]).toBe('其中 分红 ¥50.00')
+})
+
+test('what rounds to nothing is neither a gain nor a loss of the exchange rate', () => {
+  const split = profitSection({ ...share, asset_pnl: -3.004, fx_pnl: 3 }).find(
+    ({ key }) => key === 'daily-split',
+  )
+  expect(split?.parts?.map(({ figure }) => [figure.text, figure.tone])).toEqual([
+    ['-¥0.00', 'neutral'],
+    ['-¥3.00', 'down'],
+    ['+¥3.00', 'up'],
+  ])
+})
+
+test.each([
+  ['calibrated', '2024-03-14', '已校准(03-14)', true],
+  ['pending', null, '待重算', false],
+  ['failed', null, '重算失败', true],
+  [null, null, '未设置', true],
+  ['estimated', null, undefined, undefined],
+] as const)('a cumulative profit that is %s', (status, anchored, text, leads) => {
+  const asset = { ...fund, cumulative_pnl_status: status, cumulative_pnl_last_anchor_date: anchored }
+  const row = profitSection(asset).find(({ key }) => key === 'cumulative')
+  expect([row?.tag?.text, row?.tag?.leads]).toEqual([text, leads])
+})
+
+test('sections follow the kind of holding', () => {
+  const keys = (rows: DrawerRow[]) => rows.map(({ key }) => key)
+  const money = { ...fund, invest_type: '货币型-普通货币' } as AssetDrawerItem
+  expect(keys(profitSection(money))).toEqual(['daily'])
+  expect(keys(costSection(money))).toEqual(['per10k', '7d'])
+  const sold = { ...fund, is_cleared: true, cleared_date: '2025-05-06' } as AssetDrawerItem
+  expect(keys(profitSection(sold))).toEqual(['cumulative'])
+  expect(told(holdingSection(sold, '2026-01-01'))).toEqual({ cleared: '2025-05-06' })
+  const unknown = { ...fund, cost_price_status: null, cumulative_pnl_status: null } as AssetDrawerItem
+  expect(told(profitSection(unknown))).toMatchObject({ position: '--', cumulative: '--' })
+})
+
+test.each([
+  ['2026-01-01', '今天到期'],
+  ['2026-01-13', '还有 12 天'],
+  ['2026-02-15', '还有 1 个月 15 天'],
+  ['2028-02-10', '还有 2 年 1 个月'],
+  ['2025-12-30', '已过 2 天'],
+  ['', ''],
+])('a deposit that ends on %s', (date, text) => {
+  expect(countdownText(date, '2026-01-01')).toBe(text)
+})
+
+test('every amount of a deposit and of a plan can be hidden', () => {
+  const deposit = {
+    ...fund,
+    is_custom: true,
+    interest_enabled: true,
+    cumulative_interest_original: 12.5,
+    today_interest: 0.3,
+  } as AssetDrawerItem
+  const changes = {
+    current_principal: 1000,
+    total: 1,
+    items: [{ id: '1', change_date: '2026-01-01', change_type: 'deposit', amount: 1000 }],
+  }
+  const plan = { id: '1', type: 'buy', status: 'active', frequency: 'monthly', amount: 500 } as RecurringPlan
+  const rows = [
+    ...interestSection(deposit),
+    ...principalRows(deposit, changes as never),
+    ...describePlan(plan, fund).rows.filter(({ key }) => key === 'amount'),
+  ]
+  expect(rows).toHaveLength(5)
+  expect(rows.flatMap(({ figures }) => figures).every(({ masked }) => masked)).toBe(true)
+  expect(told(describePlan(plan, fund).rows)).toMatchObject({ amount: '¥500.00', frequency: '每月 1号' })
+  const connect = { ...fund, is_hk_connect: true, original_currency: 'HKD' } as AssetDrawerItem
+  expect(told(describePlan(plan, { ...connect, exchange_rate: 0.9 }).rows).amount).toBe('¥450.00')
+  expect(told(describePlan(plan, connect).rows).amount).toBe('HK$500.00')
+})

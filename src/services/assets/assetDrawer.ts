@@ -1,0 +1,388 @@
+import type { Asset, PriceAnchor } from '@/records/assets'
+import {
+  getAssetDisplayCurrency,
+  getAssetUnit,
+  getCurrencySymbol,
+  getOriginalCurrency,
+  getQuantityDecimals,
+  pickMoney,
+} from '@/utils/currency'
+import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import {
+  formatAmount,
+  formatDateTag,
+  formatHoldingDays,
+  formatSignedMoney,
+  formatTrimmedNumber,
+} from '@/utils/format'
+import { getCustomAssetFormLabel } from './customAssetForms'
+import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
+import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
+
+/** What the drawer of one holding says of its figures; the drawer only draws and masks it. */
+
+/** One holding with its target prices. */
+export type AssetDrawerItem = Asset & {
+  priceAnchors: PriceAnchor[]
+  /** Its part of the portfolio, where the backend sends one. */
+  ratioStr?: string
+}
+
+export type HelpTopic = 'position' | 'cumulative' | 'cost' | 'days' | 'price'
+
+export interface Figure {
+  text: string
+  tone?: SignClass | AnchorStatus['className']
+  /** Hidden together with amounts. */
+  masked?: boolean
+  quiet?: boolean
+}
+
+export interface DrawerRow {
+  key: string
+  label: string
+  help?: HelpTopic
+  figures: Figure[]
+  /** How far the figure can be relied on; one that can be acted on leads to the calibration. */
+  tag?: { text: string; tone: string; leads: boolean }
+  /** What the figure is made of. */
+  parts?: { label: string; figure: Figure }[]
+  /** A longer text of the user's own, below the label. */
+  note?: string
+  /** Where a tap on the figure leads: to a choice, or to the settings that make it known. */
+  leadsTo?: 'form' | 'settings'
+}
+
+const isSet = (value: unknown) => value !== null && value !== undefined && value !== ''
+const missing: Figure = { text: '--', quiet: true }
+
+function signed(value: unknown, currency: string | null | undefined): Figure {
+  const text = formatSignedMoney(value as number, getCurrencySymbol(currency))
+  return { text, tone: signClass(value), masked: true }
+}
+
+const rate = (value: unknown): Figure[] =>
+  value === null || value === undefined
+    ? []
+    : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value) }]
+
+const present = (rows: (DrawerRow | false | undefined)[]) =>
+  rows.filter((row): row is DrawerRow => Boolean(row))
+
+const cleared = (item: AssetDrawerItem) => item.is_cleared === true
+
+/** A profit in the display currency, split into what the price did and what the exchange rate did. */
+function currencySplit(item: AssetDrawerItem, key: string, asset?: number | null, fx?: number | null) {
+  if (!isSet(asset) || !isSet(fx)) return undefined
+  // What rounds to nothing is neither a gain nor a loss.
+  const money = (value: number) => ({
+    ...signed(value, item.display_currency),
+    tone: signClass(Number(value.toFixed(2))),
+  })
+  return {
+    key,
+    label: '',
+    figures: [],
+    parts: [
+      { label: '≈', figure: money(asset! + fx!) },
+      { label: '资产表现', figure: money(asset!) },
+      { label: '汇率损益', figure: money(fx!) },
+    ],
+  }
+}
+
+function dailyRow(item: AssetDrawerItem): DrawerRow {
+  const own = getOriginalCurrency(item)
+  const takesOwn = !item.is_hk_connect && own !== 'CNY' && isSet(item.holding_pnl_original)
+  const figure = takesOwn ? signed(item.holding_pnl_original, own) : signed(item.holding_pnl, 'CNY')
+  return { key: 'daily', label: '每日收益', figures: [figure, ...rate(item.holding_pnl_rate)] }
+}
+
+function positionRow(item: AssetDrawerItem): DrawerRow {
+  const row = { key: 'position', label: '持仓收益', help: 'position' } as const
+  if (!item.cost_price_status) return { ...row, figures: [missing] }
+  const currency = item.position_currency || 'CNY'
+  const isFree = isSet(item.original_cost_price) && Number(item.original_cost_price) === 0
+  const unrated: Figure[] = isFree ? [{ text: '(--)', quiet: true }] : []
+  const profit = toFiniteNumberOrNull(item.position_pnl)
+  const dividend = toFiniteNumberOrNull(item.cumulative_cash_dividend)
+  return {
+    ...row,
+    figures: [
+      signed(item.position_pnl, currency),
+      ...(isSet(item.position_pnl_rate) ? rate(item.position_pnl_rate) : unrated),
+    ],
+    parts:
+      profit !== null && dividend !== null && dividend > 0
+        ? [
+            {
+              label: '含现金分红',
+              figure: {
+                text: getCurrencySymbol(currency) + formatAmount(dividend),
+                tone: 'up',
+                masked: true,
+              },
+            },
+            { label: '浮动盈亏', figure: signed(profit - dividend, currency) },
+          ]
+        : undefined,
+  }
+}
+
+const cumulativeTags: Record<string, { text: string; tone: string }> = {
+  calibrated: { text: '已校准', tone: 'success' },
+  need_calibration: { text: '待校准', tone: 'danger' },
+  pending: { text: '待重算', tone: 'plain' },
+  running: { text: '重算中', tone: 'plain' },
+  failed: { text: '重算失败', tone: 'plain' },
+  blocked: { text: '待校准', tone: 'plain' },
+  manual: { text: '手动录入', tone: 'quiet' },
+}
+
+function cumulativeTag(item: AssetDrawerItem): DrawerRow['tag'] {
+  const status = item.cumulative_pnl_status
+  if (!status) return { text: '未设置', tone: 'quiet', leads: true }
+  if (status === 'estimated') return undefined
+  const tag = cumulativeTags[status] ?? { text: status, tone: 'plain' }
+  const anchor = item.cumulative_pnl_last_anchor_date
+  const day = status === 'calibrated' && anchor ? shortDay(anchor) : ''
+  return { text: tag.text + day, tone: tag.tone, leads: status !== 'pending' && status !== 'running' }
+}
+
+/** "(03-14)" of a date, or the whole text where it is none. */
+const shortDay = (date: string) => `(${/-(\d{2}-\d{2})/.exec(date)?.[1] ?? date})`
+
+/** Of a cumulative profit, what has been sold or paid out already. */
+function soldParts(item: AssetDrawerItem, total: unknown, currency: string): DrawerRow['parts'] {
+  const sum = toFiniteNumberOrNull(total)
+  if (sum === null || item.cumulative_pnl_status !== 'estimated') return undefined
+  // Dividends come in the currency of the position, which may be the one shown already.
+  const isForeign = item.is_hk_connect && item.position_currency !== 'CNY'
+  const toShown = isForeign ? Number(item.exchange_rate) || 1 : 1
+  const dividend = (toFiniteNumberOrNull(item.cumulative_cash_dividend) ?? 0) * toShown
+  if (!Number(item.quantity)) {
+    if (dividend <= 0.005) return undefined
+    const paid: Figure = {
+      text: getCurrencySymbol(currency) + formatAmount(dividend),
+      tone: 'up',
+      masked: true,
+    }
+    const sold = { label: '买卖落袋', figure: signed(sum - dividend, currency) }
+    return [{ label: '其中 分红', figure: paid }, ...(item.has_sell_tx === false ? [] : [sold])]
+  }
+  const position = positionInShownCurrency(item)
+  if (item.has_sell_tx === false || position === null || Math.abs(sum - position) < 0.005) return undefined
+  return [{ label: '含已卖出落袋', figure: signed(sum - position, currency) }]
+}
+
+/** The position's profit in the currency that the cumulative one is shown in, so that the two compare. */
+function positionInShownCurrency(item: AssetDrawerItem): number | null {
+  const isShownInCny = getAssetDisplayCurrency(item) === 'CNY'
+  const cny = toFiniteNumberOrNull(item.position_pnl_cny)
+  return isShownInCny && cny !== null ? cny : toFiniteNumberOrNull(item.position_pnl)
+}
+
+function cumulativeRow(item: AssetDrawerItem): DrawerRow {
+  const { amount, currency } = pickMoney(item, item.cumulative_pnl_original, item.cumulative_pnl)
+  return {
+    key: 'cumulative',
+    label: '累计收益',
+    help: 'cumulative',
+    figures: [item.cumulative_pnl_status ? signed(amount, currency) : missing],
+    tag: cumulativeTag(item),
+    parts: soldParts(item, amount, currency),
+  }
+}
+
+function xirrRow(item: AssetDrawerItem): DrawerRow {
+  const row = { key: 'xirr', label: '年化收益' }
+  if (!isSet(item.xirr)) return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
+  return {
+    ...row,
+    figures: [{ text: formatSignedPercent(item.xirr) || '--', tone: signClass(item.xirr), masked: true }],
+  }
+}
+
+export function profitSection(item: AssetDrawerItem): DrawerRow[] {
+  const isFundOfMoney = isMoneyMarketFund(item)
+  return present([
+    !cleared(item) && dailyRow(item),
+    currencySplit(item, 'daily-split', item.asset_pnl, item.fx_pnl),
+    !cleared(item) && !isFundOfMoney && positionRow(item),
+    currencySplit(item, 'position-split', item.position_asset_pnl, item.position_fx_pnl),
+    !isFundOfMoney && cumulativeRow(item),
+    currencySplit(item, 'cumulative-split', item.cumulative_asset_pnl, item.cumulative_fx_pnl),
+    Boolean(item.xirr_enabled) && !isFundOfMoney && xirrRow(item),
+  ])
+}
+
+const price = (value: unknown, currency: string | null | undefined): Figure =>
+  isSet(value)
+    ? { text: getCurrencySymbol(currency) + Number(value).toFixed(4), masked: true }
+    : { text: '--', quiet: true }
+
+export function costSection(item: AssetDrawerItem): DrawerRow[] {
+  const priceDay: Figure[] = item.price_date ? [{ text: formatDateTag(item.price_date), quiet: true }] : []
+  if (isMoneyMarketFund(item)) {
+    return [
+      { key: 'per10k', label: '万份收益', figures: [{ text: formatYieldPer10k(item.yield_per_10k) }] },
+      { key: '7d', label: '七日年化', figures: [{ text: formatYield7d(item.yield_7d) }, ...priceDay] },
+    ]
+  }
+  const own = getOriginalCurrency(item)
+  const latest =
+    own !== 'CNY' && isSet(item.original_price) ? price(item.original_price, own) : price(item.price, 'CNY')
+  const costDay: Figure[] = item.cost_price_date
+    ? [{ text: shortDay(item.cost_price_date), quiet: true }]
+    : []
+  return present([
+    !cleared(item) && {
+      key: 'cost',
+      label: '单位成本',
+      help: 'cost',
+      figures: [price(item.original_cost_price, own), ...(isSet(item.original_cost_price) ? costDay : [])],
+    },
+    { key: 'price', label: '最新价格', help: 'price', figures: [latest, ...priceDay] },
+  ])
+}
+
+export function anchorSection(item: AssetDrawerItem): DrawerRow[] {
+  return item.priceAnchors.map((anchor) => {
+    const status = getAnchorStatusText(anchor.direction, anchor.deviation_pct)
+    return {
+      key: anchor.id,
+      label: anchor.direction === 'buy' ? '买入锚点' : '卖出锚点',
+      figures: [
+        price(anchor.anchor_price, item.original_currency || anchor.original_currency),
+        { text: status.text, tone: status.className },
+      ],
+    }
+  })
+}
+
+const day = 86_400_000
+
+/** "还有 1 个月 15 天" until a date; empty for what is no date. */
+export function countdownText(date: string | null | undefined, today: string): string {
+  const left = Math.round(
+    (Date.parse(`${date?.slice(0, 10)}T00:00:00Z`) - Date.parse(`${today}T00:00:00Z`)) / day,
+  )
+  if (Number.isNaN(left)) return ''
+  if (left === 0) return '今天到期'
+  const rest = Math.abs(left)
+  const years = Math.floor(rest / 365)
+  const months = Math.floor((rest - 365 * years) / 30)
+  const days = rest - 365 * years - 30 * months
+  const parts = [
+    years > 0 && `${years} 年`,
+    months > 0 && `${months} 个月`,
+    (rest < 30 || (years === 0 && days > 0)) && `${days} 天`,
+  ]
+  return [left < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
+}
+
+function worthRow(item: AssetDrawerItem): DrawerRow {
+  const { amount, currency } = pickMoney(item, item.original_amount, item.amount)
+  const shown = item.display_currency || 'CNY'
+  const other = isSet(item.display_amount)
+    ? { value: item.display_amount, currency: shown }
+    : { value: item.amount, currency: 'CNY' }
+  const approximate = shown !== currency && other.currency !== currency
+  return {
+    key: 'worth',
+    label: '持有金额',
+    figures: [
+      { text: getCurrencySymbol(currency) + formatAmount(amount), masked: true },
+      ...(approximate
+        ? [
+            {
+              text: `≈ ${getCurrencySymbol(other.currency)}${formatAmount(other.value)}`,
+              masked: true,
+              quiet: true,
+            },
+          ]
+        : []),
+    ],
+  }
+}
+
+export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[] {
+  const row = (key: string, label: string, text: string | null | undefined, more: Partial<DrawerRow> = {}) =>
+    Boolean(text) && { key, label, figures: [{ text: text! }], ...more }
+  if (cleared(item)) {
+    return present([
+      { key: 'cleared', label: '清仓日期', figures: [{ text: item.cleared_date || '无交易记录' }] },
+      row('days', '持有时间', formatHoldingDays(item.cleared_holding_days)),
+    ])
+  }
+  const quantity = formatTrimmedNumber(item.quantity ?? 0, getQuantityDecimals(item.type))
+  return present([
+    worthRow(item),
+    Boolean(item.is_custom) && {
+      key: 'form',
+      label: '资产类型',
+      figures: [{ text: getCustomAssetFormLabel(item.custom_asset_form) || '未设置' }],
+      leadsTo: 'form',
+    },
+    (!item.is_custom || Number(item.quantity) > 0) && {
+      key: 'quantity',
+      label: `持有${getAssetUnit(item.type, item.unit).name}`,
+      figures: [{ text: quantity, masked: true }],
+    },
+    Boolean(item.description) && {
+      key: 'description',
+      label: '备注',
+      figures: [],
+      note: item.description!,
+    },
+    Boolean(item.is_custom) && row('maturity', '到期日', item.custom_maturity_date),
+    Boolean(item.is_custom) && row('countdown', '距到期', countdownText(item.custom_maturity_date, today)),
+    !item.is_custom &&
+      Number(item.holding_days) > 0 &&
+      row('days', '持有时间', formatHoldingDays(item.holding_days), { help: 'days' }),
+    Boolean(item.ratioStr) && {
+      key: 'share',
+      label: '组合占比',
+      figures: [{ text: item.ratioStr!, masked: true }],
+    },
+  ])
+}
+
+export const sectionTitles = {
+  cost: (item: AssetDrawerItem) =>
+    cleared(item) ? '最新行情' : isMoneyMarketFund(item) ? '行情指标' : '成本与估值',
+  holdings: (item: AssetDrawerItem) =>
+    cleared(item) ? '清仓信息' : item.is_custom ? '资产信息' : '持仓信息',
+}
+
+/** The dialogs behind the help marks. */
+export function helpText(
+  topic: Exclude<HelpTopic, 'price'>,
+  item: AssetDrawerItem,
+): { title: string; content: string } {
+  const paragraphs = {
+    position: [
+      '持仓收益 = 浮动盈亏 + 现金分红',
+      '· 浮动盈亏：现价高于成本的部分，即：市值-成本。因为还没卖出，所以还会随价格继续变动。',
+      '需要注意的是：一些平台的持仓收益口径可能不包含现金分红，仅包括浮动盈亏。',
+    ],
+    cumulative: [
+      '累计收益 = 持仓收益（含现金分红） + 已卖出落袋部分。',
+      '· 持仓收益：还拿在手上的这部分赚的钱。\n· 已卖出落袋：卖掉的那部分已经到手的收益。',
+      '所以还没卖过的资产，持仓收益和累计收益是一样的；卖过之后，累计收益会比持仓收益多出一块。',
+    ],
+    cost: [
+      '你手上这部分持仓，每份平均花了多少钱。',
+      '单位成本 = 累计买入投入（含手续费）÷ 累计持仓份额',
+      '只算你实际投进去的钱：收到的现金分红、卖出赚到的钱都不会从成本里扣掉。这种成本算法一般称为移动加权平均（MWAC）。有些平台会把这两项扣掉，所以它们的成本价通常更低，卖得多时甚至显示负数，这种一般称为「摊薄成本价」，也称保本价。',
+    ],
+    days: [
+      '持有时间 = 该资产最早一笔交易日距今的天数（自动换算为 X 年 X 个月 或 X 天）。',
+      ...(item.first_tx_date ? [`该资产最早的一笔交易：${item.first_tx_date}。`] : []),
+      '最早一笔交易含买入/卖出/校准及简易补录交易，取日期最早的一笔为起始。',
+      '若最早一笔不是真实的买入交易（如快照、校准方式录入，或历史交易不完整），该时长可能与真实持仓时段不完全一致，仅供参考。',
+    ],
+  }
+  const titles = { position: '持仓收益', cumulative: '累计收益', cost: '单位成本', days: '持有时间' }
+  return { title: titles[topic], content: paragraphs[topic].join('\n\n') }
+}

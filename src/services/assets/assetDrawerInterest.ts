@@ -1,0 +1,83 @@
+import type { InterestDetail, PrincipalChanges } from '@/records/assets'
+import { getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
+import { signClass } from '@/utils/figures'
+import { formatAmount, formatSignedMoney } from '@/utils/format'
+import type { AssetDrawerItem, DrawerRow } from './assetDrawer'
+
+/** What a deposit earns, by which terms, and how its principal came about. */
+
+const earns = (item: AssetDrawerItem) => Boolean(item.is_custom && item.interest_enabled)
+
+export function interestSection(item: AssetDrawerItem, detail?: InterestDetail): DrawerRow[] {
+  if (!earns(item)) return []
+  const row = (key: string, label: string, text: string, tone?: 'up'): DrawerRow => ({
+    key,
+    label,
+    figures: [{ text, tone, masked: true }],
+  })
+  const isKnown = (value: unknown) => value !== null && value !== undefined
+  return [
+    ...(isKnown(item.cumulative_interest_original)
+      ? [row('total', '累计利息', `+${formatAmount(item.cumulative_interest_original)}`, 'up')]
+      : []),
+    ...(isKnown(item.today_interest)
+      ? [row('today', '今日利息', `+${formatAmount(item.today_interest)}`, 'up')]
+      : []),
+    ...(detail && detail.paid > 0
+      ? [
+          {
+            key: 'paid',
+            label: '已付 / 待付',
+            figures: [
+              { text: formatAmount(detail.paid), masked: true },
+              { text: '/' },
+              { text: formatAmount(detail.unpaid), masked: true },
+            ],
+          },
+        ]
+      : []),
+  ]
+}
+
+const basisLabels: Record<number, string> = { 360: '360天/年', 365: '365天/年', 366: '平年365天 / 闰年366天' }
+
+export function termsSection(item: AssetDrawerItem): DrawerRow[] {
+  if (!earns(item)) return []
+  const row = (key: string, label: string, text: string): DrawerRow => ({ key, label, figures: [{ text }] })
+  const { annual_rate: rate, interest_days_basis: basis } = item
+  return [
+    ...(item.custom_start_date ? [row('start', '起息日', item.custom_start_date)] : []),
+    row('rate', '年利率', rate === null || rate === undefined ? '--' : `${(rate * 100).toFixed(2)}%`),
+    ...(basis === undefined
+      ? []
+      : [row('basis', '计息基数', basis === null ? '--' : (basisLabels[basis] ?? `${basis}天/年`))]),
+  ]
+}
+
+const changeLabels: Record<string, string> = {
+  deposit: '存入',
+  withdraw: '取出',
+  adjust: '调整',
+  interest_capitalized: '利息转本金',
+}
+
+const shownChanges = 5
+
+export function principalRows(item: AssetDrawerItem, principal?: PrincipalChanges): DrawerRow[] {
+  if (!earns(item) || !principal?.items?.length) return []
+  const symbol = getCurrencySymbol(getAssetDisplayCurrency(item))
+  return [
+    {
+      key: 'current',
+      label: '当前本金',
+      figures: [{ text: formatAmount(principal.current_principal), masked: true }],
+    },
+    ...principal.items.slice(0, shownChanges).map((change) => ({
+      key: change.id,
+      label: `${change.change_date} ${changeLabels[change.change_type] ?? change.change_type}`,
+      figures: [
+        { text: formatSignedMoney(change.amount, symbol), tone: signClass(change.amount), masked: true },
+      ],
+    })),
+  ]
+}

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { hkConnectAmountsFromCny, hkConnectAmountsToCny, hkConnectValueToCny } from './hkConnect'
+import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
+import { anchorDeviation } from '@/services/market/priceAnchors'
+
+it('tells money-market funds by their kind, and shows their yields', () => {
+  const fund = { invest_type: '货币型-普通货币' }
+  expect(
+    [fund, { ...fund, is_exchange_traded: true }, { ...fund, is_custom: true }, null].map(isMoneyMarketFund),
+  ).toEqual([true, false, false, false])
+  expect(['0.5', 0, 'abc', ''].map(formatYieldPer10k)).toEqual(['0.5000', '0.0000', '--', '--'])
+  expect(formatYield7d(2.5)).toBe('2.5000%')
+})
+
+it('converts the plans of Hong Kong Connect, but never a fee in per cent', () => {
+  const plan = { amount: 900, feeValue: 9, isHkConnect: true, exchangeRate: 0.9 }
+  expect(hkConnectAmountsFromCny(plan)).toEqual({ amount: 1000, feeValue: 10 })
+  expect(hkConnectAmountsFromCny({ ...plan, feeMode: 'percent' })).toEqual({ amount: 1000, feeValue: 9 })
+  expect(hkConnectAmountsFromCny({ ...plan, amount: '', feeValue: '' })).toEqual({ amount: 0, feeValue: 0 })
+  expect(hkConnectAmountsFromCny({ ...plan, exchangeRate: null })).toBeNull()
+  expect(hkConnectAmountsToCny({ ...plan, amount: '' })).toEqual({ amount: '', feeValue: 8.1 })
+  expect(hkConnectValueToCny('12', false, 0.9)).toBe('12')
+})
+
+it.each([
+  ['buy', '10', 9.5, '已跌破 5.00%', 'triggered'],
+  ['sell', '12', 11, '需涨 8.33%', 'near'],
+  ['sell', '20', 11, '需涨 45.00%', 'neutral'],
+  ['buy', '0', 9.5, '--', 'neutral'],
+  ['buy', 'abc', 9.5, '--', 'neutral'],
+  ['buy', '10', null, '--', 'neutral'],
+] as const)('a %s anchor at %s with the price at %s: %s', (direction, typed, latest, text, className) => {
+  expect(anchorDeviation(direction, typed, latest, undefined)).toEqual({ text, className })
+})

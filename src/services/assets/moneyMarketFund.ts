@@ -1,0 +1,25 @@
+import type { Asset } from '@/records/assets'
+import { toFiniteNumberOrNull } from '@/utils/figures'
+
+const moneyMarketType = '货币型-普通货币'
+
+type Kind = Partial<
+  Pick<Asset, 'is_custom' | 'is_exchange_traded' | 'invest_type' | 'custom_invest_type'>
+> & {
+  isCustom?: boolean | null
+}
+
+/** Such a fund is told by its yields: it has no moving price and no cost. */
+export function isMoneyMarketFund(asset: Kind | null | undefined): boolean {
+  if (!asset || asset.is_custom || asset.isCustom || asset.is_exchange_traded) return false
+  return String(asset.invest_type || asset.custom_invest_type || '') === moneyMarketType
+}
+
+export function formatYieldPer10k(value: unknown): string {
+  return toFiniteNumberOrNull(value)?.toFixed(4) ?? '--'
+}
+
+export function formatYield7d(value: unknown): string {
+  const text = formatYieldPer10k(value)
+  return text === '--' ? text : `${text}%`
+}

@@ -1,0 +1,133 @@
+import type { Asset } from '@/records/assets'
+import type { SystemAsset } from '@/records/catalogue'
+import type { Portfolio } from '@/records/portfolios'
+import { request } from '@/utils/request'
+
+/** The catalogue of listed funds, shares and other instruments. */
+
+export const searchLimit = 100
+
+export const systemAssetTypeLabels: Record<string, string> = {
+  fund: '基金',
+  fund_hk: '港股基金',
+  stock: '股票',
+  stock_hk: '港股',
+  stock_us: '美股',
+  etf: 'ETF',
+  etf_hk: '港股ETF',
+  bond_cb: '可转债',
+  reits: 'REITs',
+  gold: '黄金',
+  custom: '自定义',
+}
+
+/** Gold has no market of its own, and "港股" beside "港股" is once too often. */
+export const hasMarketTag = ({ type, market }: Pick<SystemAsset, 'type' | 'market'>) =>
+  type !== 'gold' && Boolean(market) && market !== systemAssetTypeLabels[type]
+
+export const quickAddItems = [
+  {
+    id: 'gold_9999',
+    type: 'gold',
+    label: '黄金',
+    desc: '按「黄金9999」计价（元/克）· 可添加多条',
+    code: 'AU9999',
+    help: '各渠道（银行积存金、金条、金交所等）都按「黄金9999」计价估值（元/克）；\n不同渠道成本不同，可重复添加多条，并在「名称」里注明（如"工行积存金"）。',
+  },
+]
+export type QuickAddItem = (typeof quickAddItems)[number]
+
+export function searchSystemAssets(keyword: string, limit = searchLimit): Promise<SystemAsset[]> {
+  return request({ url: '/assets/system/list', params: { keyword, limit } })
+}
+
+/** One or two digits would find half the catalogue; one letter or character is worth a search. */
+export function isShortNumericKeyword(keyword: string): boolean {
+  return /^\d{1,2}$/.test(keyword.trim())
+}
+
+export const isSearchable = (keyword: string) => keyword.trim() !== '' && !isShortNumericKeyword(keyword)
+
+export type CatalogueEntry = SystemAsset & { isAdded: boolean; addedCount: number }
+
+/** How often, and where, the user holds a catalogue entry. */
+export interface AddedEntry {
+  count: number
+  portfolios: { id: string; name: string; count: number }[]
+}
+export type AddedAssetIndex = Map<string, AddedEntry>
+
+export function buildAddedAssetIndex(
+  assets: Pick<Asset, 'system_asset_id' | 'portfolio_id'>[],
+  portfolios: Pick<Portfolio, 'id' | 'name'>[],
+): AddedAssetIndex {
+  const names = new Map(portfolios.map((portfolio) => [portfolio.id, portfolio.name]))
+  const index: AddedAssetIndex = new Map()
+  for (const { system_asset_id: id, portfolio_id: portfolioId = '' } of assets) {
+    if (!id) continue
+    const entry = index.get(String(id)) ?? { count: 0, portfolios: [] }
+    let holder = entry.portfolios.find((portfolio) => portfolio.id === portfolioId)
+    if (!holder) {
+      holder = { id: portfolioId, name: names.get(portfolioId) || '某个组合', count: 0 }
+      entry.portfolios.push(holder)
+    }
+    holder.count += 1
+    entry.count += 1
+    index.set(String(id), entry)
+  }
+  return index
+}
+
+export function toCatalogueEntry(asset: SystemAsset, added: AddedAssetIndex): CatalogueEntry {
+  const addedCount = added.get(String(asset.id))?.count ?? 0
+  return { ...asset, id: String(asset.id), isAdded: addedCount > 0, addedCount }
+}
+
+/** On or off the exchange, for a fund that exists in both forms. */
+export function formLabel(asset: SystemAsset): string {
+  return asset.fund_form === 'otc' || !asset.is_exchange_traded ? '场外' : '场内'
+}
+
+/** What a user is asked who starts a plan for something already held. */
+export function heldAlreadyText(name: string, added: AddedEntry, hasPortfolio: boolean): string {
+  const places = added.portfolios.map((portfolio) => `「${portfolio.name}」×${portfolio.count}`).join('、')
+  const found = hasPortfolio
+    ? `检测到当前组合里已有 ${added.count} 条「${name}」。`
+    : `检测到你的账户里已有 ${added.count} 条「${name}」（${places}）。`
+  return `${found}\n\n选「新建资产」会再创建新资产并设置定投；\n选「去已有资产」则为已有资产设置定投。`
+}
+
+export const applyMarkets = ['A股', '港股', '美股', '其它']
+export const applyTypes = ['股票', '基金', '可转债', '黄金', '其它']
+
+/** An asset that the catalogue lacks, and that the user would like to find there. */
+export interface AssetApplication {
+  assetCode: string
+  market: string
+  assetType: string
+  assetName: string
+  remark: string
+}
+
+export function applicationProblem(form: AssetApplication): string {
+  if (!form.assetCode.trim()) return '请输入资产代码'
+  if (!form.market) return '请选择市场'
+  return form.assetType ? '' : '请选择资产类型'
+}
+
+export function sendAssetApplication(form: AssetApplication, deviceInfo: unknown): Promise<unknown> {
+  const content = [
+    '【资产申请】',
+    `资产代码：${form.assetCode}`,
+    `市场：${form.market}`,
+    `资产类型：${form.assetType}`,
+    `资产名称：${form.assetName || '未填写'}`,
+    `备注：${form.remark || '无'}`,
+  ].join('\n')
+  return request({
+    url: '/feedback/',
+    method: 'POST',
+    data: { type: 'asset_apply', content, device_info: deviceInfo },
+    errorDisplay: 'silent',
+  })
+}

@@ -1,0 +1,181 @@
+import type { CashSummary } from '@/records/cash'
+import type { HomeStats } from '@/records/home'
+import type { CurrencySummary } from '@/records/portfolios'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
+
+/** What the total-assets card says. Its texts go through the user's masks before they show. */
+
+type Figure = number | null | undefined
+
+interface Money {
+  amount: number
+  currency: string
+}
+
+/** The figure in the display currency, else in CNY: an amount never stands behind another's symbol. */
+function moneyOf({ displayCurrency }: HomeStats, display: Figure, cny: Figure): Money | undefined {
+  const shown = toFiniteNumberOrNull(display)
+  if (displayCurrency && displayCurrency !== 'CNY' && shown !== null) {
+    return { amount: shown, currency: displayCurrency }
+  }
+  const amount = toFiniteNumberOrNull(cny)
+  return amount === null ? undefined : { amount, currency: 'CNY' }
+}
+
+const written = (money: Money | undefined) => (money ? formatMoney(money.amount, money.currency) : '--')
+const signed = (money: Money | undefined) =>
+  money ? formatSignedMoney(money.amount, getCurrencySymbol(money.currency)) : '--'
+
+/** Amounts of lists and legends: whole, in the display currency. */
+export function wholeMoney(stats: HomeStats, display: Figure, cny: Figure): string {
+  const money = moneyOf(stats, display, cny)
+  return money ? formatMoney(money.amount, money.currency, 0) : '--'
+}
+
+export interface CurrencyRow {
+  currency: string
+  amount: string
+  percent: string
+  count: string
+}
+
+export interface Overview {
+  label: string
+  total: string
+  /** The same wealth in the one foreign currency that it is all in. */
+  own?: Money & { text: string }
+  /** The other of total assets and net worth, with the debt ratio; only for users with debts. */
+  worthLine?: string
+  currencies: CurrencyRow[]
+  day: {
+    label: string
+    profit: string
+    tone: SignClass
+    percent: string
+    progress: string
+    /** Prices are still coming in. */
+    incomplete: boolean
+    /** Some prices stay behind; the user can see which. */
+    hint: boolean
+  }
+  interest?: { label: string; amount: string; tone: SignClass; ownAmount?: string }
+}
+
+export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overview {
+  const total = moneyOf(stats, stats.displayTotalAssets, stats.totalAssets ?? 0)
+  const net = moneyOf(stats, stats.displayNetWorth, stats.net_worth)
+  const debtRatio = toFiniteNumberOrNull(stats.debt_ratio)
+  const hasDebts = net !== undefined && debtRatio !== null
+  const leadsWithNet = mode === 'net' && hasDebts
+  const lead = leadsWithNet ? net : total
+  const beside = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
+  const foreign = leadsWithNet || lead?.currency !== 'CNY' ? undefined : soleForeignCurrency(stats)
+
+  return {
+    label: `${leadsWithNet ? '净资产' : '总资产'}${lead?.currency === 'CNY' ? ' (元)' : ''}`,
+    total: written(lead),
+    own: foreign && {
+      text: `≈ ${formatMoney(foreign.original_amount, foreign.currency)}`,
+      amount: foreign.original_amount,
+      currency: foreign.currency,
+    },
+    worthLine: hasDebts ? `${beside} · 资产负债率 ${debtRatio}%` : undefined,
+    currencies: currencyRows(stats),
+    day: describeDay(stats),
+    interest: stats.hasDepositInterest ? describeInterest(stats) : undefined,
+  }
+}
+
+function soleForeignCurrency({
+  totalAssets,
+  currencySummaries = [],
+}: HomeStats): CurrencySummary | undefined {
+  if (!totalAssets || totalAssets <= 0) return undefined
+  const held = currencySummaries.filter((row) => row.amount || row.original_amount || row.asset_count > 0)
+  const [only] = held
+  return held.length === 1 && only?.currency && only.currency !== 'CNY' ? only : undefined
+}
+
+/** Nothing when all is in one currency. */
+function currencyRows(stats: HomeStats): CurrencyRow[] {
+  const { currencySummaries = [], totalAssets = 0 } = stats
+  if (!currencySummaries.some(({ currency }) => currency !== 'CNY') || soleForeignCurrency(stats)) return []
+  return currencySummaries.map((row) => ({
+    currency: row.currency,
+    amount: row.symbol + formatAmount(row.original_amount),
+    percent: `${totalAssets > 0 ? ((row.amount / totalAssets) * 100).toFixed(1) : '0.0'}%`,
+    count: row.asset_count > 0 ? `${row.asset_count}项资产` : '',
+  }))
+}
+
+function describeDay(stats: HomeStats): Overview['day'] {
+  const { holdingPnl, holdingPnlOriginal, totalAssets = 0, updatedCount = 0, totalCount = 0 } = stats
+  const date = (stats.systemEffectiveDate || stats.effectiveDate || '').slice(5)
+  const profit = toFiniteNumberOrNull(holdingPnl)
+  return {
+    label: date ? `每日收益（${date}）` : '每日收益',
+    profit: signed(moneyOf(stats, stats.displayHoldingPnl, holdingPnl)),
+    tone: signClass(holdingPnlOriginal ?? holdingPnl),
+    percent: totalAssets > 0 && profit !== null ? formatSignedPercent((profit / totalAssets) * 100) : '',
+    progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
+    incomplete: totalCount > 0 && updatedCount + (stats.pendingNoBaselineCount ?? 0) < totalCount,
+    hint: (stats.pnlMode ?? 'settled') === 'settled' && totalCount > 0 && updatedCount < totalCount,
+  }
+}
+
+function describeInterest(stats: HomeStats): Overview['interest'] {
+  const label = `存款利息（${stats.depositInterestDate || '--'}）`
+  if (!stats.depositInterestCalculated) return { label, amount: '待计算', tone: 'neutral' }
+  const money = moneyOf(stats, stats.displayDepositInterest, stats.depositInterest)
+  const currency = stats.depositInterestCurrency
+  const own = toFiniteNumberOrNull(stats.depositInterestOriginal)
+  const showsOwn = money?.currency === 'CNY' && currency && currency !== 'CNY' && own !== null
+  return {
+    label,
+    amount: money ? signed(money) : '0.00',
+    tone: signClass(stats.depositInterest),
+    ownAmount: showsOwn ? formatMoney(Math.abs(own), currency) : undefined,
+  }
+}
+
+/** The three lines of the note that explains a converted amount; the rate is no secret. */
+export function conversionNote(
+  currency: string,
+  own: Figure,
+  cny: Figure,
+  mask: (text: string) => string,
+): string {
+  const rate = own && cny && cny / own > 0 ? (cny / own).toFixed(4) : '-'
+  return [
+    `${currency}: ${own === null || own === undefined ? '-' : mask(formatMoney(own, currency))}`,
+    `人民币: ≈ ${cny === null || cny === undefined ? '-' : mask(formatMoney(cny))}`,
+    `汇率: 1 ${currency} = ${rate} CNY`,
+  ].join('\n')
+}
+
+export interface CashRow {
+  /** Without a sign. */
+  amount: string
+  negative: boolean
+  accounts: number
+}
+
+/** The cash of all accounts in use; nothing while no money was ever in them. */
+export function describeCash(summary: CashSummary | undefined): CashRow | undefined {
+  const accounts = (summary?.accounts ?? []).filter((account) => account.enabled)
+  const isActive = accounts.some(
+    ({ balance, month_in: received = 0, month_out: spent = 0 }) => balance || received > 0 || spent > 0,
+  )
+  if (!isActive) return undefined
+  const sum = accounts.reduce(
+    (total, account) => total + (account.display_balance ?? account.balance ?? 0),
+    0,
+  )
+  return {
+    amount: formatMoney(Math.abs(sum), summary?.display_currency),
+    negative: sum < 0,
+    accounts: accounts.length,
+  }
+}

@@ -1,0 +1,213 @@
+import type { HomeTrendData, TrendSeries } from '@/records/home'
+import {
+  buildExtremeMarkPoint,
+  normalizeDateKey,
+  normalizeDateKeys,
+  type AxisSeries,
+} from '@/services/charts/charts'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount } from '@/utils/format'
+
+/** What the trend card draws and says, from the trend and the user's choices. */
+
+export interface TrendLineConfig {
+  showAsset: boolean
+  showNetWorth: boolean
+  showLiability: boolean
+  /** Highest and lowest in cards above the chart; else as marks on it. */
+  showExtremeCards: boolean
+}
+
+export const defaultTrendLines: TrendLineConfig = {
+  showAsset: true,
+  showNetWorth: false,
+  showLiability: false,
+  showExtremeCards: true,
+}
+
+export type GoalType = 'total' | 'net'
+
+type Values = (number | null)[]
+
+interface TrendLine {
+  name: string
+  color: string
+  values: Values
+}
+
+const hasLine = (series: TrendSeries | null | undefined) => Boolean(series)
+
+/** All lines of one chart are in one currency: the display currency only when every line has its twin. */
+function linesIn(trend: HomeTrendData) {
+  const isForeign = (trend.displayCurrency || 'CNY') !== 'CNY'
+  const twins = [
+    trend.displaySeries?.[0],
+    ...(hasLine(trend.netWorthSeries) ? [trend.displayNetWorthSeries] : []),
+    ...(hasLine(trend.liabilitySeries) ? [trend.displayLiabilitySeries] : []),
+  ]
+  const inDisplay = isForeign && twins.every((series) => series?.data)
+  return {
+    currency: inDisplay ? (trend.displayCurrency ?? 'CNY') : 'CNY',
+    total: (inDisplay ? trend.displaySeries?.[0] : trend.series?.[0])?.data ?? [],
+    netWorth: (inDisplay ? trend.displayNetWorthSeries : trend.netWorthSeries)?.data,
+    liability: (inDisplay ? trend.displayLiabilitySeries : trend.liabilitySeries)?.data,
+  }
+}
+
+export const hasChart = (trend: HomeTrendData | undefined) =>
+  Boolean(trend?.categories?.length && trend.series?.length)
+
+/** "¥" goes without saying, except in the goal. */
+export const trendPrefix = (trend: HomeTrendData) => {
+  const { currency } = linesIn(trend)
+  return currency === 'CNY' ? '' : getCurrencySymbol(currency)
+}
+
+const totalColor = '#1890FF'
+const netWorthColor = '#52C41A'
+const liabilityColor = '#FA8C16'
+
+/** Only users with debts choose between lines. */
+export function trendLines(trend: HomeTrendData, config: TrendLineConfig): TrendLine[] {
+  const { total, netWorth, liability } = linesIn(trend)
+  const asset = { name: '总资产', color: totalColor, values: total }
+  if (!trend.hasLiability) return [asset]
+  return [
+    ...(config.showAsset ? [asset] : []),
+    ...(config.showNetWorth && netWorth ? [{ name: '净资产', color: netWorthColor, values: netWorth }] : []),
+    ...(config.showLiability && liability
+      ? [{ name: '总负债', color: liabilityColor, values: liability }]
+      : []),
+  ]
+}
+
+export interface Extremes {
+  highest: { value: number; index: number }
+  lowest: { value: number; index: number }
+}
+
+/** The first point wins a tie; nothing without a finite value. */
+export function findExtremes(values: Values): Extremes | undefined {
+  let found: Extremes | undefined
+  values.forEach((value, index) => {
+    if (value === null || !Number.isFinite(value)) return
+    const point = { value, index }
+    found ??= { highest: point, lowest: point }
+    if (value > found.highest.value) found.highest = point
+    if (value < found.lowest.value) found.lowest = point
+  })
+  return found
+}
+
+const inTenThousands = (value: number) => `${(value / 10_000).toFixed(1)}万`
+
+export interface DrawOptions {
+  config: TrendLineConfig
+  dark: boolean
+  areaGradient: object
+  mask(text: string): string
+}
+
+export function trendChartData(trend: HomeTrendData | undefined, options: DrawOptions) {
+  if (!trend || !hasChart(trend)) return { categories: [], series: [] }
+  const { config, dark } = options
+  const series = trendLines(trend, config).map(({ name, color, values }): AxisSeries => ({
+    name,
+    data: values,
+    markPoint: config.showExtremeCards ? buildExtremeMarkPoint(dark) : labelledMarks(values, options.mask),
+    ...(trend.hasLiability ? lineLook(color, options.areaGradient) : {}),
+  }))
+  return { categories: normalizeDateKeys(trend.categories), series }
+}
+
+function lineLook(color: string, areaGradient: object) {
+  return {
+    lineStyle: { width: 2, color, type: color === liabilityColor ? 'dashed' : 'solid' },
+    itemStyle: { color },
+    areaStyle: color === totalColor ? { color: areaGradient } : { opacity: 0 },
+  }
+}
+
+function labelledMarks(values: Values, mask: DrawOptions['mask']) {
+  const extremes = findExtremes(values)
+  if (!extremes) return undefined
+  const mark = (name: string, color: string, { value, index }: Extremes['highest']) => ({
+    name,
+    coord: [index, value],
+    symbol: 'circle',
+    symbolSize: 8,
+    itemStyle: { color },
+    label: {
+      show: true,
+      formatter: mask(inTenThousands(value)),
+      position: index === 0 ? 'right' : index === values.length - 1 ? 'left' : 'top',
+      fontSize: 10,
+      color: '#666666',
+      backgroundColor: 'rgba(255, 255, 255, 0.85)',
+      padding: [2, 4],
+      borderRadius: 3,
+    },
+  })
+  return {
+    data: [mark('最高值', '#FF7875', extremes.highest), mark('最低值', '#52C41A', extremes.lowest)],
+  }
+}
+
+export interface ExtremeRow {
+  name: string
+  color: string
+  highest: { date: string; value: string }
+  lowest: { date: string; value: string }
+}
+
+export function extremeRows(trend: HomeTrendData | undefined, config: TrendLineConfig): ExtremeRow[] {
+  if (!trend || !hasChart(trend) || !config.showExtremeCards) return []
+  const prefix = trendPrefix(trend)
+  const categories = trend.categories ?? []
+  return trendLines(trend, config).flatMap(({ name, color, values }) => {
+    const extremes = color === liabilityColor ? undefined : findExtremes(values)
+    if (!extremes) return []
+    const tell = ({ value, index }: Extremes['highest']) => ({
+      date: normalizeDateKey(categories[index]),
+      value: prefix + inTenThousands(value),
+    })
+    return [{ name, color, highest: tell(extremes.highest), lowest: tell(extremes.lowest) }]
+  })
+}
+
+export interface GoalProgress {
+  text: string
+  percent: number
+  achieved: boolean
+}
+
+/** How far the latest value is on its way to the goal, which is in the display currency. */
+export function goalProgress(
+  trend: HomeTrendData | undefined,
+  goal: number,
+  type: GoalType,
+): GoalProgress | undefined {
+  if (!trend || !hasChart(trend) || goal <= 0) return undefined
+  const { currency, total, netWorth } = linesIn(trend)
+  // Without the figures in the goal's currency nothing can be compared.
+  if (currency !== (trend.displayCurrency || 'CNY')) return undefined
+  const latest = (type === 'net' && netWorth ? netWorth : total).at(-1) ?? 0
+  const kind = trend.hasLiability ? `（${type === 'net' ? '净资产' : '总资产'}）` : ''
+  return {
+    text: `🎯 目标 ${getCurrencySymbol(currency)}${shortGoal(goal)}${kind}`,
+    percent: latest > 0 ? Math.min(100, Math.round((latest / goal) * 100)) : 0,
+    achieved: latest >= goal,
+  }
+}
+
+function shortGoal(goal: number): string {
+  if (goal >= 100_000_000) return `${(goal / 100_000_000).toFixed(2)}亿`
+  if (goal >= 10_000) return `${(goal / 10_000).toFixed(2)}万`
+  return String(goal)
+}
+
+/** The tooltip's line on the goal. */
+export function goalDistance(goal: number, value: number, prefix: string): string {
+  const left = Math.round(goal - Math.round(value))
+  return left > 0 ? `距离目标: ${prefix}${formatAmount(left, 0)}` : '🎉 已达成目标!'
+}

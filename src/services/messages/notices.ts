@@ -1,0 +1,76 @@
+import type { Notification, NotificationActionData, UnreadCount } from '@/records/messages'
+import { request, unwrapApiData } from '@/utils/request'
+
+export async function getUnreadCount(): Promise<UnreadCount | undefined> {
+  return unwrapApiData(
+    await request({ url: '/notifications/unread-count', hideErrorToast: true }),
+    'total_unread',
+  )
+}
+
+interface ImportantUnread {
+  has_unread?: boolean
+  messages?: Notification[]
+}
+
+/** The important messages that the user hasn't answered yet. */
+export async function getImportantUnread(): Promise<ImportantUnread> {
+  const answer = await request({ url: '/notifications/important-unread', hideErrorToast: true })
+  return unwrapApiData<ImportantUnread>(answer, 'has_unread') ?? {}
+}
+
+export function markNotificationRead(id: number): Promise<unknown> {
+  return request({ url: `/notifications/${id}/read`, method: 'POST' })
+}
+
+/** The user put an urgent message off; it stays unread. */
+export function dismissNotificationPopup(id: number): Promise<unknown> {
+  return request({ url: `/notifications/${id}/dismiss-popup`, method: 'POST' })
+}
+
+/** A message, or what the home tab makes of a version, as the pop-up takes it. */
+export type ImportantNotice = Pick<Notification, 'id' | 'title' | 'content'> &
+  Partial<Pick<Notification, 'type' | 'action_type' | 'action_data' | 'detail_url'>>
+
+/** The id that the backend knows the notice by; version notices have none. */
+export function reportedId({ id }: Pick<ImportantNotice, 'id'>): number | null {
+  const number = Number.parseInt(String(id), 10)
+  if (Number.isNaN(number)) {
+    console.error('[Notification] 无效的通知ID:', id)
+    return null
+  }
+  return number > 0 ? number : null
+}
+
+export function readActionData(data: ImportantNotice['action_data']): NotificationActionData {
+  if (typeof data !== 'string') return data ?? {}
+  try {
+    return Object(JSON.parse(data)) as NotificationActionData
+  } catch (error) {
+    console.error('[Notification Popup] Failed to parse action_data:', error)
+    return {}
+  }
+}
+
+/** The page that an action leads to, with its query. */
+export function actionPath({ page = '', asset_id: assetId, params }: NotificationActionData): string {
+  const query = new URLSearchParams()
+  if (assetId !== undefined && assetId !== null && assetId !== '') query.append('assetId', String(assetId))
+  for (const [name, value] of Object.entries(params ?? {})) {
+    if (value !== null && value !== undefined && value !== '') query.append(name, String(value))
+  }
+  const path = page.startsWith('/') ? page : `/${page}`
+  const text = query.toString()
+  return text ? `${path}${path.includes('?') ? '&' : '?'}${text}` : path
+}
+
+export interface NoticeButtons {
+  cancel?: string
+  confirm: string
+}
+
+export function noticeButtons(type: string, actionType: string): NoticeButtons {
+  if (type === 'urgent') return { cancel: '稍后提醒', confirm: '立即处理' }
+  if (type === 'upgraded') return { cancel: '知道了', confirm: '查看完整内容' }
+  return actionType === 'none' ? { confirm: '我知道了' } : { cancel: '稍后再说', confirm: '去查看' }
+}

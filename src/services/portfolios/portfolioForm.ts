@@ -1,0 +1,123 @@
+import type { Portfolio, PortfolioPayload } from '@/records/portfolios'
+import { toFiniteNumberOrNull } from '@/utils/figures'
+
+export type AvatarMode = 'auto' | 'icon' | 'text'
+
+/** What stands in the form; texts as typed. */
+export interface PortfolioForm {
+  /** Empty for a new portfolio. */
+  id: string
+  name: string
+  description: string
+  color: string
+  avatarIcon: string
+  avatarText: string
+  goalAmount: string
+  goalCurrency: string
+  avatarMode: AvatarMode
+}
+
+export const presetColors = [
+  ...['#2979ff', '#18bc37', '#e43d33', '#f3a73f', '#722ED1', '#08979C', '#D46B08'],
+  ...['#B37FEB', '#36CFC9', '#73D13D', '#FF7875', '#FF9C6E', '#FFD666', '#BAE637'],
+]
+
+export const colorSwatches = [
+  ...['#E53935', '#FB8C00', '#FDD835', '#43A047', '#00ACC1', '#1E88E5', '#8E24AA', '#D81B60', '#6D4C41'],
+  ...['#546E7A', '#FF6B6B', '#FFB74D', '#FFF176', '#81C784', '#4DD0E1', '#64B5F6', '#BA68C8', '#F06292'],
+  ...['#A1887F', '#90A4AE'],
+]
+
+const currencyLabels: Record<string, string> = {
+  CNY: '人民币 CNY',
+  USD: '美元 USD',
+  HKD: '港币 HKD',
+  EUR: '欧元 EUR',
+  JPY: '日元 JPY',
+  GBP: '英镑 GBP',
+  AUD: '澳元 AUD',
+  CAD: '加元 CAD',
+  SGD: '新加坡元 SGD',
+  CHF: '瑞士法郎 CHF',
+  MOP: '澳门元 MOP',
+}
+
+export interface CurrencyChoice {
+  value: string
+  label: string
+}
+
+const choices = (codes: string): CurrencyChoice[] =>
+  codes.split(' ').map((value) => ({ value, label: currencyLabels[value] ?? value }))
+
+/** The currencies of a goal, as the portfolio form lists them. */
+export const goalCurrencies = choices('CNY USD HKD EUR JPY GBP AUD CAD SGD CHF MOP')
+/** The same currencies as the detail page and the form of custom assets list them. */
+export const assetCurrencies = choices('CNY USD HKD EUR JPY GBP AUD MOP SGD CAD CHF')
+
+export function newPortfolioForm(random: () => number = Math.random): PortfolioForm {
+  return {
+    id: '',
+    name: '',
+    description: '',
+    color: presetColors[Math.floor(random() * presetColors.length)] ?? '#2979ff',
+    avatarIcon: '',
+    avatarText: '',
+    goalAmount: '',
+    goalCurrency: 'CNY',
+    avatarMode: 'auto',
+  }
+}
+
+export function editPortfolioForm(portfolio: Portfolio): PortfolioForm {
+  return {
+    id: portfolio.id,
+    name: portfolio.name,
+    description: portfolio.description ?? '',
+    color: portfolio.color || '#0052D9',
+    avatarIcon: portfolio.avatar_icon ?? '',
+    avatarText: portfolio.avatar_text ?? '',
+    goalAmount: portfolio.goal_amount ? Number(portfolio.goal_amount).toFixed(2) : '',
+    goalCurrency: portfolio.goal_currency || 'CNY',
+    avatarMode: portfolio.avatar_icon ? 'icon' : portfolio.avatar_text ? 'text' : 'auto',
+  }
+}
+
+/** The icon and the text that the chosen mode gives the avatar; both empty: characters of the name. */
+export function chosenAvatar(form: PortfolioForm): { icon: string; text: string } {
+  return {
+    icon: form.avatarMode === 'icon' ? form.avatarIcon.trim() : '',
+    text: form.avatarMode === 'text' ? form.avatarText.trim() : '',
+  }
+}
+
+/** What is sent, or the words that say why it can't be. */
+export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { problem: string } {
+  if (!form.name.trim()) return { problem: '请输入名称' }
+  const goalText = form.goalAmount.trim()
+  const goal = toFiniteNumberOrNull(goalText) ?? 0
+  if (goalText && goal <= 0) return { problem: '目标金额需大于 0' }
+  const avatar = chosenAvatar(form)
+  return {
+    name: form.name,
+    description: form.description,
+    color: form.color,
+    avatar_icon: avatar.icon || null,
+    avatar_text: avatar.text || null,
+    ...(goal > 0 && { goal_amount: goal, goal_currency: form.goalCurrency || 'CNY' }),
+    // The backend takes no null for "no goal".
+    ...(goal <= 0 && form.id && { goal_clear: true }),
+  }
+}
+
+const hexColor = /^#[0-9a-f]{6}$/i
+
+export function readColor(text: string): string | undefined {
+  const color = text.trim()
+  return hexColor.test(color) ? color : undefined
+}
+
+/** The colour just chosen comes first; ten are kept. */
+export function withRecentColor(recent: string[], color: string): string[] {
+  return [color, ...recent.filter((each) => each !== color)].slice(0, 10)
+}

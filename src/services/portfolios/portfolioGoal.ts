@@ -1,0 +1,65 @@
+import type { Portfolio } from '@/records/portfolios'
+import { toFiniteNumberOrNull } from '@/utils/figures'
+
+/** Progress and remainder come from the backend in the goal's currency: nothing is converted here. */
+
+/** The goal's own short symbols; a code outside the table stands as itself. */
+const symbols: Record<string, string> = {
+  CNY: '¥',
+  USD: '$',
+  HKD: 'HK$',
+  EUR: '€',
+  JPY: '¥',
+  GBP: '£',
+  AUD: 'A$',
+  CAD: 'C$',
+  SGD: 'S$',
+  CHF: 'CHF',
+  MOP: 'MOP$',
+}
+
+export interface GoalDescription {
+  amount: string
+  /** "37.5%" */
+  progress: string
+  /** 0 to 100, for the bar. */
+  filled: number
+  reached: boolean
+  remaining: string
+}
+
+export function hasGoal(portfolio: Portfolio): boolean {
+  return Boolean(portfolio.goal_amount)
+}
+
+export function describeGoal(portfolio: Portfolio): GoalDescription {
+  const progress = toFiniteNumberOrNull(portfolio.goal_progress) ?? 0
+  const currency = portfolio.goal_currency || 'CNY'
+  return {
+    amount: shortAmount(portfolio.goal_amount ?? 0, currency),
+    progress: `${progress.toFixed(1)}%`,
+    filled: Math.min(100, Math.max(0, progress)),
+    reached: progress >= 100,
+    remaining: remainingText(portfolio.goal_remaining, progress, currency),
+  }
+}
+
+/** The goal in the tab's list, behind the share; empty without one. */
+export function goalShareText(portfolio: Portfolio): string {
+  const progress = toFiniteNumberOrNull(portfolio.goal_progress)
+  if (!hasGoal(portfolio) || progress === null) return ''
+  return progress >= 100 ? ' · 目标 已达成' : ` · 目标 ${progress.toFixed(1)}%`
+}
+
+function remainingText(remaining: unknown, progress: number, currency: string): string {
+  if (remaining == null) return progress >= 100 ? '已达成' : `${(100 - progress).toFixed(1)}%`
+  const amount = toFiniteNumberOrNull(remaining)
+  if (amount === null) return '--'
+  return amount <= 0 ? '已达成' : shortAmount(amount, currency)
+}
+
+function shortAmount(value: number, currency: string): string {
+  const amount = Math.abs(value)
+  const text = amount >= 10000 ? `${(amount / 10000).toFixed(1)}万` : amount.toFixed(0)
+  return `${symbols[currency] ?? `${currency} `}${text}`
+}

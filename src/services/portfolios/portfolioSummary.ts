@@ -1,0 +1,308 @@
+import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
+
+/**
+ * What a portfolio's summary says. The tab's card and the head of the detail page look alike but follow
+ * different rules: each passes its own.
+ */
+
+export type SummaryView = 'profit' | 'currency' | 'assetType'
+export type ProfitDensity = 'smart' | 'full' | 'minimal'
+
+export function readProfitDensity(value: string | null | undefined): ProfitDensity {
+  return value === 'full' || value === 'minimal' ? value : 'smart'
+}
+
+export interface SummaryRules {
+  /** The twin in the display currency is shown only when that currency isn't CNY. */
+  twinOnlyWhenForeign: boolean
+  /** A twin that is shown also decides the colour. */
+  colourFollowsTwin: boolean
+  /** Words in place of a missing figure are masked with the figures. */
+  masksWords: boolean
+  /** In place of the day's profit when there is none. */
+  noDailyProfit: string
+  currencyViewAvailable: (portfolio: Portfolio) => boolean
+  assetTypeViewAvailable: (portfolio: Portfolio) => boolean
+  currencyRows: (portfolio: Portfolio) => ShareRow[]
+  /** The label of the profit view while there are several. */
+  profitLabel: string
+  date: (portfolio: Portfolio) => string
+}
+
+export interface ProfitRow {
+  label: string
+  value: string
+  /** The value goes through the mask. */
+  masked: boolean
+  colour: SignClass
+  /** In the colour of the value. */
+  rate?: string
+  note?: string
+}
+
+export interface ShareRow {
+  key: string
+  label: string
+  /** Goes through the mask. */
+  value: string
+  share: string
+  count: string
+}
+
+export const tabSummary: SummaryRules = {
+  twinOnlyWhenForeign: true,
+  colourFollowsTwin: false,
+  masksWords: true,
+  noDailyProfit: '--',
+  currencyViewAvailable: (portfolio) => {
+    const items = portfolio.currency_summaries ?? []
+    return items.some((item) => item.currency) && items.filter(holdsSomething).length !== 1
+  },
+  assetTypeViewAvailable: (portfolio) => portfolio.has_mixed_assets === true,
+  currencyRows: (portfolio) => {
+    const items = withCurrency(portfolio).sort((a, b) => (b.amount ?? 0) - (a.amount ?? 0))
+    const total = items.reduce((sum, item) => sum + (item.amount ?? 0), 0)
+    return items.map((item) => currencyRow(item, total))
+  },
+  profitLabel: '收益信息',
+  date: (portfolio) => {
+    const parts = (dateOf(portfolio).split(' ')[0] ?? '').split('-')
+    return parts.length === 3 ? `${parts[1]}-${parts[2]}` : ''
+  },
+}
+
+export const detailSummary: SummaryRules = {
+  twinOnlyWhenForeign: false,
+  colourFollowsTwin: true,
+  masksWords: false,
+  noDailyProfit: '',
+  currencyViewAvailable: (portfolio) => {
+    const isForeign = (item: CurrencySummary) => Boolean(item.currency) && item.currency !== 'CNY'
+    const items = portfolio.currency_summaries ?? []
+    const held = items.filter(holdsSomething)
+    const isAllInOne = (portfolio.total_amount ?? 0) > 0 && held.length === 1 && held.every(isForeign)
+    return items.some(isForeign) && !isAllInOne
+  },
+  assetTypeViewAvailable: (portfolio) =>
+    portfolio.has_mixed_assets === true && portfolio.asset_type_summaries != null,
+  currencyRows: (portfolio) =>
+    withCurrency(portfolio).map((item) => currencyRow(item, portfolio.total_amount ?? 0)),
+  profitLabel: '组合收益',
+  date: (portfolio) => dateOf(portfolio).slice(5),
+}
+
+/** The views that a portfolio offers; the profit always does. */
+export function summaryViews(
+  portfolio: Portfolio,
+  rules: SummaryRules,
+): { value: SummaryView; label: string }[] {
+  const views: { value: SummaryView; label: string }[] = [{ value: 'profit', label: rules.profitLabel }]
+  if (rules.currencyViewAvailable(portfolio)) views.push({ value: 'currency', label: '币种汇总' })
+  if (rules.assetTypeViewAvailable(portfolio)) views.push({ value: 'assetType', label: '资产分布' })
+  return views
+}
+
+export function hasSummary(portfolio: Portfolio, rules: SummaryRules): boolean {
+  return (
+    portfolio.has_system_assets === true ||
+    portfolio.has_deposit_interest === true ||
+    hasProfitFigure(portfolio) ||
+    summaryViews(portfolio, rules).length > 1
+  )
+}
+
+export function profitRows(portfolio: Portfolio, density: ProfitDensity, rules: SummaryRules): ProfitRow[] {
+  const rows: ProfitRow[] = []
+  if (portfolio.has_deposit_interest && portfolio.deposit_interest_calculated) {
+    rows.push(interestRow(portfolio, rules))
+  }
+  if (portfolio.has_system_assets) rows.push(dailyRow(portfolio, rules))
+  else if (!hasProfitFigure(portfolio)) {
+    rows.push({ label: '收益', value: '暂无可计算项', masked: false, colour: 'neutral' })
+  }
+  if (showsPosition(portfolio, density)) rows.push(positionRow(portfolio, rules))
+  if (density === 'full' || (density === 'smart' && portfolio.cumulative_pnl != null)) {
+    rows.push(cumulativeRow(portfolio, rules))
+  }
+  return rows
+}
+
+export function assetTypeRows(portfolio: Portfolio): ShareRow[] {
+  return (portfolio.asset_type_summaries ?? []).map((item, index) => ({
+    key: `${item.type ?? ''}${index}`,
+    label: item.type === 'system' ? '系统资产' : '自定义资产',
+    value: assetTypeAmount(item),
+    share: `${item.percent ?? 0}%`,
+    count: `${item.asset_count ?? 0}项资产`,
+  }))
+}
+
+/** What a portfolio is worth, in its display currency where the backend gives it. */
+export function totalText(portfolio: Portfolio): string {
+  return portfolio.display_total_amount == null
+    ? formatMoney(portfolio.total_amount, 'CNY')
+    : formatMoney(portfolio.display_total_amount, portfolio.display_currency || 'CNY')
+}
+
+/** The approximate worth in a second currency; empty when there is none. */
+export function secondaryTotalText(portfolio: Portfolio): string {
+  const { secondary_currency: currency, secondary_total_amount: amount } = portfolio
+  return currency && amount != null ? formatMoney(amount, currency) : ''
+}
+
+export function hasProfitFigure(portfolio: Portfolio): boolean {
+  return portfolio.position_pnl != null || portfolio.cumulative_pnl != null
+}
+
+function holdsSomething(item: CurrencySummary): boolean {
+  return Boolean(item.amount) || Boolean(item.original_amount) || (item.asset_count ?? 0) > 0
+}
+
+function withCurrency(portfolio: Portfolio): CurrencySummary[] {
+  return (portfolio.currency_summaries ?? []).filter((item) => item.currency)
+}
+
+function currencyRow(item: CurrencySummary, total: number): ShareRow {
+  const currency = item.currency ?? ''
+  const share = total > 0 ? ((item.amount ?? 0) / total) * 100 : 0
+  return {
+    key: currency,
+    label: currency,
+    value: `${item.symbol || getCurrencySymbol(currency)}${formatAmount(item.original_amount)}`,
+    share: `${share.toFixed(1)}%`,
+    count: `${item.asset_count ?? 0}项资产`,
+  }
+}
+
+function assetTypeAmount(item: AssetTypeSummary): string {
+  const isForeign = item.original_amount != null && item.original_currency && item.original_currency !== 'CNY'
+  return isForeign
+    ? formatMoney(item.original_amount, item.original_currency)
+    : formatMoney(item.amount, 'CNY')
+}
+
+function dateOf(portfolio: Portfolio): string {
+  return portfolio.system_effective_date || portfolio.effective_date || ''
+}
+
+/** The figure in the display currency, when the rules show it. */
+function twinOf(
+  portfolio: Portfolio,
+  twin: number | null | undefined,
+  rules: SummaryRules,
+): string | undefined {
+  const currency = portfolio.display_currency
+  if (!currency || twin == null || (rules.twinOnlyWhenForeign && currency === 'CNY')) return undefined
+  return formatSignedMoney(twin, getCurrencySymbol(currency))
+}
+
+/** One profit figure with its three currencies, or the words that stand in for it. */
+function profitValue(
+  portfolio: Portfolio,
+  figure: {
+    cny: number | null | undefined
+    twin: number | null | undefined
+    original: number | null | undefined
+    originalCurrency: string | null | undefined
+    words: string
+  },
+  rules: SummaryRules,
+): Pick<ProfitRow, 'value' | 'masked' | 'colour'> {
+  const twin = twinOf(portfolio, figure.twin, rules)
+  const isForeign = Boolean(figure.originalCurrency) && figure.originalCurrency !== 'CNY'
+  const ownFigure = isForeign && figure.original != null ? figure.original : figure.cny
+  const hasFigure = twin !== undefined || toFiniteNumberOrNull(figure.cny) !== null
+  return {
+    value: twin ?? (hasFigure ? formatSignedMoney(figure.cny, '¥') : figure.words),
+    masked: hasFigure || rules.masksWords,
+    colour: signClass(twin !== undefined && rules.colourFollowsTwin ? figure.twin : ownFigure),
+  }
+}
+
+function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
+  return {
+    label: '存款利息',
+    value:
+      twinOf(portfolio, portfolio.display_deposit_interest, rules) ??
+      formatMoney(portfolio.deposit_interest, 'CNY'),
+    masked: true,
+    colour: signClass(portfolio.deposit_interest),
+    note: portfolio.deposit_interest_date || undefined,
+  }
+}
+
+function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
+  const { holding_pnl: profit, total_amount: total, total_count: count } = portfolio
+  const figure = {
+    cny: profit,
+    twin: portfolio.display_holding_pnl,
+    original: portfolio.holding_pnl_original,
+    originalCurrency: portfolio.original_currency,
+    words: rules.noDailyProfit,
+  }
+  const rate = total && total > 0 && profit != null ? (profit / total) * 100 : null
+  return {
+    label: '每日收益',
+    ...profitValue(portfolio, figure, rules),
+    rate: formatSignedPercent(rate) || undefined,
+    note: count ? `已更新 ${portfolio.updated_count ?? 0}/${count}` : undefined,
+  }
+}
+
+function showsPosition(portfolio: Portfolio, density: ProfitDensity): boolean {
+  if (density !== 'smart') return density === 'full'
+  const coverage = portfolio.position_coverage
+  return portfolio.position_pnl != null || ((coverage?.X ?? 0) > 0 && (coverage?.Y ?? 0) > 0)
+}
+
+function positionRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
+  const coverage = portfolio.position_coverage
+  const figure = {
+    cny: portfolio.position_pnl,
+    twin: portfolio.display_position_pnl,
+    original: portfolio.position_pnl_original,
+    originalCurrency: portfolio.position_pnl_currency,
+    words: missingCost(coverage),
+  }
+  return {
+    label: '持仓收益',
+    ...profitValue(portfolio, figure, rules),
+    rate: formatSignedPercent(portfolio.position_pnl_rate) || undefined,
+    note: (coverage?.Y ?? 0) > 0 ? `已覆盖 ${coverage?.X ?? 0}/${coverage?.Y}` : undefined,
+  }
+}
+
+function missingCost(coverage: Portfolio['position_coverage']): string {
+  if (!((coverage?.Y ?? 0) > 0)) return '暂无可计算项'
+  return (coverage?.X ?? 0) > 0 ? '待计算' : '未维护成本'
+}
+
+function cumulativeRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
+  const counts = portfolio.cumulative_pnl_counts
+  const covered = (counts?.calibrated ?? 0) + (counts?.estimated ?? 0)
+  const counted = covered + (counts?.need_calibration ?? 0)
+  const figure = {
+    cny: portfolio.cumulative_pnl,
+    twin: portfolio.display_cumulative_pnl,
+    original: portfolio.cumulative_pnl_original,
+    originalCurrency: portfolio.cumulative_pnl_currency,
+    words: counted > 0 ? '未校准' : '暂无可计算项',
+  }
+  return {
+    label: '累计收益',
+    ...profitValue(portfolio, figure, rules),
+    note: coverageNote(counts, covered, counted),
+  }
+}
+
+function coverageNote(
+  counts: Portfolio['cumulative_pnl_counts'],
+  covered: number,
+  counted: number,
+): string | undefined {
+  const total = (counts?.total ?? 0) > 0 ? counts?.total : counted
+  return total ? `已覆盖 ${covered}/${total}` : undefined
+}

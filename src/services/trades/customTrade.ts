@@ -1,0 +1,100 @@
+import type { Asset } from '@/records/assets'
+import type { TransactionPreviewResult } from '@/records/trades'
+import { formatAmount, readFigure } from '@/utils/format'
+import { readNumber } from '@/utils/numberInput'
+import { toNumberOrZero } from './transactionLabels'
+import { correctedTotal, type PreviewRow } from './transactionPreview'
+
+/** Money into or out of an asset that the user values by hand, or a correction of its value. */
+
+export type CustomTradeType = 'buy' | 'sell' | 'adjustment'
+
+export const customTradeLabels: Record<CustomTradeType, string> = {
+  buy: '转入',
+  sell: '转出',
+  adjustment: '修正',
+}
+
+/** In the asset's own currency. */
+export function currentValueOf(asset: Pick<Asset, 'original_amount' | 'amount'>): number {
+  return toNumberOrZero(asset.original_amount) || toNumberOrZero(asset.amount)
+}
+
+export interface CustomTradeForm {
+  type: CustomTradeType
+  originalAmount: string
+  fee: string
+  holdingPnl: string
+  holdingLoss: boolean
+  cumulativePnl: string
+  cumulativeLoss: boolean
+}
+
+/** The label of the first field that holds something other than a plain number. */
+export function malformedCustomField(form: CustomTradeForm): string | undefined {
+  const isCorrection = form.type === 'adjustment'
+  const fields: [string, string][] = isCorrection
+    ? [
+        ['最新总资产', form.originalAmount],
+        ['持仓收益', form.holdingPnl],
+        ['累计收益', form.cumulativePnl],
+      ]
+    : [
+        ['金额', form.originalAmount],
+        ['手续费', form.fee],
+      ]
+  return fields.find(([, text]) => text.trim() !== '' && !/^(\d+\.?\d*|\.\d+)$/.test(text.trim()))?.[0]
+}
+
+/** The profit figures that go with a correction; undefined when none were given. */
+export function profitPatch(form: CustomTradeForm): Partial<Asset> | undefined {
+  const signed = (text: string, isLoss: boolean) => {
+    const figure = readNumber(text)
+    if (figure === undefined) return undefined
+    return isLoss && figure ? -Math.abs(figure) : Math.abs(figure)
+  }
+  const holding = signed(form.holdingPnl, form.holdingLoss)
+  const cumulative = signed(form.cumulativePnl, form.cumulativeLoss)
+  if (form.type !== 'adjustment' || (holding === undefined && cumulative === undefined)) return undefined
+  return {
+    ...(holding !== undefined && { manual_holding_pnl_original: holding }),
+    ...(cumulative !== undefined && { cumulative_pnl_original: cumulative }),
+  }
+}
+
+/** What the preview says of the entry, and the asset's value before and after. */
+export function customPreviewRows(
+  type: CustomTradeType,
+  asset: Asset,
+  preview: TransactionPreviewResult,
+  symbol: string,
+): { trade: PreviewRow[]; total: PreviewRow } {
+  const money = (value: unknown) => symbol + formatAmount(readFigure(value))
+  const current = toNumberOrZero(asset.original_amount ?? asset.amount)
+  const moved = toNumberOrZero(preview.original_amount ?? preview.amount)
+  const fee = toNumberOrZero(preview.original_fee ?? preview.fee)
+  const remark = preview.remark ?? ''
+  const corrected = /\[修正后资产:[\d.]+\]/.test(remark) ? correctedTotal(remark) : current + moved
+  const after = { buy: current + moved - fee, sell: current - moved, adjustment: corrected }[type]
+  const change = corrected - current
+
+  const trade: PreviewRow[] = [
+    { label: '类型', text: customTradeLabels[type] },
+    { label: '日期', text: preview.date ?? '' },
+  ]
+  if (type === 'adjustment') {
+    trade.push(
+      { label: '当前金额', text: money(current) },
+      { label: '修正后总资产', text: money(corrected) },
+      {
+        label: '变动金额',
+        text: `${change >= 0 ? '+' : ''}${money(change)}`,
+        tone: change >= 0 ? 'up' : 'down',
+      },
+    )
+  } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(moved)) })
+  if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
+  const note = remark.replace(/\[修正后资产:[\d.]+\]\s*/, '')
+  if (note) trade.push({ label: '备注', text: note })
+  return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}` } }
+}

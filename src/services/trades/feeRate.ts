@@ -1,0 +1,35 @@
+import { calcFeeRatePercent, roundRate2 } from './buyEntryMode'
+import { formatRateValue } from './feeMath'
+
+/** An offer to keep the rate that a typed fee implies as the fund's default. */
+export interface FeeRateSuggestion {
+  /** "discover": nothing stored and nothing typed; "set": nothing stored; "update": another rate is stored. */
+  kind: 'discover' | 'set' | 'update'
+  rate: number | null
+  display: string
+  /** The stored rate, for "update". */
+  current: string
+}
+
+export function suggestDefaultFeeRate(buy: {
+  /** With the fee in it. */
+  amount: number | string | null | undefined
+  fee: number | string | null | undefined
+  defaultFeeRate: number | null | undefined
+  userEdited: boolean
+  discoverable?: boolean
+}): FeeRateSuggestion | null {
+  const { amount, fee, defaultFeeRate: stored, userEdited, discoverable = false } = buy
+  const hasDefault = stored !== null && stored !== undefined
+  if (!userEdited || fee === null || fee === undefined || String(fee).trim() === '') {
+    return discoverable && !hasDefault ? { kind: 'discover', rate: null, display: '', current: '' } : null
+  }
+  const [total, charged] = [Number(amount), Number(fee)]
+  if (!(Number.isFinite(total) && total > 0 && Number.isFinite(charged) && charged >= 0)) return null
+  const implied = calcFeeRatePercent({ fee: charged, net: total - charged })
+  if (implied === null) return null
+  const rate = Number(roundRate2(implied))
+  if (!hasDefault) return { kind: 'set', rate, display: formatRateValue(rate), current: '' }
+  if (Math.abs(stored - rate) <= 1e-9) return null
+  return { kind: 'update', rate, display: formatRateValue(rate), current: formatRateValue(stored) }
+}

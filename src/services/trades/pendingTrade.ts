@@ -1,0 +1,62 @@
+import type { Asset } from '@/records/assets'
+import type { PendingTransaction, PendingTransactionPayload } from '@/records/trades'
+import { readNumber } from '@/utils/numberInput'
+import { calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
+import { defaultFeeRateOf } from './recordForm'
+
+/** A trade entered before its net value is published: a buy by its amount, a sell by its shares. */
+export interface PendingForm {
+  asset: Asset
+  direction: 'buy' | 'sell'
+  navDate: string
+  /** The amount of a buy, the fee included, or the shares of a sell. */
+  value: string
+  fee: string
+  remark: string
+  linkedAssetId?: string | null
+  cashAccountId?: string | null
+}
+
+/** The fee inside the amount at a rate; undefined where nothing can be worked out. */
+export function pendingFee(value: string, rate: number | null): string | undefined {
+  const fee = rate === null ? null : calcFeeFromInclusiveAmount(value, rate)
+  return fee === null ? undefined : fee.toFixed(2)
+}
+
+/** The rate by which the fee of a buy fills in by itself. */
+export function automaticRate(asset: Asset, direction: 'buy' | 'sell'): number | null {
+  return direction === 'buy' && isOffExchangeFund(asset) ? defaultFeeRateOf(asset) : null
+}
+
+/** What has to be put right before the entry can be kept; empty when nothing has. */
+export function pendingProblem({ direction, value, fee }: PendingForm): string {
+  if (!((readNumber(value) ?? 0) > 0)) return direction === 'sell' ? '请填写卖出份额' : '请填写申购金额'
+  return fee.trim() !== '' && !((readNumber(fee) ?? -1) >= 0) ? '手续费请填写数字' : ''
+}
+
+export function toPendingPayload(form: PendingForm): PendingTransactionPayload {
+  const { asset, direction, value, fee, remark } = form
+  return {
+    asset_id: asset.id,
+    portfolio_id: asset.portfolio_id,
+    direction,
+    nav_date: form.navDate,
+    ...(remark && { remark }),
+    ...(direction === 'buy' ? { amount: value.trim() } : { quantity: value.trim() }),
+    ...(fee.trim() && { fee: fee.trim() }),
+    ...(form.linkedAssetId && { linked_asset_id: form.linkedAssetId }),
+    ...(form.cashAccountId && { cash_account_id: form.cashAccountId }),
+  }
+}
+
+/** True when an entry that waits already says the same. */
+export function isSameOrder(entry: PendingTransaction, order: PendingTransactionPayload): boolean {
+  const { asset_id, direction, nav_date } = order
+  const figure = direction === 'buy' ? 'amount' : 'quantity'
+  return (
+    entry.asset_id === asset_id &&
+    entry.direction === direction &&
+    entry.nav_date === nav_date &&
+    Number(entry[figure]) === Number(order[figure])
+  )
+}

@@ -1,0 +1,71 @@
+import type { Asset } from '@/records/assets'
+import type { TradingDayCheck } from '@/records/market'
+import { dateKindOf } from './transactionLabels'
+
+const day = 24 * 60 * 60 * 1000
+const freshFor = 14 * day
+
+const midnight = (date: string) => new Date(`${date}T00:00:00`)
+
+/** "周五" for a calendar date, empty when it is none. */
+export function weekdayOf(date: string): string {
+  const index = midnight(date.slice(0, 10)).getDay()
+  return Number.isNaN(index) ? '' : `周${'日一二三四五六'[index]}`
+}
+
+export function dayBefore(date: string): string {
+  const moment = midnight(date)
+  moment.setDate(moment.getDate() - 1)
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
+}
+
+/** Today first, unless its net value is among the recent ones already. */
+export function navDateChips(recent: string[], today: string): { date: string; label: string }[] {
+  const chips = recent.map((date) => ({
+    date,
+    label: /^\d{4}-\d{2}-\d{2}/.test(date) ? date.slice(5, 10) : date,
+  }))
+  return recent.includes(today) ? chips : [{ date: today, label: '今日' }, ...chips]
+}
+
+/**
+ * The date that a record begins with: for what is priced by a net value the newest one, unless that is
+ * two weeks old; else the last trading day before today, as the day's own figures are still to come.
+ */
+export async function defaultRecordDate(question: {
+  asset: Asset
+  type: string
+  today: string
+  now: number
+  recentNavDates: string[]
+  checkTradingDay: (date: string) => Promise<TradingDayCheck | undefined>
+}): Promise<string> {
+  const { asset, type, today, now, recentNavDates, checkTradingDay } = question
+  const [newest] = recentNavDates
+  const isPricedByNetValue = !asset.is_custom && dateKindOf(asset, type).dateKind === 'nav'
+  if (isPricedByNetValue && newest && now - midnight(newest).getTime() <= freshFor) return newest
+  try {
+    const check = await checkTradingDay(today)
+    if (!check?.is_trading_day) return check?.prev_trading_day || today
+    const yesterday = dayBefore(today)
+    const before = await checkTradingDay(yesterday)
+    return before?.is_trading_day ? yesterday : before?.prev_trading_day || yesterday
+  } catch {
+    return today
+  }
+}
+
+/** What the date of a record means, for people who hold it against their statement. */
+export function dateHelpText(asset: Asset, type: string): string {
+  if (type === 'dividend') {
+    return '分红场景：请选择登记日（优先）、除息日或确认日。\n\n登记日是基金公司确定分红权益的日期，是分红计算的核心日期。'
+  }
+  if (asset.type === 'gold') {
+    return '黄金（成交日）：请选择这笔操作的成交归属日。\n\n黄金按上海黄金交易所 Au99.99（市场俗称「黄金9999」）的当日成交价估值，非交易日无报价；若通过银行积存金买入，以渠道确认的成交日为准。'
+  }
+  if (dateKindOf(asset, type).dateKind === 'nav') {
+    return '场外基金（净值日）：请选择这笔操作的净值归属日，⚠️注意不是“确认时间”，销售平台的确认时间一般比净值日晚1～2个工作日。\n\n例子：比如A股交易日15点前买入，那净值日就是当日，而确认时间一般是下个交易日；如果15点后买入，净值日就是下一个交易日。'
+  }
+  return '场内/股票（成交日）：请选择成交归属日（通常就是成交日）。\n\n例子：\n1）T 日成交：归属日选 T 日。\n2）如果你记录的是成交回补/差额调整，请以券商成交回单的日期为准。'
+}

@@ -1,0 +1,173 @@
+import type { Asset, DividendMode } from '@/records/assets'
+import type { FeeDetail, TransactionPayload, TransactionType } from '@/records/trades'
+import { dateKindOf, toNumberOrZero } from './transactionLabels'
+
+type Typed = string | number | null | undefined
+
+/** What a record form holds when it is previewed or saved. */
+export interface TransactionForm {
+  asset: Asset
+  type: TransactionType
+  date: string
+  dividendType?: DividendMode
+  /**
+   * In the currency that the form shows amounts in: CNY through Hong Kong Connect, else the asset's own.
+   * Of a cash dividend the total before tax, of a custom asset's correction the new value.
+   */
+  originalAmount?: Typed
+  quantity?: Typed
+  fee?: Typed
+  remark?: string
+  /** From the asset's own currency to CNY. */
+  exchangeRate?: Typed
+  linkedAssetId?: string | null
+  cashAccountId?: string | null
+  /** The form offers cash accounts and one is chosen. */
+  cashLinkEnabled?: boolean
+  /** In the asset's own currency, HKD through Hong Kong Connect. */
+  price?: Typed
+  /** What arrived of a cash dividend after tax. */
+  dividendActualAmount?: Typed
+  hkConnect?: boolean
+  /** In CNY, without fees. */
+  hkTradeAmount?: Typed
+  hkFee?: Typed
+  hkFeeDetail?: FeeDetail | null
+}
+
+export function buildTransactionPayload(form: TransactionForm): TransactionPayload {
+  const { asset, type, date, hkConnect = false } = form
+  const common = {
+    asset_id: asset.id,
+    portfolio_id: asset.portfolio_id,
+    type,
+    date,
+    as_of_date: date,
+    date_kind: dateKindOf(asset).dateKind,
+    original_currency: asset.original_currency || 'CNY',
+    remark: form.remark ?? '',
+  }
+  if (hkConnect && (type === 'buy' || type === 'sell')) {
+    return { ...common, ...hkConnectTrade(form), ...funding(form) }
+  }
+  if (type === 'adjustment') {
+    return asset.is_custom
+      ? { ...common, ...customCorrection(form), date_kind: 'entry' }
+      : { ...common, ...quantityCorrection(form) }
+  }
+  const figures = hkConnect ? hkConnectDividend(form) : trade(form)
+  return { ...common, ...figures, ...funding(form) }
+}
+
+function rateOf(form: TransactionForm): number {
+  return toNumberOrZero(form.exchangeRate) || 1
+}
+
+function prices(price: Typed, rate: number): Pick<TransactionPayload, 'original_price' | 'price'> {
+  const own = toNumberOrZero(price)
+  return own > 0 ? { original_price: own, price: own * rate } : { original_price: null, price: null }
+}
+
+/** A linked asset wins over a cash account. */
+function funding(form: TransactionForm): Partial<TransactionPayload> {
+  const { linkedAssetId, cashAccountId, cashLinkEnabled = false } = form
+  return {
+    client_supports_cash: cashLinkEnabled,
+    ...(linkedAssetId && { linked_asset_id: linkedAssetId }),
+    ...(cashLinkEnabled && cashAccountId && !linkedAssetId && { cash_account_id: cashAccountId }),
+  }
+}
+
+/** Quoted in HKD and settled in CNY: the rate follows from the trade itself. */
+function hkConnectTrade(form: TransactionForm) {
+  const [price, quantity, traded, fee] = [form.price, form.quantity, form.hkTradeAmount, form.hkFee].map(
+    toNumberOrZero,
+  ) as [number, number, number, number]
+  const rate = price * quantity > 0 ? traded / (price * quantity) : 1
+  const amount = form.type === 'buy' ? traded + fee : traded
+  return {
+    amount,
+    quantity,
+    fee,
+    original_amount: rate ? amount / rate : amount,
+    original_fee: rate ? fee / rate : fee,
+    exchange_rate: rate,
+    ...prices(price, rate),
+    settlement_currency: 'CNY' as const,
+    fee_detail: form.hkFeeDetail ?? null,
+  }
+}
+
+/** The change that brings a custom asset to its new value; the value itself travels in the remark. */
+function customCorrection(form: TransactionForm) {
+  const { asset } = form
+  const rate = rateOf(form)
+  const value = toNumberOrZero(form.originalAmount)
+  const fee = toNumberOrZero(form.fee)
+  const change = value - (toNumberOrZero(asset.original_amount) || toNumberOrZero(asset.amount))
+  return {
+    amount: change * rate,
+    quantity: 0,
+    fee: fee * rate,
+    original_amount: change,
+    original_fee: fee,
+    exchange_rate: rate,
+    remark: `[修正后资产:${value}] ${form.remark ?? ''}`.trim(),
+  }
+}
+
+function quantityCorrection(form: TransactionForm) {
+  return {
+    amount: 0,
+    quantity: toNumberOrZero(form.quantity) - toNumberOrZero(form.asset.quantity),
+    fee: 0,
+    original_amount: 0,
+    exchange_rate: rateOf(form),
+  }
+}
+
+const isCashDividend = (form: TransactionForm) => form.type === 'dividend' && form.dividendType === 'cash'
+
+/** What moved: of a cash dividend what arrived, where that was typed. */
+function movedAmount(form: TransactionForm): number {
+  const received = isCashDividend(form) ? toNumberOrZero(form.dividendActualAmount) : 0
+  return received > 0 ? received : toNumberOrZero(form.originalAmount)
+}
+
+/** Typed in CNY already. */
+function hkConnectDividend(form: TransactionForm) {
+  const rate = toNumberOrZero(form.asset.exchange_rate) || rateOf(form)
+  const amount = movedAmount(form)
+  const fee = toNumberOrZero(form.fee)
+  const isCash = form.dividendType === 'cash'
+  return {
+    sub_type: form.dividendType,
+    amount,
+    quantity: isCash ? 0 : toNumberOrZero(form.quantity),
+    fee,
+    original_amount: amount / rate,
+    original_fee: fee / rate,
+    gross_amount: isCash ? toNumberOrZero(form.originalAmount) : null,
+    exchange_rate: rate,
+    settlement_currency: 'CNY' as const,
+    ...prices(form.price, rate),
+  }
+}
+
+function trade(form: TransactionForm) {
+  const rate = rateOf(form)
+  const amount = movedAmount(form)
+  const fee = toNumberOrZero(form.fee)
+  const isCash = isCashDividend(form)
+  return {
+    ...(form.type === 'dividend' && { sub_type: form.dividendType }),
+    amount: amount * rate,
+    quantity: form.asset.is_custom || isCash ? 0 : toNumberOrZero(form.quantity),
+    fee: fee * rate,
+    original_amount: amount,
+    original_fee: fee,
+    gross_amount: isCash ? toNumberOrZero(form.originalAmount) : null,
+    exchange_rate: rate,
+    ...prices(form.price, rate),
+  }
+}

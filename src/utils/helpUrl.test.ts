@@ -1,0 +1,22 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it } from 'vitest'
+import { useThemeStore } from '@/stores/theme'
+import { buildHelpUrl, helpArticlePath } from './helpUrl'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+it.each([
+  ['https://help.example.com//', 'docs/', 'https://help.example.com/docs/?theme=light'],
+  ['https://help.example.com', '/docs/a?lang=zh', 'https://help.example.com/docs/a?lang=zh&theme=light'],
+  ['https://help.example.com/v/2', '', 'https://help.example.com/v/2?theme=light'],
+])('%s and "%s" give %s', (base, path, address) => expect(buildHelpUrl(base, path)).toBe(address))
+
+it('tells the site of the dark look, and knows its articles', () => {
+  useThemeStore().setPreference('dark')
+  expect(buildHelpUrl('https://help.example.com', '/docs/')).toMatch(/\?theme=dark$/)
+  expect(['PROFIT_SPLIT', '', 'constructor'].map(helpArticlePath)).toEqual([
+    '/docs/guide/profit/profit-split',
+    '/docs/',
+    '/docs/',
+  ])
+})

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { readNumber } from './numberInput'
+
+test.each([
+  ['12.5', 12.5],
+  [' -3 ', -3],
+  ['.5', 0.5],
+  ['5.', 5],
+  ['12 元', 12],
+  ['3%', 3],
+  [0, 0],
+  ['0', 0],
+  ['', undefined],
+  ['1,234', undefined],
+  ['1，234', undefined],
+  ['1.2.3', undefined],
+  ['1 2', undefined],
+  ['1-2', undefined],
+  ['abc', undefined],
+  [Number.NaN, undefined],
+  [null, undefined],
+])('%j reads as %s', (typed, number) => expect(readNumber(typed)).toBe(number))

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+type Sampler = typeof import('./pagePerf')
+
+let sampler: Sampler
+let uploads: Record<string, unknown>[][]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  const received: typeof uploads = (uploads = [])
+  const { setTransport } = await import('@/platform/http')
+  setTransport(async (request) => {
+    received.push((await request.json()).events)
+    return new Response('{}')
+  })
+  sampler = await import('./pagePerf')
+  sampler.initPagePerf({ getContext: () => ({ session_id: 's' }) })
+})
+afterEach(() => {
+  vi.clearAllTimers()
+  vi.useRealTimers()
+})
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+/** Everything measured so far. */
+async function records() {
+  sampler.reportPagePerf()
+  sampler.flushPagePerf()
+  await wait(1)
+  return uploads.flat()
+}
+
+test('calls that start within three seconds belong to the page', async () => {
+  sampler.startPagePerf('/a')
+  const shown = Date.now()
+  const call = (from: number, to: number, url = '/assets') =>
+    sampler.recordPagePerfApi(shown + from, shown + to, { url })
+  call(-5, 10)
+  call(100, 600)
+  call(400, 1900)
+  call(3001, 3010)
+  call(5, 2900, 'http://host/api/v1/analytics/session/start?x')
+  await wait(3000)
+  call(2900, 3100)
+  expect(await records()).toMatchObject([
+    { page_path: '/a', api_ms: 1800, api_count: 2, api_slow_count: 1, nav_ms: null, timestamp: shown },
+  ])
+})
+
+test('a page that keeps coming back is measured once a minute', async () => {
+  sampler.startPagePerf('/a')
+  await wait(20_000)
+  sampler.startPagePerf('/a')
+  await wait(59_000)
+  sampler.startPagePerf('/a')
+  await wait(70_000)
+  sampler.startPagePerf('/a')
+  expect(await records()).toMatchObject([
+    { page_path: '/a', api_ms: null, api_count: 0 },
+    { page_path: '/a' },
+  ])
+})
+
+test('the fifth page sends them all; a run reports at most 300', async () => {
+  for (let page = 0; page < 6; page++) sampler.startPagePerf(`/${page}`)
+  await wait(1)
+  expect(uploads.map((upload) => upload.length)).toEqual([5])
+  for (let page = 6; page < 320; page++) sampler.startPagePerf(`/${page}`)
+  expect(await records()).toHaveLength(300)
+})
+
+test('the way to a page counts unless it was long ago', async () => {
+  const { navigateBack } = await import('@/platform/pages')
+  void navigateBack()
+  await wait(200)
+  sampler.startPagePerf('/soon')
+  void navigateBack()
+  await wait(10_001)
+  sampler.startPagePerf('/late')
+  sampler.startPagePerf('/by-itself')
+  expect((await records()).map((record) => record.nav_ms)).toEqual([200, null, null])
+})

@@ -1,0 +1,162 @@
+import { phoneHost } from '@/platform/host'
+import { beforeNavigation } from '@/platform/pages'
+import { isTelemetryAddress, postTelemetry } from './telemetryPost'
+
+/** Measures, for each page that is shown, how soon it appeared and how long its first calls took. */
+
+export interface PagePerfConfig {
+  enabled: boolean
+  /** Percentage of app runs that measure. */
+  sampleRate: number
+  /** Calls that start within this time after a page came up belong to it. */
+  windowMs: number
+  minReportDelayMs: number
+  batchSize: number
+  /** Seconds between uploads. */
+  flushInterval: number
+  maxQueueSize: number
+  maxPerSession: number
+  slowApiMs: number
+  /** A page that comes back within this time isn't measured again. */
+  samePageSuppressMs: number
+}
+
+const defaults: PagePerfConfig = {
+  enabled: true,
+  sampleRate: 100,
+  windowMs: 3000,
+  minReportDelayMs: 300,
+  batchSize: 5,
+  flushInterval: 30,
+  maxQueueSize: 100,
+  maxPerSession: 300,
+  slowApiMs: 1000,
+  samePageSuppressMs: 60_000,
+}
+
+/** Longer ago than this, a navigation isn't what brought the page up. */
+const longestNavigationMs = 10_000
+
+interface OpenRecord {
+  pagePath: string
+  showTs: number
+  navMs: number | null
+  firstFrameMs: number | null
+  apiList: { start: number; end: number }[]
+  timer: ReturnType<typeof setTimeout>
+}
+
+interface PagePerfRecord {
+  page_path: string
+  nav_ms: number | null
+  first_frame_ms: number | null
+  api_ms: number | null
+  api_count: number
+  api_slow_count: number
+  net_type: string
+  timestamp: number
+}
+
+type Context = () => Record<string, unknown>
+
+let config = defaults
+let getContext: Context | undefined
+let started = false
+let networkType = 'unknown'
+let queue: PagePerfRecord[] = []
+let queuedInRun = 0
+let lastShow = { path: '', time: 0 }
+let lastNavigationTime = 0
+let open: OpenRecord | undefined
+
+/** Once per run; later calls do nothing. */
+export function initPagePerf(options: { getContext: Context; config?: Partial<PagePerfConfig> }): void {
+  if (started) return
+  started = true
+  getContext = options.getContext
+  config = { ...defaults, ...options.config }
+  if (Math.random() * 100 > config.sampleRate) config.enabled = false
+  if (!config.enabled) return
+  try {
+    networkType = phoneHost().networkType() || 'unknown'
+  } catch {
+    networkType = 'unknown'
+  }
+  beforeNavigation(() => (lastNavigationTime = Date.now()))
+  setInterval(flushPagePerf, config.flushInterval * 1000)
+}
+
+/** A page came to the front. */
+export function startPagePerf(pagePath: string): void {
+  if (!started || !config.enabled || !pagePath) return
+  const now = Date.now()
+  const isSamePage = pagePath === lastShow.path && now - lastShow.time < config.samePageSuppressMs
+  lastShow = { path: pagePath, time: now }
+  if (isSamePage) return
+  reportPagePerf()
+
+  const sinceNavigation = now - lastNavigationTime
+  const cameByNavigation =
+    lastNavigationTime > 0 && sinceNavigation >= 0 && sinceNavigation <= longestNavigationMs
+  lastNavigationTime = 0
+  const record: OpenRecord = {
+    pagePath,
+    showTs: now,
+    navMs: cameByNavigation ? sinceNavigation : null,
+    firstFrameMs: null,
+    apiList: [],
+    timer: setTimeout(
+      () => open === record && reportPagePerf(),
+      Math.max(config.minReportDelayMs, config.windowMs),
+    ),
+  }
+  open = record
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      if (open === record) record.firstFrameMs = Date.now() - now
+    }),
+  )
+}
+
+/** A call ended, with an answer or without one. */
+export function recordPagePerfApi(start: number, end: number, call: { url: string }): void {
+  if (!started || !config.enabled || !open || isTelemetryAddress(call.url)) return
+  if (start < open.showTs || start - open.showTs > config.windowMs) return
+  open.apiList.push({ start, end })
+}
+
+/** Closes the record of the page that was measured last. */
+export function reportPagePerf(): void {
+  const record = open
+  if (!record) return
+  open = undefined
+  clearTimeout(record.timer)
+  if (queuedInRun >= config.maxPerSession) return
+  queuedInRun++
+  queue.push(summarize(record))
+  queue = queue.slice(-config.maxQueueSize)
+  if (queue.length >= config.batchSize) flushPagePerf()
+}
+
+function summarize({ pagePath, showTs, navMs, firstFrameMs, apiList }: OpenRecord): PagePerfRecord {
+  const firstStart = Math.min(...apiList.map((call) => call.start))
+  const lastEnd = Math.max(...apiList.map((call) => call.end))
+  return {
+    page_path: pagePath,
+    nav_ms: navMs,
+    first_frame_ms: firstFrameMs,
+    api_ms: apiList.length > 0 ? Math.max(0, lastEnd - firstStart) : null,
+    api_count: apiList.length,
+    api_slow_count: apiList.filter((call) => call.end - call.start > config.slowApiMs).length,
+    net_type: networkType,
+    timestamp: showTs,
+  }
+}
+
+/** Uploads what is queued; what fails on the way is lost. */
+export function flushPagePerf(): void {
+  if (!config.enabled || queue.length === 0 || !getContext) return
+  const events = queue
+  queue = []
+  postTelemetry('/analytics/perf/batch', { events, ...getContext() }).catch(() => {})
+}
