@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { PriceAnchor } from '../../src/records/assets'
+import type { PriceAnchor } from '../../src/records/market'
 import { oneOf, readNumber, readText, type Body } from '../body'
 import { bookOf } from '../books/book'
 import { requireHolding } from '../books/recording'

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { VersionCheckResult, VersionInfo } from '../../src/records/version'
+import type { VersionCheckResult, VersionInfo } from '../../src/records/messages'
 import { fail, type Context } from '../context'
 
 const site = 'https://velmora.example'

@@ -1,3 +1,5 @@
+import { done, get, orNone, post, record, remove, sends } from './endpoint'
+
 /** The signed-in user, as the backend sends the record. */
 export interface UserProfile {
   id: string
@@ -32,10 +34,62 @@ export interface SignInAnswer {
   is_new_user: boolean
 }
 
-/** What GET "/auth/me/stats" answers. */
 export interface UserStats {
   portfolioCount: number
   assetCount: number
   /** Days since the account was opened, the first day included. */
   usageDays: number
 }
+
+export interface AppleIdentity {
+  identity_token: string
+  authorization_code?: string
+  /** JSON text. */
+  full_name: string | null
+  email?: string | null
+}
+
+/** Proven by a code that was sent to the user's own number or address. */
+export interface PasswordChange {
+  identity: string
+  code: string
+  new_password: string
+}
+
+/** A preference of the user's; null or missing when it isn't set. */
+export interface UserSetting {
+  key?: string
+  value?: unknown
+}
+
+export const sendOtp = post('/otp/send', done, sends<OtpRequest>())
+export const signInWithCode = post(
+  '/auth/login/otp',
+  record<SignInAnswer>('access_token'),
+  sends<{ identity: string; code: string }>(),
+)
+export const signInWithPassword = post(
+  '/auth/login/password',
+  record<SignInAnswer>('access_token'),
+  sends<{ identity: string; password: string }>(),
+)
+export const signInWithWeChat = post(
+  '/auth/login/wechat',
+  record<SignInAnswer>('access_token'),
+  sends<{ code: string; platform: string }>(),
+)
+export const signInWithApple = post(
+  '/auth/login/apple',
+  record<SignInAnswer>('access_token'),
+  sends<AppleIdentity>(),
+)
+export const setPassword = post('/auth/password/set', done, sends<PasswordChange>())
+export const changePassword = post('/auth/password/change', done, sends<PasswordChange>())
+export const getMe = get('/auth/me', orNone(record<UserProfile>('id')))
+export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
+
+export const getSettings = get('/settings/', record<{ settings: Record<string, unknown> }>('settings'))
+export const getSetting = get('/settings/:key', record<UserSetting>())
+export const saveSetting = post('/settings/', done, sends<{ key: string; value: unknown }>())
+export const saveSettings = post('/settings/batch', done, sends<{ settings: Record<string, unknown> }>())
+export const removeSetting = remove('/settings/:key', done)

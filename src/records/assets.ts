@@ -1,6 +1,9 @@
+import type { Order } from './portfolios'
+import type { AssetCreatePayload, CustomAssetPayload } from './catalogue'
 import type { AssetType, MarketCode } from './market'
 import type { RecurringPlan } from './plans'
-import type { TagDetail } from './tags'
+import type { TagChoice, TagDetail } from './tags'
+import { asks, done, get, list, patch, post, put, record, remove, sends } from './endpoint'
 
 /** How far a cost or a cumulative profit can be relied on. */
 export type ProfitStatus =
@@ -162,24 +165,6 @@ export interface Asset {
   tags_detail?: TagDetail[]
 }
 
-/** A target price of one holding, in the holding's own currency. */
-export interface PriceAnchor {
-  id: string
-  asset_id?: string
-  direction: 'buy' | 'sell'
-  anchor_price: number | string | null
-  remark?: string | null
-  /** Missing counts as on. */
-  notify_enabled?: boolean
-  status: 'active' | 'triggered'
-  triggered_at?: string | null
-  current_price?: number | null
-  price_date?: string | null
-  /** How far the price is above the anchor, in percent. */
-  deviation_pct?: number | null
-  original_currency?: string
-}
-
 export interface PriceRefreshResult {
   success: boolean
   updated?: boolean
@@ -229,3 +214,60 @@ export interface InterestDetail {
   unpaid: number
   months: InterestMonth[]
 }
+
+export interface DividendPreference {
+  dividend_mode?: DividendMode | null
+  dividend_auto_record?: boolean
+  linked_asset_id?: string | null
+}
+
+/** What the user sets right by hand, in the holding's own currency. */
+export interface AlignPayload {
+  quantity?: number | string
+  original_cost_price?: number | string
+  cumulative_pnl_original?: number | string
+}
+
+/** What the user may set of a holding; a custom asset takes its whole form. */
+export type AssetChange = Partial<CustomAssetPayload> &
+  Partial<
+    Pick<
+      Asset,
+      | 'alias'
+      | 'is_hk_connect'
+      | 'enable_cost_pnl'
+      | 'enable_cumulative_pnl'
+      | 'xirr_enabled'
+      | 'portfolio_id'
+    >
+  >
+
+export interface MoveTarget {
+  id: string
+  name: string
+  enabled: boolean
+  reason: string
+}
+
+export const getAssets = get('/assets/', list<Asset>(), asks<{ portfolio_id?: string }>())
+export const createAsset = post('/assets/', record<Asset>('id'), sends<AssetCreatePayload>())
+export const reorderAssets = post('/assets/reorder', done, sends<{ orders: Order }>())
+export const getAsset = get('/assets/:id', record<Asset>('id'))
+export const updateAsset = put('/assets/:id', done, sends<AssetChange>())
+/** The profit figures that the user keeps by hand for a custom asset. */
+export const updateManualProfit = patch('/assets/:id', done, sends<AssetChange>())
+export const deleteAsset = remove('/assets/:id', done)
+export const refreshAssetPrice = post('/assets/:id/refresh-price', record<PriceRefreshResult>('success'))
+export const getAssetTags = get('/assets/:id/tags', list<string>())
+export const setAssetTags = put('/assets/:id/tags', done, sends<{ tagData: TagChoice[] }>())
+export const setSubscriptionFeeRate = put(
+  '/assets/:id/subscription-fee-rate',
+  done,
+  sends<{ rate: number | null }>(),
+)
+export const setDividendPreference = put('/assets/:id/dividend-preference', done, sends<DividendPreference>())
+export const getPrincipalChanges = get('/assets/:id/principal-changes', record<PrincipalChanges>('items'))
+export const getInterestDetail = get('/assets/:id/interest-detail', record<InterestDetail>('months'))
+export const alignAsset = post('/assets/:id/align', done, sends<AlignPayload>())
+export const getMoveTargets = get('/assets/:id/move-targets', list<MoveTarget>())
+export const moveAsset = post('/assets/:id/move', done, sends<{ target_portfolio_id: string }>())

@@ -1,3 +1,5 @@
+import { asks, done, get, list, orNone, post, put, record, sends } from './endpoint'
+
 /** How the trades of one holding move cash. "asset" stands for a holding with its own funding asset. */
 export type CashLinkMode = 'inherit' | 'cash' | 'none' | 'asset'
 
@@ -55,3 +57,22 @@ export interface CashSummary {
   display_currency: string
   accounts: CashAccount[]
 }
+
+export const getCashSettings = get('/cash/settings', record<CashSettings>())
+export const updateCashSettings = put('/cash/settings', done, sends<CashSettings>())
+/** The user has answered a question that is asked only once. */
+export const markCashIntro = post('/cash/mark-intro', done, sends<{ field: 'negative_prompt_shown_at' }>())
+export const getCashAccounts = get(
+  '/cash/accounts',
+  list<CashAccount>(),
+  asks<{ ensure?: boolean; include_disabled?: boolean; currency?: string }>(),
+)
+export const getCashSummary = get('/cash/summary', record<CashSummary>('accounts'))
+export const getCashEntries = get('/cash/entries/by-transactions', list<CashEntry>(), asks<{ ids: string }>())
+export const getCashEntry = get('/cash/entries/by-transaction/:id', orNone(record<CashEntry>('id')))
+export const getCashLink = get('/cash/assets/:id/link', record<AssetCashLink>('mode'))
+export const setCashLink = put(
+  '/cash/assets/:id/link',
+  done,
+  sends<{ mode: Exclude<CashLinkMode, 'asset'> }>(),
+)

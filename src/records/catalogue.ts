@@ -1,5 +1,6 @@
 import type { AssetType, MarketCode } from './market'
 import type { FeeDetail } from './trades'
+import { asks, get, list, postQuestion, record, sends } from './endpoint'
 
 /** One entry of the catalogue of listed instruments. */
 export interface SystemAsset {
@@ -151,3 +152,31 @@ export interface SnapshotPrice {
   has_price: boolean
   original_price: number | null
 }
+
+export interface InstrumentQuestion {
+  code: string
+  market: string
+  is_exchange_traded?: boolean
+}
+
+export const searchInstruments = get(
+  '/assets/system/list',
+  list<SystemAsset>(),
+  asks<{ keyword?: string; limit?: number }>(),
+)
+export const getSimpleAssets = get('/assets/simple', list<SimpleAsset>())
+export const getMarketPrices = postQuestion(
+  '/assets/market-prices',
+  record<MarketPriceAnswer>('success'),
+  sends<MarketPriceRequest>(),
+)
+export const getInstrumentDates = get(
+  '/assets/system-asset/recent-net-value-dates',
+  record<RecentNavDates>('dates'),
+  asks<InstrumentQuestion & { count?: number }>(),
+)
+export const getInstrumentPrice = get(
+  '/assets/system-asset/snapshot-price',
+  record<SnapshotPrice>('has_price'),
+  asks<InstrumentQuestion & { price_date: string }>(),
+)

@@ -1,4 +1,5 @@
 import type { TagDetail } from './tags'
+import { asks, get, list, record } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 
@@ -113,3 +114,14 @@ export interface ChartDataAnswer {
   /** A flat composition may come as its list of slices. */
   data: ChartData | ChartSlice[]
 }
+
+export const getCharts = get(
+  '/analysis/charts',
+  list<ChartDefinition>('list'),
+  asks<{ filter_type?: string }>(),
+)
+export const getChartData = get(
+  '/analysis/charts/:id/data',
+  record<ChartDataAnswer>('success'),
+  asks<{ time_range?: TimeRange }>(),
+)

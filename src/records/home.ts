@@ -1,4 +1,6 @@
+import type { TimeRange } from './charts'
 import type { CurrencySummary } from './portfolios'
+import { asks, get, record } from './endpoint'
 
 type Figure = number | null
 
@@ -138,3 +140,7 @@ export interface Survey {
   title: string
   description?: string
 }
+
+export const getHomeStats = get('/assets/home-stats', record<HomeStats>('totalAssets'))
+export const getHomeTrend = get('/assets/trend', record<HomeTrendAnswer>(), asks<{ time_range: TimeRange }>())
+export const getActiveSurvey = get('/surveys/active', record<{ survey: Survey | null }>('survey'))

@@ -1,3 +1,6 @@
+import type { RecentNavDates, SnapshotPrice } from './catalogue'
+import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+
 /** In the order of every currency list. */
 export type Currency = 'CNY' | 'USD' | 'HKD' | 'EUR' | 'JPY' | 'GBP' | 'AUD' | 'CAD' | 'SGD' | 'CHF' | 'MOP'
 
@@ -34,3 +37,55 @@ export interface TradingDayCheck {
   prev_trading_day: string
   next_trading_day: string
 }
+
+/** A target price of one holding, in the holding's own currency. */
+export interface PriceAnchor {
+  id: string
+  asset_id?: string
+  direction: 'buy' | 'sell'
+  anchor_price: number | string | null
+  remark?: string | null
+  /** Missing counts as on. */
+  notify_enabled?: boolean
+  status: 'active' | 'triggered'
+  triggered_at?: string | null
+  current_price?: number | null
+  price_date?: string | null
+  /** How far the price is above the anchor, in percent. */
+  deviation_pct?: number | null
+  original_currency?: string
+}
+
+/** What the user sets of a price anchor. */
+export interface PriceAnchorPayload {
+  direction?: PriceAnchor['direction']
+  anchor_price?: number
+  remark?: string
+  notify_enabled?: boolean
+  /** Waits for the price anew. */
+  status?: 'active'
+}
+
+export const getExchangeRate = get('/exchange-rates/latest/:from/:to', record<ExchangeRateQuote>('rate'))
+export const checkTradingDay = get(
+  '/utils/trading-day-check',
+  record<TradingDayCheck>('is_trading_day'),
+  asks<{ date: string; market: string }>(),
+)
+/** The days of a holding's newest published prices. */
+export const getPriceDates = get(
+  '/assets/:id/recent-net-value-dates',
+  record<RecentNavDates>('dates'),
+  asks<{ count?: number }>(),
+)
+export const getPriceOn = get(
+  '/assets/:id/snapshot-price',
+  record<SnapshotPrice>('has_price'),
+  asks<{ date: string }>(),
+)
+export const getPriceAnchors = get('/assets/:id/price-anchors', list<PriceAnchor>())
+export const createPriceAnchor = post('/assets/:id/price-anchors', done, sends<PriceAnchorPayload>())
+export const updatePriceAnchor = put('/price-anchors/:id', done, sends<PriceAnchorPayload>())
+export const deletePriceAnchor = remove('/price-anchors/:id', done)
+/** Whether the operators offer today's quotes to this user. */
+export const getDailyQuoteEntry = get('/daily-quote/entry', record<{ visible: boolean }>('visible'))

@@ -1,3 +1,5 @@
+import { asks, done, get, post, record, sends } from './endpoint'
+
 /** A message of the service to one user. */
 export interface Notification {
   id: number | string
@@ -29,3 +31,83 @@ export interface UnreadCount {
   total_unread: number
   important_unread?: number
 }
+
+export interface ImportantUnread {
+  has_unread: boolean
+  messages?: Notification[]
+}
+
+/** One published version of the app. */
+export interface VersionInfo {
+  version_name: string
+  /** Compared with the installed build. */
+  build: number
+  title: string
+  changelog: string
+  /** A page that explains the release. */
+  detail_url: string
+  store_url: string
+  /** Tried when the first address can't be opened. */
+  store_backup_url: string
+}
+
+export type UpdateLevel = 'normal' | 'important'
+
+/** What GET "/versions/check" answers. */
+export interface VersionCheckResult {
+  has_update: boolean
+  /** The version to offer; there with `has_update`. */
+  version_info?: VersionInfo | null
+  /** The newest published version, also when it is the installed one; older backends leave it out. */
+  latest_version_info?: VersionInfo | null
+  update_level?: UpdateLevel
+  /** The release that is installed, with its notes. */
+  current_version_info?: VersionInfo | null
+}
+
+export interface VersionQuestion {
+  platform: 'ios' | 'android'
+  build: number
+  version_name?: string
+  channel?: string
+}
+
+export interface Feedback {
+  type: string
+  content: string
+  contact?: string
+  /** Keys of pictures that were uploaded. */
+  images?: string[]
+  device_info?: unknown
+}
+
+/** The right to upload one picture: where it goes, with which form fields, and the key that names it afterwards. */
+export interface UploadTicket {
+  key: string
+  upload_url: string
+  form_data: Record<string, string>
+}
+
+export const getUnreadCount = get('/notifications/unread-count', record<UnreadCount>('total_unread'))
+export const getImportantUnread = get(
+  '/notifications/important-unread',
+  record<ImportantUnread>('has_unread'),
+)
+export const markNotificationRead = post('/notifications/:id/read', done)
+export const dismissNotificationPopup = post('/notifications/:id/dismiss-popup', done)
+export const checkVersion = get(
+  '/versions/check',
+  record<VersionCheckResult>('has_update'),
+  asks<VersionQuestion>(),
+)
+export const sendFeedback = post('/feedback/', done, sends<Feedback>())
+export const getFeedbackUpload = post(
+  '/feedback/cos-upload-token',
+  record<UploadTicket>('upload_url'),
+  asks<{ file_ext: string }>(),
+)
+export const getVisionUpload = post(
+  '/imports/vision/upload-token',
+  record<UploadTicket>('upload_url'),
+  asks<{ file_ext: string; scene?: string }>(),
+)

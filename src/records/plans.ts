@@ -1,3 +1,5 @@
+import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+
 export type RecurringPlanType = 'buy' | 'sell' | 'deposit' | 'withdraw'
 export type RecurringFrequency = 'daily' | 'weekly' | 'biweekly' | 'monthly'
 export type RecurringPlanStatus = 'active' | 'paused' | 'completed' | 'terminated' | 'pending_execution'
@@ -36,3 +38,34 @@ export interface RecurringPlan extends RecurringPlanPayload {
   asset_code?: string
   is_custom?: boolean
 }
+
+export interface PlanDate {
+  next_execute_date: string | null
+}
+
+/** When a plan would run next. */
+export interface PlanDateQuestion {
+  frequency: RecurringFrequency
+  start_date: string
+  execution_day_type?: 'trading_day' | 'calendar_day'
+  skip_non_trading_day?: number
+  day_of_week?: number
+  day_of_month?: number
+  plan_id?: string
+  asset_id?: string
+}
+
+export const getPlans = get('/recurring-plans/', list<RecurringPlan>(), asks<{ asset_id?: string }>())
+export const createPlan = post('/recurring-plans/', done, sends<RecurringPlanPayload, { asset_id: string }>())
+export const previewPlanDate = get(
+  '/recurring-plans/preview-dates',
+  record<PlanDate>('next_execute_date'),
+  asks<PlanDateQuestion>(),
+)
+export const previewResume = get('/recurring-plans/:id/preview-resume', record<PlanDate>('next_execute_date'))
+export const updatePlan = put(
+  '/recurring-plans/:id',
+  done,
+  sends<RecurringPlanPayload | { status: 'active' | 'paused' | 'terminated' }>(),
+)
+export const deletePlan = remove('/recurring-plans/:id', done)

@@ -1,4 +1,5 @@
-import type { TagDetail } from './tags'
+import type { TagChoice, TagDetail } from './tags'
+import { done, get, list, post, put, record, remove, sends } from './endpoint'
 
 type Figure = number | null
 
@@ -118,3 +119,32 @@ export interface PortfolioXirrConfig {
   unenabled_asset_count: number
   unenabled_assets: { asset_id: string; name: string; code: string }[]
 }
+
+export interface PriceRefreshSummary {
+  success: boolean
+  total_updated?: number
+  updated_portfolios?: number
+}
+
+/** The place of each portfolio, holding or tag in the user's own order. */
+export type Order = { id: string; order: number }[]
+
+export const getPortfolios = get('/portfolios/', list<Portfolio>())
+export const createPortfolio = post('/portfolios/', record<Portfolio>('id'), sends<PortfolioPayload>())
+export const refreshAllPrices = post('/portfolios/refresh-all', record<PriceRefreshSummary>('success'))
+export const reorderPortfolios = post('/portfolios/reorder', done, sends<{ order_list: Order }>())
+export const getPortfolio = get('/portfolios/:id', record<Portfolio>('id'))
+export const updatePortfolio = put('/portfolios/:id', done, sends<PortfolioPayload>())
+export const deletePortfolio = remove('/portfolios/:id', done)
+export const setPortfolioTags = put('/portfolios/:id/tags', done, sends<{ tagData: TagChoice[] }>())
+export const getPortfolioDisplay = get(
+  '/portfolios/:id/display-settings',
+  record<Partial<PortfolioDisplaySettings>>(),
+)
+export const updatePortfolioDisplay = put(
+  '/portfolios/:id/display-settings',
+  done,
+  sends<Partial<PortfolioDisplaySettings>>(),
+)
+export const getPortfolioXirr = get('/portfolios/:id/xirr-config', record<Partial<PortfolioXirrConfig>>())
+export const setPortfolioXirr = put('/portfolios/:id/xirr', done, sends<{ enabled: boolean }>())

@@ -1,3 +1,6 @@
+import type { Order } from './portfolios'
+import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
+
 /** A grouping of the user's own, such as a risk level; an object carries at most one value of it. */
 export interface TagType {
   id: string
@@ -39,3 +42,68 @@ export interface TagChoice {
   tagTypeId: string
   tagValueId: string
 }
+
+export type TagTypePayload = Pick<TagType, 'name'> & { scope?: string[]; color?: string }
+
+export interface TagFilterOptions {
+  tag_types: {
+    id: string
+    name: string
+    color?: string | null
+    is_system?: boolean | null
+    tags: { id: string; name: string }[]
+  }[]
+}
+
+export interface TagFilterQuestion {
+  keyword?: string
+  tags?: { tag_type_id: string; tag_value_id: string }[]
+  relation?: 'and' | 'or'
+}
+
+export interface TagFilterItem {
+  asset_id: string
+  portfolio_id: string
+  asset_name: string
+  alias: string
+  display_name: string | null
+  asset_code: string
+  is_custom_asset: boolean
+  portfolio_name: string
+  market_value: number
+  display_amount: number
+  /** In percent. */
+  account_ratio: number
+  type: string | null
+  is_hk_connect: boolean
+  market: string | null
+  invest_type: string | null
+}
+
+export interface TagFilterAnswer {
+  items: TagFilterItem[]
+  total: number
+  display_currency: string
+}
+
+export const getTagTypes = get('/tags/types', list<TagType>(), asks<{ scope?: string }>())
+export const createTagType = post('/tags/types', record<TagType>('id'), sends<TagTypePayload>())
+export const reorderTagTypes = post('/tags/types/reorder', done, sends<{ order_list: Order }>())
+export const reorderTagValues = post(
+  '/tags/values/reorder',
+  done,
+  sends<{ tag_type_id: string; order_list: Order }>(),
+)
+export const updateTagType = put('/tags/types/:id', done, sends<TagTypePayload>())
+export const deleteTagType = remove('/tags/types/:id', done)
+export const saveTagValues = post(
+  '/tags/types/:id/batch-values',
+  done,
+  sends<{ values: Partial<TagValue>[] }>(),
+)
+export const getTagFilterOptions = get('/assets/tag-filter/options', record<TagFilterOptions>('tag_types'))
+export const filterByTags = postQuestion(
+  '/assets/tag-filter/search',
+  record<TagFilterAnswer>('items'),
+  sends<TagFilterQuestion>(),
+)

@@ -1,5 +1,6 @@
 import type { Asset, DividendMode, ProfitStatus } from './assets'
 import type { AssetType } from './market'
+import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 /** What a user records. */
 export type TransactionType = 'buy' | 'sell' | 'dividend' | 'adjustment'
@@ -228,3 +229,85 @@ export interface PendingTransactionChange {
 
 /** `converted`: the entry became a transaction. */
 export type PendingTransactionSaved = Partial<PendingTransaction> & { converted: boolean }
+
+export interface SameDayQuestion {
+  asset_id: string
+  date: string
+  direction: string
+  quantity?: number
+  amount?: number
+}
+
+export interface TransactionPage {
+  items: Transaction[]
+  total: number
+}
+
+export interface PageQuestion {
+  skip?: number
+  limit?: number
+}
+
+export interface TransactionSaved {
+  anchor_warning?: string | null
+  duplicate_warning?: SameDayDuplicate | null
+}
+
+export const findSameDay = get(
+  '/transactions/check-same-day',
+  record<SameDayCheck>('duplicate'),
+  asks<SameDayQuestion>(),
+)
+export const previewTransaction = postQuestion(
+  '/transactions/preview',
+  record<TransactionPreviewResult>(),
+  sends<TransactionPayload>(),
+)
+export const createTransaction = post(
+  '/transactions/',
+  record<TransactionCreated>('id'),
+  sends<TransactionPayload>(),
+)
+export const getTransactions = get(
+  '/transactions/',
+  list<Transaction>(),
+  asks<PageQuestion & { asset_id: string; include_pending?: boolean; type?: string }>(),
+)
+export const getPortfolioTransactions = get(
+  '/transactions/portfolio-records',
+  record<TransactionPage>('items'),
+  asks<PageQuestion & { portfolio_id: string; asset_id?: string; type?: string }>(),
+)
+export const getAccountTransactions = get(
+  '/transactions/account-records',
+  record<TransactionPage>('items'),
+  asks<PageQuestion & { portfolio_id?: string; type?: string }>(),
+)
+export const getTransaction = get('/transactions/:id/detail', record<TransactionDetail>('id'))
+export const updateTransaction = put(
+  '/transactions/:id',
+  record<TransactionSaved>(),
+  sends<Partial<TransactionPayload>>(),
+)
+export const deleteTransaction = remove('/transactions/:id', done)
+export const deleteCounterpart = remove('/transactions/:id/linked-counterpart', done)
+
+export const getPendingTransactions = get('/pending-transactions/', list<PendingTransaction>())
+export const createPendingTransaction = post(
+  '/pending-transactions/',
+  record<PendingTransaction>('id'),
+  sends<PendingTransactionPayload>(),
+)
+export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))
+export const updatePendingTransaction = put(
+  '/pending-transactions/:id',
+  record<PendingTransactionSaved>('converted'),
+  sends<PendingTransactionChange>(),
+)
+export const deletePendingTransaction = remove('/pending-transactions/:id', done)
+
+export const getFeeItems = get(
+  '/config/fee-items',
+  record<FeeItemsAnswer>('scenes'),
+  asks<{ scene: string; direction: string }>(),
+)

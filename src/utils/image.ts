@@ -2,6 +2,7 @@ import { readFile, readFileAsBase64, dropFile } from '@/platform/files'
 import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
+import type { UploadTicket } from '@/records/messages'
 import { request } from './request'
 
 /** Sizes in bytes, sides in pixels. */
@@ -21,13 +22,6 @@ export const imageLimits = {
 export const visionImageBudget = {
   budget: imageLimits.VISION_TARGET_BYTES,
   hardLimit: imageLimits.VISION_MAX_BYTES,
-}
-
-/** Where a picture may be uploaded, and the key that stands for it afterwards. */
-export interface UploadTicket {
-  key: string
-  upload_url: string
-  form_data: Record<string, string>
 }
 
 export interface CompressedImage {

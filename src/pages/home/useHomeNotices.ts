@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
 import { onHide, onShow, usePage } from '@/platform/pageLife'
-import type { VersionInfo } from '@/records/version'
+import type { VersionInfo } from '@/records/messages'
 import { getImportantUnread, getUnreadCount, type ImportantNotice } from '@/services/messages/notices'
 import { checkAppVersion } from '@/services/messages/version'
 import { useUserStore } from '@/stores/user'

@@ -1,4 +1,5 @@
-import type { Asset, PriceAnchor } from '@/records/assets'
+import type { Asset } from '@/records/assets'
+import type { PriceAnchor } from '@/records/market'
 import {
   getAssetDisplayCurrency,
   getAssetUnit,

@@ -1,4 +1,4 @@
-import type { PriceAnchor } from '@/records/assets'
+import type { PriceAnchor } from '@/records/market'
 import { toFiniteNumberOrNull } from '@/utils/figures'
 import { request } from '@/utils/request'
 

@@ -1,4 +1,4 @@
-import type { VersionCheckResult } from '@/records/version'
+import type { VersionCheckResult } from '@/records/messages'
 import { request } from '@/utils/request'
 
 export interface VersionQuestion {

@@ -1,4 +1,4 @@
-import type { UpdateLevel, VersionInfo } from '@/records/version'
+import type { UpdateLevel, VersionInfo } from '@/records/messages'
 
 /** What one answer of the version check calls for. */
 export interface VersionPromptDecision {

@@ -1,4 +1,4 @@
-import type { VersionInfo } from '@/records/version'
+import type { VersionInfo } from '@/records/messages'
 import { storage } from '@/utils/storage'
 
 export { decideVersionPrompt, normalizeVersionInfo, type VersionPromptDecision } from './versionPrompt'

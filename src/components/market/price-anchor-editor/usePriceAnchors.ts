@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { stale, useLatest } from '@/composables/useLatest'
 import { useSubmitGuard } from '@/composables/useSubmitGuard'
 import { showToast } from '@/platform/dialogs'
-import type { PriceAnchor } from '@/records/assets'
+import type { PriceAnchor } from '@/records/market'
 import type { AssetCardItem } from '@/services/assets/assetCard'
 import { getAsset, refreshAssetPrice } from '@/services/assets/holdings'
 import {

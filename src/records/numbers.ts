@@ -1,0 +1,19 @@
+/** The arithmetic that app and backend must share, so that both sides of a figure agree to the cent. */
+
+/** Halves go away from zero, also those that a binary number holds just below the half. */
+export function round(value: number, decimals: number): number {
+  const scale = 10 ** decimals
+  const scaled = Math.abs(value) * scale
+  return (Math.sign(value) * Math.round(scaled + scaled * 1e-12 + 1e-9)) / scale || 0
+}
+
+/**
+ * The one reader of numbers that travel: they come as numbers or as decimal texts, and are read whole or not at all.
+ * What people type goes through `readNumber` of the app.
+ */
+export function readFigure(value: unknown): number | undefined {
+  const text = typeof value === 'string' ? value.trim() : value
+  const isDecimal = typeof text === 'string' && /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text)
+  const number = typeof text === 'number' || isDecimal ? Number(text) : NaN
+  return Number.isFinite(number) ? number : undefined
+}
