@@ -13,6 +13,7 @@ export interface HttpCall {
 export interface HttpAnswer {
   statusCode: number
   data: unknown
+  /** By name in lower case. */
   headers: Record<string, string>
 }
 
@@ -98,7 +99,10 @@ async function send(url: string, init: RequestInit, timeout = defaultTimeout): P
     const response = await transport(new Request(address, { ...init, signal: abort.signal }))
     const data = parseBody(await response.text())
     report({ statusCode: response.status, data })
-    return { statusCode: response.status, data, headers: Object.fromEntries(response.headers) }
+    const headers = Object.fromEntries(
+      [...response.headers].map(([name, value]) => [name.toLowerCase(), value]),
+    )
+    return { statusCode: response.status, data, headers }
   } catch (error) {
     const reason = abort.signal.aborted ? 'timeout' : error instanceof Error ? error.message : String(error)
     const failure: HttpFailure = { errMsg: `request:fail ${reason}` }

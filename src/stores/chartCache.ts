@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { reactive } from 'vue'
 import type { ChartData, ChartDefinition } from '@/records/charts'
 import type { HomeStats, HomeTrendData } from '@/records/home'
+import { expireAnswers } from '@/utils/answers'
 
 const freshFor = 5 * 60 * 1000
 
@@ -42,8 +43,15 @@ export const useChartCacheStore = defineStore('chartCache', () => {
   const homeData = reactive(emptyHome())
   const analysisData = reactive(emptyAnalysis())
 
-  const clearHomeCache = () => void Object.assign(homeData, emptyHome())
-  const clearAnalysisCache = () => void Object.assign(analysisData, emptyAnalysis())
+  // Pages that show a kept answer ask for it anew, too.
+  const clearHomeCache = () => {
+    Object.assign(homeData, emptyHome())
+    expireAnswers()
+  }
+  const clearAnalysisCache = () => {
+    Object.assign(analysisData, emptyAnalysis())
+    expireAnswers()
+  }
   const expire = (entries: Record<string, { timestamp: number }>) =>
     Object.values(entries).forEach((entry) => (entry.timestamp = 0))
 
@@ -105,6 +113,7 @@ export const useChartCacheStore = defineStore('chartCache', () => {
       clearAnalysisCache()
     },
     forceRefresh() {
+      expireAnswers()
       homeData.timestamp = 0
       analysisData.timestamp = 0
       expire(homeData.trendDataByRange)

@@ -6,6 +6,7 @@ import { onItemChangedElsewhere } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
 import type { Currency } from '@/records/market'
 import { analytics } from '@/utils/analytics'
+import { forgetAnswers } from '@/utils/answers'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
 import { setDisplayNamePreference, supportedCurrencies } from '@/utils/currency'
 import { beginSession, connectSession, request, type RequestOptions } from '@/utils/request'
@@ -59,6 +60,9 @@ export const useUserStore = defineStore('user', () => {
   const profitDisplayDensity = ref(storage.get('profit_display_density') || 'smart')
 
   const isLoggedIn = computed(() => Boolean(token.value))
+  /** Whose sign-in has expired: their pages stay as they are until they, or somebody else, sign in. */
+  const expiredOwner = ref('')
+  const ledgerOwner = computed(() => resolveUserId(userInfo.value) || expiredOwner.value)
   const hideAssets = computed(() => userHideAssets.value)
   const desensitizeLevel = computed<DesensitizeLevel>(() => {
     if (!userHideAssets.value) return 'none'
@@ -81,6 +85,7 @@ export const useUserStore = defineStore('user', () => {
         useChartCacheStore().clearAllCache()
         settingsApi.clearCache()
         analytics.clearQueue()
+        forgetAnswers()
         emitEvent('auth:user-switch')
       } catch (error) {
         console.warn('切换用户时清除运行时缓存失败:', error)
@@ -92,6 +97,7 @@ export const useUserStore = defineStore('user', () => {
     token.value = newToken
     userInfo.value = user
     authPromptShown.value = false
+    expiredOwner.value = ''
   }
 
   function setToken(newToken: string): void {
@@ -116,10 +122,18 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
+  /** The service doesn't know the token any more. What the user has typed waits for them below the sign-in page. */
+  function expire(): void {
+    const former = resolveUserId(userInfo.value)
+    if (former) expiredOwner.value = former
+    logout({ mayReturn: true })
+  }
+
   /** Everything of the user is gone before anybody hears of it. */
-  function logout(): void {
+  function logout({ mayReturn = false } = {}): void {
     const former = userInfo.value
     beginSession()
+    if (!mayReturn) expiredOwner.value = ''
     token.value = ''
     userInfo.value = null
     clearStoredAuth()
@@ -129,6 +143,7 @@ export const useUserStore = defineStore('user', () => {
       useChartCacheStore().clearAllCache()
       settingsApi.clearCache()
       analytics.clearQueue()
+      forgetAnswers()
     } catch (error) {
       console.warn('清除缓存失败:', error)
     }
@@ -163,6 +178,7 @@ export const useUserStore = defineStore('user', () => {
     isAuthChecking,
     authPromptShown,
     isLoggedIn,
+    ledgerOwner,
     hideAssets,
     desensitizeLevel,
     setAuthChecking,
@@ -170,6 +186,7 @@ export const useUserStore = defineStore('user', () => {
     setToken,
     setUserInfo,
     fetchUserInfo,
+    expire,
     logout,
     toggleHideAssets: () => setHideAssets(!userHideAssets.value),
     setHideAssets,
@@ -188,7 +205,7 @@ export const useUserStore = defineStore('user', () => {
 
 connectSession({
   isLoggedIn: () => useUserStore().isLoggedIn,
-  signOut: () => useUserStore().logout(),
+  signOut: () => useUserStore().expire(),
 })
 
 // Calls carry the device's token: under a former user's screens, entries would land in the new one's ledger.

@@ -1,4 +1,5 @@
 import { phoneHost } from '@/platform/host'
+import { randomId } from './randomId'
 import { storage } from './storage'
 
 const wellFormed = /^[0-9a-f]{32}$/
@@ -10,8 +11,7 @@ export function getInstallId(): string {
   if (installId) return installId
   const stored = storage.get('install_id')
   if (typeof stored === 'string' && wellFormed.test(stored)) return (installId = stored)
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  installId = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  installId = randomId()
   try {
     storage.set('install_id', installId)
   } catch {

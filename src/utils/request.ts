@@ -69,6 +69,10 @@ export function beginSession(): void {
   sessionNumber += 1
 }
 
+/** The backend has said that it stores an entry once, however often it is sent under one key. */
+let keepsKeys = false
+export const keepsIdempotencyKeys = () => keepsKeys
+
 const backOffStep = 500
 const retriedStatuses = [502, 503, 504]
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -92,6 +96,9 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     const outcome = await httpRequest(call).catch((failure: TransportFailure) => failure)
     if (isOutdated()) throw outdated
     const answer = 'statusCode' in outcome ? outcome : undefined
+    // An error page of a gateway on the way says nothing of the backend.
+    if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL))
+      keepsKeys = answer.headers['idempotency-keys'] === 'kept'
     if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
     if (attempt < retries) {
       const delay = backOffStep * (attempt + 1)
@@ -156,7 +163,7 @@ function systemHeaders(): Record<string, string> {
 }
 
 /** True when the user was told. */
-function tellTransportFailure(failure: TransportFailure, options: RequestOptions): boolean {
+export function tellTransportFailure(failure: TransportFailure, options: RequestOptions): boolean {
   const isTimeout = /timeout/i.test(failure.errMsg)
   const code = isTimeout ? 'E902' : 'E901'
   const display = displayOf(options, isTimeout)

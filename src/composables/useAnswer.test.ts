@@ -1,0 +1,204 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { asks, done, get, post, record, sends } from '@/records/endpoint'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { onPage } from '../../tests/onPage'
+import { useAnswer, type AnswerOptions } from './useAnswer'
+
+interface Line {
+  range: string
+  total: number
+}
+const getLine = get('/assets/line', record<Line>('total'), asks<{ range: string }>())
+const book = post('/transactions/', done)
+const saveSetting = post('/settings/', done, sends<{ key: string; value: unknown }>())
+
+/** What the books hold; answers tell of the moment in which they were asked. */
+let total: number
+/** Each holds its answer back until it is let go. */
+let held: (() => void)[]
+let holds: boolean
+let fails: boolean
+let asked: string[]
+
+const range = shallowRef('1m')
+const open = (options?: AnswerOptions<{ range: string }, Line>) =>
+  onPage(() => useAnswer('line', () => ({ range: range.value }), getLine, options))
+const release = async () => {
+  held.splice(0).forEach((go) => go())
+  await flushPromises()
+}
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  range.value = '1m'
+  total = 100
+  held = []
+  asked = []
+  holds = fails = false
+  setTransport(async (request) => {
+    const { pathname, searchParams } = new URL(request.url)
+    if (request.method === 'POST') {
+      if (pathname.endsWith('/transactions/')) total += 1
+      return new Response('')
+    }
+    asked.push(searchParams.get('range')!)
+    const body = { range: searchParams.get('range'), total }
+    const status = fails ? 400 : 200
+    if (holds) await new Promise<void>((go) => held.push(go))
+    return Response.json(body, { status })
+  })
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+  vi.useRealTimers()
+})
+
+test('an answer stands only under its own question, and is there at once when that is asked again', async () => {
+  const { result: line } = open()
+  expect(line.state.value).toBe('waiting')
+  await flushPromises()
+  expect(line.data.value).toEqual({ range: '1m', total: 100 })
+  holds = true
+  range.value = '1y'
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  range.value = '1m'
+  expect(line.data.value?.range).toBe('1m')
+  await flushPromises()
+  await release()
+  expect([line.data.value?.range, line.shown.value]).toEqual(['1m', { range: '1m' }])
+})
+
+test('what was asked before a write is no answer any more, and one question follows several writes', async () => {
+  holds = true
+  const { result: line } = open()
+  await flushPromises()
+  holds = false
+  await Promise.all([call(book), call(book)])
+  await flushPromises()
+  expect(line.data.value?.total).toBe(102)
+  await release()
+  expect([line.data.value?.total, asked.length]).toEqual([102, 2])
+})
+
+test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {
+  const { result: line, hide, show } = open({ freshFor: 60_000 })
+  await flushPromises()
+  fails = true
+  await call(book)
+  await flushPromises()
+  expect([line.state.value, line.data.value?.total, line.problem.value]).toEqual([
+    'ready',
+    100,
+    '请检查网络后重试',
+  ])
+  expect(openLayers.toast).toBeUndefined()
+  expect(await line.reload()).toBe(false)
+  expect(openLayers.toast?.title).toBe('刷新失败，请稍后重试')
+  fails = false
+  hide()
+  show()
+  await flushPromises()
+  expect([line.data.value?.total, line.problem.value]).toEqual([101, ''])
+})
+
+test('hidden pages rest, and fresh answers are not asked for again', async () => {
+  const { hide, show } = open({ freshFor: 60_000 })
+  await flushPromises()
+  hide()
+  show()
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  hide()
+  await call(book)
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  show()
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('a setting makes old only what the backend reckons by it', async () => {
+  open({ freshFor: 60_000 })
+  await flushPromises()
+  await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('no user sees the figures of another, while those of an expired sign-in wait for their owner', async () => {
+  const user = useUserStore()
+  const { result: line, hide, show } = open()
+  await flushPromises()
+  user.expire()
+  expect(line.data.value?.total).toBe(100)
+  hide()
+  user.setAuth('new token', { id: 'ann' })
+  holds = true
+  show()
+  expect(line.data.value?.total).toBe(100)
+  user.setAuth('his token', { id: 'ben' })
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  await release()
+  user.logout()
+  expect(line.state.value).toBe('idle')
+})
+
+test('what the user changed holds against an answer that was on its way', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  holds = true
+  void line.reload()
+  await flushPromises()
+  line.change((answer) => ({ ...answer, total: 7 }))
+  expect(line.data.value?.total).toBe(7)
+  await release()
+  expect(line.data.value?.total).toBe(7)
+})
+
+test('a copy of the device shows at once and counts as old as it is; new answers replace it', async () => {
+  const kept: [string, number][] = []
+  const copy = {
+    read: ({ range }: { range: string }) =>
+      range === '1m' ? { data: { range, total: 55 }, timestamp: Date.now() - 30_000 } : null,
+    keep: (question: { range: string }, answer: Line) => void kept.push([question.range, answer.total]),
+  }
+  const { result: line } = open({ copy, freshFor: 60_000 })
+  expect(line.data.value?.total).toBe(55)
+  await flushPromises()
+  expect(asked).toEqual([])
+  range.value = '1y'
+  expect(line.data.value).toBeUndefined()
+  await flushPromises()
+  expect(kept).toEqual([['1y', 100]])
+})
+
+test('it looks again while the backend works, gives up after three minutes, and never behind another page', async () => {
+  vi.useFakeTimers()
+  const onPollingGivenUp = vi.fn()
+  const { result: line, hide, show } = open({ pollWhile: ({ total }) => total < 103, onPollingGivenUp })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(asked).toHaveLength(4)
+  hide()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(4)
+  show()
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect([asked.length, onPollingGivenUp.mock.calls.length]).toEqual([94, 1])
+  total = 103
+  await line.reload()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(95)
+})

@@ -1,0 +1,222 @@
+import { computed, onScopeDispose, shallowRef, watch, type ComputedRef } from 'vue'
+import { showToast } from '@/platform/dialogs'
+import { findPage } from '@/platform/pageLife'
+import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
+import { useUserStore } from '@/stores/user'
+import { askFor, changeAnswer, keptAnswer, readmitAnswer, type KeptAnswer } from '@/utils/answers'
+import { call, type CallOptions } from '@/utils/call'
+import { serverReason } from '@/utils/toast'
+
+/**
+ * - "idle": there is nothing to ask, such as without a signed-in user
+ * - "waiting": nothing to show yet
+ * - "ready": `data` is there, however old
+ * - "failed": nothing to show, and `problem` says why
+ */
+export type AnswerState = 'idle' | 'waiting' | 'ready' | 'failed'
+
+/** An answer as the device remembers it. */
+export interface AnswerCopy<Question, Answer> {
+  /** With the time at which it was asked for; undefined unless it answers this very question. */
+  read(question: Question): { data: Answer; timestamp: number } | null | undefined
+  keep(question: Question, answer: Answer, askedAt: number): void
+}
+
+export interface AnswerOptions<Question, Answer> {
+  /** How long an answer does without being asked for again, in ms. Without it, every show asks. */
+  freshFor?: number
+  /** Shown at once, while the backend is asked. */
+  copy?: AnswerCopy<Question, Answer>
+  /** Asks again every two seconds, for three minutes at most, while the backend works something out. */
+  pollWhile?: (answer: Answer) => boolean
+  onPollingGivenUp?: () => void
+  /** What signed-out users may ask, too. */
+  forEverybody?: boolean
+  /** Of a function that asks: the endpoint whose writes make the answer old. Any change of the books does otherwise. */
+  about?: Endpoint
+}
+
+type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
+
+const pollEvery = 2000
+const mostPolls = 90
+
+/**
+ * Asks one question of the backend, and shows what answers it: when its page shows, when the question changes, and
+ * after each write that may have changed the answer. Hidden pages rest. A component only reads `data`, `state` and
+ * `problem`; `reload` is for pulling down and trying again, `change` for what the user did and the backend will say.
+ */
+export function useAnswer<E extends Endpoint>(
+  name: string,
+  question: () => GivenTo<E> | undefined,
+  ask: E,
+  options?: AnswerOptions<GivenTo<E>, AnswerOf<E>>,
+): ShownAnswer<GivenTo<E>, AnswerOf<E>>
+export function useAnswer<Question extends object, Answer>(
+  name: string,
+  question: () => Question | undefined,
+  ask: Ask<Question, Answer>,
+  options?: AnswerOptions<Question, Answer>,
+): ShownAnswer<Question, Answer>
+export function useAnswer<Question extends object, Answer>(
+  name: string,
+  question: () => Question | undefined,
+  source: Ask<Question, Answer> | Endpoint,
+  options: AnswerOptions<Question, Answer> = {},
+): ShownAnswer<Question, Answer> {
+  const user = useUserStore()
+  const page = findPage()
+  const isVisible = () => page?.visible.value ?? true
+  const path = typeof source === 'function' ? (options.about?.path ?? '/') : source.path
+  const send: Ask<Question, Answer> =
+    typeof source === 'function'
+      ? source
+      : (given, display) => call(source, given as never, display) as Promise<Answer>
+
+  const wanted = computed(() => {
+    const asked = user.ledgerOwner || options.forEverybody ? question() : undefined
+    return asked && { asked, key: JSON.stringify([user.ledgerOwner, name, asked]) }
+  })
+  /** The question on screen with what is known of its answer. A hidden page keeps both as they are. */
+  const current = shallowRef<{ asked: Question; entry: KeptAnswer<Answer> }>()
+
+  function look(): void {
+    const next = wanted.value
+    const before = current.value
+    if (next && next.key === before?.entry.question) return readmitAnswer(before.entry as KeptAnswer)
+    if (before) before.entry.users -= 1
+    if (!next) return void (current.value = undefined)
+    const entry = keptAnswer<Answer>(next.key, path)
+    entry.users += 1
+    if (entry.answer.value === undefined && !entry.flight) takeCopy(next.asked, entry)
+    current.value = { asked: next.asked, entry }
+  }
+
+  function takeCopy(asked: Question, entry: KeptAnswer<Answer>) {
+    const copy = options.copy?.read(asked)
+    if (!copy) return
+    entry.answer.value = copy.data
+    entry.askedAt = copy.timestamp
+  }
+
+  async function load(): Promise<void> {
+    const shown = current.value
+    if (!shown || !(user.isLoggedIn || options.forEverybody)) return
+    const { asked, entry } = shown
+    const before = entry.askedAt
+    await askFor(entry, () => send(asked, { errorDisplay: 'silent' }))
+    const { value: answer } = entry.answer
+    if (answer !== undefined && entry.askedAt > before) options.copy?.keep(asked, answer, entry.askedAt)
+  }
+
+  function loadUnlessFresh() {
+    const entry = current.value?.entry
+    if (entry && Date.now() - entry.askedAt >= (options.freshFor ?? 0)) void load()
+  }
+
+  // What stands on screen changes with the question, before anything is drawn.
+  watch(
+    [() => wanted.value?.key, isVisible],
+    () => {
+      if (!isVisible()) return
+      look()
+      loadUnlessFresh()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  // Several writes of one moment ask once.
+  watch(
+    () => current.value?.entry.outdated.value,
+    (now, before) => {
+      if (before !== undefined && now !== undefined && isVisible()) void load()
+    },
+  )
+  onScopeDispose(() => {
+    if (current.value) current.value.entry.users -= 1
+  })
+
+  const data = computed(() => current.value?.entry.answer.value)
+
+  /** Each reload by hand begins another three minutes. */
+  const series = shallowRef(0)
+  const polls = () => isVisible() && data.value !== undefined && options.pollWhile?.(data.value) === true
+  usePolling(polls, () => series.value, load, options.onPollingGivenUp)
+
+  async function settled() {
+    while (current.value?.entry.flight) await current.value.entry.flight.done
+  }
+
+  const failure = computed(() => current.value?.entry.failure.value)
+  const problem = computed(() =>
+    failure.value === undefined ? '' : serverReason(failure.value) || '请检查网络后重试',
+  )
+
+  return {
+    data,
+    shown: computed(() => (data.value === undefined ? undefined : current.value?.asked)),
+    state: computed(() => {
+      if (!current.value) return 'idle'
+      if (data.value !== undefined) return 'ready'
+      return failure.value === undefined || current.value.entry.isAsking.value ? 'waiting' : 'failed'
+    }),
+    problem,
+    isAsking: computed(() => current.value?.entry.isAsking.value ?? false),
+    async reload() {
+      const entry = current.value?.entry
+      series.value += 1
+      await load()
+      await settled()
+      if (!entry || entry !== current.value?.entry) return false
+      // With nothing to show, the page itself says what went wrong.
+      if (problem.value && data.value !== undefined && isVisible())
+        showToast({ title: '刷新失败，请稍后重试' })
+      return !problem.value
+    },
+    change(edit) {
+      if (current.value) changeAnswer(current.value.entry, edit)
+    },
+    settled,
+  }
+}
+
+export interface ShownAnswer<Question, Answer> {
+  data: ComputedRef<Answer | undefined>
+  /** The question that `data` answers. */
+  shown: ComputedRef<Question | undefined>
+  state: ComputedRef<AnswerState>
+  /** Why the newest try failed, for users; data of an earlier one may stand all the same. */
+  problem: ComputedRef<string>
+  isAsking: ComputedRef<boolean>
+  /** Asks anew; false when that failed, which the user has been told by then. */
+  reload(): Promise<boolean>
+  /** Edits the answer in place, also one that is on its way. The next answer replaces it. */
+  change(edit: (answer: Answer) => Answer): void
+  /** Once nothing is on its way any more. */
+  settled(): Promise<void>
+}
+
+function usePolling(
+  isWanted: () => boolean,
+  series: () => number,
+  load: () => Promise<void>,
+  onGivenUp?: () => void,
+) {
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(timer)
+  watch(
+    [isWanted, series],
+    ([wanted]) => {
+      stop()
+      if (!wanted) return
+      let polls = 0
+      timer = setInterval(() => {
+        polls += 1
+        if (polls < mostPolls) return void load()
+        stop()
+        onGivenUp?.()
+      }, pollEvery)
+    },
+    { immediate: true },
+  )
+  onScopeDispose(stop)
+}

@@ -1,0 +1,140 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { get, list, post, record, sends } from '@/records/endpoint'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { onPage } from '../../tests/onPage'
+import { useWrite } from './useWrite'
+
+interface Trade {
+  id: string
+  amount: number
+}
+const getTrades = get('/transactions/', list<Trade>())
+const createTrade = post('/transactions/', record<Trade>('id'), sends<{ amount: number }>())
+
+/** A small ledger that books what it is sent, and may lose its answer. */
+let books: Trade[]
+let keeps: boolean
+let answers: Map<string, Trade>
+/** How the next writes end once they were booked; afterwards all is well. */
+let ends: ('lost' | 504 | 422 | 401)[]
+let letGo: (() => void) | undefined
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.now() })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  books = []
+  answers = new Map()
+  keeps = true
+  ends = []
+  letGo = undefined
+  setTransport(async (request) => {
+    const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown' }
+    if (request.method === 'GET') return new Response(JSON.stringify(books), { headers })
+    const key = request.headers.get('Idempotency-Key') ?? ''
+    const { amount } = await request.json()
+    const end = ends.shift()
+    if (end === 422 || end === 401) return new Response('{"detail":"份额不足"}', { status: end, headers })
+    const trade = answers.get(key) ?? { id: String(books.length + 1), amount }
+    if (!answers.has(key)) books.push(trade)
+    if (key) answers.set(key, trade)
+    if (letGo) await new Promise<void>((go) => (letGo = go))
+    if (end === 'lost') throw new Error('gone')
+    return new Response(JSON.stringify(trade), { status: end ?? 200, headers })
+  })
+  await call(getTrades)
+})
+afterEach(() => {
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  setTransport()
+  vi.useRealTimers()
+})
+
+const job = (amount: number) => ({
+  name: '这笔记录',
+  draft: { amount },
+  send: (once: object) => call(createTrade, { body: { amount } }, once),
+})
+const findSame = (amount: number) => async () =>
+  (await call(getTrades, {}, { errorDisplay: 'silent' })).find((trade) => trade.amount === amount)
+const settle = async () => {
+  await vi.advanceTimersByTimeAsync(10_000)
+  await flushPromises()
+}
+const answerDialog = async (confirm: boolean) => {
+  const [dialog] = openLayers.dialogs
+  expect(dialog).toBeDefined()
+  dialog!.close({ confirm, content: '' })
+  await settle()
+}
+
+test('five quick taps book one entry, and the form of one new entry is done after it', async () => {
+  const { result: form } = onPage(() => useWrite({ single: true }))
+  const taps = [1, 2, 3, 4, 5].map(() => form.write(job(100)))
+  await settle()
+  expect((await Promise.all(taps)).filter(Boolean)).toEqual([{ answer: { id: '1', amount: 100 } }])
+  expect([await form.write(job(100)), form.isTaken.value, books.length]).toEqual([undefined, true, 1])
+  form.begin()
+  await form.write(job(100))
+  expect(books).toHaveLength(2)
+})
+
+test('an answer that is lost again and again books one entry under its key', async () => {
+  const { result: form } = onPage(() => useWrite())
+  ends = ['lost', 504, 'lost', 504, 'lost']
+  const written = form.write(job(100))
+  await settle()
+  await answerDialog(true)
+  expect([await written, books.length]).toEqual([{ answer: { id: '1', amount: 100 } }, 1])
+})
+
+test('who tries again later with the same draft sends the same entry; a changed one is another', async () => {
+  const { result: form } = onPage(() => useWrite())
+  ends = ['lost', 'lost', 'lost', 'lost']
+  const first = form.write(job(100))
+  await settle()
+  await answerDialog(false)
+  expect([await first, books.length]).toEqual([undefined, 1])
+  await form.write(job(100))
+  expect(books).toHaveLength(1)
+  await form.write(job(250))
+  expect(books.map(({ amount }) => amount)).toEqual([100, 250])
+})
+
+test('a refusal is told with its reason, and leaves nothing taken', async () => {
+  const { result: form } = onPage(() => useWrite({ single: true }))
+  ends = [422]
+  expect(await form.write(job(100))).toBeUndefined()
+  expect([openLayers.toast?.title, form.isTaken.value]).toEqual(['份额不足', false])
+})
+
+test('a backend without keys is asked whether the entry is there before anybody tries twice', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useWrite())
+  ends = ['lost']
+  const confirmSame = vi.fn(async () => false)
+  const written = await form.write({ ...job(100), findSame: findSame(100), confirmSame })
+  expect([written, books.length]).toEqual([{ answer: undefined }, 1])
+  expect(await form.write({ ...job(100), findSame: findSame(100), confirmSame })).toBeUndefined()
+  expect([confirmSame.mock.calls.length, books.length]).toEqual([1, 1])
+})
+
+test('a page that was left hears nothing more, but the others do', async () => {
+  const { result: form, leave } = onPage(() => useWrite())
+  letGo = () => {}
+  const onStored = vi.fn()
+  const written = form.write({ ...job(100), onStored })
+  await flushPromises()
+  leave()
+  letGo()
+  await settle()
+  expect([await written, onStored.mock.calls]).toEqual([undefined, [[{ id: '1', amount: 100 }]]])
+})

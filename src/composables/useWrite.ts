@@ -1,0 +1,169 @@
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { isUnclear, type CallOptions } from '@/utils/call'
+import { randomId } from '@/utils/randomId'
+import { keepsIdempotencyKeys } from '@/utils/request'
+import { serverReason, showInfo } from '@/utils/toast'
+
+/** What a call of a write needs to belong to it; every call of the write is handed the same. */
+export type Once = Pick<CallOptions, 'key' | 'errorDisplay'>
+
+export interface WriteJob<Stored, Same> {
+  /** What is written, as its user would call it: "这笔记录". */
+  name: string
+  /** What was confirmed. The same draft again is the same entry; without one, every press is a new write. */
+  draft?: unknown
+  send(once: Once): Promise<Stored>
+  /** Whether the last look allows the write; the button stays taken meanwhile. */
+  check?(): Promise<boolean>
+  /** An entry of the books like this one. */
+  findSame?(): Promise<Same | null | undefined>
+  /** True when the user says that theirs is another one. Without it an entry like this one stands in no way. */
+  confirmSame?(same: Same): Promise<boolean>
+  /** What other pages must learn, also when this one was left. */
+  onStored?(stored: Stored | undefined): void
+  /** Said when the service refuses without a reason. */
+  refused?: string
+}
+
+/** What was stored; without an answer when only a look into the books told that it was. */
+export interface Written<Stored> {
+  answer: Stored | undefined
+}
+
+interface Unclear {
+  key: string
+  content: string
+  job: WriteJob<unknown, unknown>
+}
+
+/**
+ * Writes what a user confirmed, once, and tells the truth about an unclear end. Resolves with nothing when it wasn't
+ * stored (the user has been told) or when its page was left meanwhile: what follows a write belongs to its page.
+ * With `single`, such as for the form of one new entry, nothing more is written until `begin`.
+ */
+export function useWrite({ single = false } = {}) {
+  const isWriting = shallowRef(false)
+  const isStored = shallowRef(false)
+  /** An entry whose fate nobody knows; trying it again keeps its key. */
+  let unclear: Unclear | undefined
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+
+  async function write<Stored, Same = unknown>(
+    job: WriteJob<Stored, Same>,
+  ): Promise<Written<Stored> | undefined> {
+    if (isWriting.value || (single && isStored.value)) return undefined
+    isWriting.value = true
+    try {
+      const written = await run(job)
+      if (!written) return undefined
+      isStored.value = true
+      job.onStored?.(written.answer)
+      return isLeft ? undefined : written
+    } finally {
+      isWriting.value = false
+    }
+  }
+
+  async function run<Stored, Same>(job: WriteJob<Stored, Same>): Promise<Written<Stored> | undefined> {
+    const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
+    if (job.check && !(await job.check())) return undefined
+    const isSecondTry = unclear?.content === content
+    if (!isSecondTry && !(await isSettled())) return undefined
+    const known = isSecondTry && keepsIdempotencyKeys() ? null : await look(job)
+    if (known === 'unknown' && isSecondTry) {
+      showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
+      return undefined
+    }
+    if (known && known !== 'unknown' && !((await job.confirmSame?.(known)) ?? true)) return undefined
+    const key = isSecondTry && unclear ? unclear.key : randomId()
+    return send(job, { key, content, job: job as WriteJob<unknown, unknown> }, Boolean(known))
+  }
+
+  /** Before another entry: an earlier one that may be stored is looked for, so that it isn't written under both. */
+  async function isSettled(): Promise<boolean> {
+    const earlier = unclear?.job
+    if (!earlier?.findSame) return true
+    const same = await look(earlier)
+    if (same === 'unknown') {
+      showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
+      return false
+    }
+    if (same && !((await earlier.confirmSame?.(same)) ?? true)) return false
+    unclear = undefined
+    return true
+  }
+
+  async function send<Stored, Same>(
+    job: WriteJob<Stored, Same>,
+    attempt: Unclear,
+    hadSame: boolean,
+  ): Promise<Written<Stored> | undefined> {
+    try {
+      const answer = await job.send({ key: attempt.key, errorDisplay: 'silent' })
+      unclear = undefined
+      return { answer }
+    } catch (failure) {
+      console.error(`[Write] ${job.name}:`, failure)
+      if (!isUnclear(failure)) {
+        unclear = undefined
+        tellRefusal(failure, job)
+        return undefined
+      }
+      unclear = attempt
+      // Somebody else has signed in meanwhile: the books are not theirs to look into.
+      if (hasBeenTold(failure)) return undefined
+    }
+    if (!keepsIdempotencyKeys() && job.findSame && !hadSame) {
+      const same = await look(job)
+      if (same && same !== 'unknown') {
+        unclear = undefined
+        return { answer: undefined }
+      }
+    }
+    return (await wantsAnotherTry(job.name)) ? send(job, attempt, hadSame) : undefined
+  }
+
+  return {
+    write,
+    isWriting: computed(() => isWriting.value),
+    /** The button rests: a write runs, or the one entry of this form is stored. */
+    isTaken: computed(() => isWriting.value || (single && isStored.value)),
+    /** The form is opened for another entry. */
+    begin: () => void (isStored.value = false),
+  }
+}
+
+async function look<Same>({
+  findSame,
+}: Pick<WriteJob<unknown, Same>, 'findSame'>): Promise<Same | null | 'unknown'> {
+  try {
+    return (await findSame?.()) ?? null
+  } catch (failure) {
+    console.warn('[Write] 查重失败:', failure)
+    return 'unknown'
+  }
+}
+
+/** An expired sign-in needs no words: the sign-in page is open already. */
+function tellRefusal(failure: unknown, { name, refused }: { name: string; refused?: string }): void {
+  if ((failure as { statusCode?: number }).statusCode === 401) return
+  showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
+}
+
+const hasBeenTold = (failure: unknown) =>
+  (failure as { _errorNotified?: boolean } | null)?._errorNotified === true
+
+async function wantsAnotherTry(name: string): Promise<boolean> {
+  const isSafe = keepsIdempotencyKeys()
+  const { confirm } = await showDialog({
+    title: '还没有等到结果',
+    content: isSafe
+      ? `网络不稳，${name}可能已经保存。再试一次不会重复记录。`
+      : `网络不稳，${name}可能已经保存。请先核对，确认没有再提交一次。`,
+    cancelText: '稍后再说',
+    confirmText: isSafe ? '再试一次' : '再提交一次',
+  })
+  return confirm
+}

@@ -1,0 +1,151 @@
+import { shallowRef } from 'vue'
+
+/**
+ * What the backend has answered, each answer under its whole question. Pages look here through `useAnswer`; every
+ * write tells from here which answers it made old.
+ */
+export interface KeptAnswer<Answer = unknown> {
+  readonly question: string
+  /** Of the endpoint; it decides which writes make the answer old. */
+  readonly path: string
+  readonly answer: { value: Answer | undefined }
+  readonly failure: { value: unknown }
+  readonly isAsking: { value: boolean }
+  /** Grows when a write made the answer old: who shows it asks again. */
+  readonly outdated: { value: number }
+  /** When the answer was asked for, in ms since the epoch; 0 when it must be asked anew. */
+  askedAt: number
+  flight?: Flight<Answer>
+  /** How many components look at it. */
+  users: number
+}
+
+interface Flight<Answer> {
+  startedAt: number
+  /** Changes made meanwhile, which the answer on its way doesn't know. */
+  edits: ((answer: Answer) => Answer)[]
+  done: Promise<void>
+}
+
+const mostKept = 200
+const kept = new Map<string, KeptAnswer>()
+
+export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<Answer> {
+  const found = kept.get(question) as KeptAnswer<Answer> | undefined
+  if (found) return found
+  for (const [other, { users, flight }] of kept) {
+    if (kept.size < mostKept) break
+    if (!users && !flight) kept.delete(other)
+  }
+  const fresh: KeptAnswer<Answer> = {
+    question,
+    path,
+    answer: shallowRef<Answer>(),
+    failure: shallowRef(),
+    isAsking: shallowRef(false),
+    outdated: shallowRef(0),
+    askedAt: 0,
+    users: 0,
+  }
+  kept.set(question, fresh as KeptAnswer)
+  return fresh
+}
+
+/** Asks once for all who wait. An answer that a write has overtaken is dropped, and so is its failure. */
+export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>): Promise<void> {
+  if (entry.flight) return entry.flight.done
+  const flight: Flight<Answer> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
+  const isCurrent = () => entry.flight === flight
+  entry.flight = flight
+  entry.isAsking.value = true
+  flight.done = ask()
+    .then(
+      (answer) => {
+        if (!isCurrent()) return
+        entry.answer.value = flight.edits.reduce((edited, edit) => edit(edited), answer)
+        entry.failure.value = undefined
+        entry.askedAt = flight.startedAt
+      },
+      (failure: unknown) => {
+        if (isCurrent()) entry.failure.value = failure ?? new Error('no reason')
+      },
+    )
+    .finally(() => {
+      if (!isCurrent()) return
+      entry.flight = undefined
+      entry.isAsking.value = false
+    })
+  return flight.done
+}
+
+export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: Answer) => Answer): void {
+  entry.flight?.edits.push(edit)
+  if (entry.answer.value !== undefined) entry.answer.value = edit(entry.answer.value)
+}
+
+/** Nothing of a former user is found any more. */
+export function forgetAnswers(): void {
+  for (const entry of kept.values()) {
+    entry.askedAt = 0
+    entry.flight = undefined
+    entry.isAsking.value = false
+  }
+  kept.clear()
+}
+
+/** Of a page that lay below the sign-in page while its own user came back. */
+export function readmitAnswer(entry: KeptAnswer): void {
+  if (!kept.has(entry.question)) kept.set(entry.question, entry)
+}
+
+/** All answers are asked for anew when somebody looks at them again. */
+export function expireAnswers(): void {
+  for (const entry of kept.values()) if (!entry.flight) entry.askedAt = 0
+}
+
+/** After a write to `path`: answers that it may have changed are old from now on, also those on their way. */
+export function announceWrite(path: string, body?: unknown): void {
+  for (const entry of kept.values()) {
+    if (!makesOld(path, body, entry.path)) continue
+    entry.askedAt = 0
+    entry.flight = undefined
+    entry.isAsking.value = false
+    entry.outdated.value += 1
+  }
+}
+
+const areaOf = (path: string) => path.split('/')[1] ?? ''
+
+/** What has nothing to do with the user's books, neither as a question nor as a write. */
+const besideTheBooks = [
+  'settings',
+  'notifications',
+  'feedback',
+  'versions',
+  'config',
+  'utils',
+  'exchange-rates',
+  'surveys',
+  'daily-quote',
+]
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'imports']
+
+/** The settings by which the backend reckons, with the answers that each one changes. */
+const settingReach: Record<string, string> = {
+  display_main_currency: '/',
+  display_fx_pnl: '/',
+  total_trend_trace_history: '/assets/trend',
+  asset_goal_amount: '/assets/home-stats',
+  asset_goal_currency: '/assets/home-stats',
+  asset_goal_type: '/assets/home-stats',
+}
+
+function makesOld(write: string, body: unknown, answer: string): boolean {
+  const [writes, asks] = [areaOf(write), areaOf(answer)]
+  if (writes === asks) return true
+  if (besideTheBooks.includes(asks)) return false
+  if (writes !== 'settings') return !changesNoBooks.includes(writes)
+  const { key, settings } = (body ?? {}) as { key?: string; settings?: object }
+  const changed = [...(key ? [key] : []), ...Object.keys(settings ?? {})]
+  return changed.some((each) => settingReach[each] && answer.startsWith(settingReach[each]))
+}

@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { done, get, list, orNone, post, record, sends } from '@/records/endpoint'
+import { call } from './call'
+
+interface Fund {
+  id: string
+  code?: string
+  data?: number[]
+}
+const getFund = get('/funds/:id', record<Fund>('id'))
+const getSettings = get('/settings', record<{ mode?: string }>())
+const getFunds = get('/funds/', list<Fund>())
+const getCharts = get('/charts', list<Fund>('list'))
+const getEntry = get('/entry', orNone(record<Fund>('id')))
+const save = post('/funds/', record<Fund>('id'), sends<{ name: string }, { from?: string }>())
+const confirm = post('/confirm', done)
+
+let answer: unknown
+let asked: Request[]
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
+  asked = []
+  setTransport(async (request) => {
+    asked.push(request)
+    return typeof answer === 'string' ? new Response(answer) : Response.json(answer)
+  })
+})
+afterEach(() => setTransport())
+
+const fund = { id: 'a', code: '110011' }
+const sealed = (data: unknown) => ({ code: 0, data })
+test.each<[string, () => Promise<unknown>, unknown, unknown]>([
+  ['a bare record', () => call(getFund, { id: 'a' }), fund, fund],
+  ['a record in an envelope', () => call(getFund, { id: 'a' }), sealed(fund), fund],
+  ['a record in an envelope without a code', () => call(getFund, { id: 'a' }), { data: fund }, fund],
+  [
+    'a record that has data itself',
+    () => call(getFund, { id: 'a' }),
+    { id: 'a', data: [1] },
+    { id: 'a', data: [1] },
+  ],
+  ['settings of which none is set', () => call(getSettings), sealed({}), {}],
+  ['a list', () => call(getFunds), [fund], [fund]],
+  ['an empty list in an envelope', () => call(getFunds), sealed([]), []],
+  ['a list below its name', () => call(getCharts), sealed({ list: [fund] }), [fund]],
+  ['nothing, where that is an answer', () => call(getEntry), sealed(null), null],
+  [
+    'a stored entry that the backend says little of',
+    () => call(save, { body: { name: 'x' } }),
+    { ok: true },
+    { ok: true },
+  ],
+  ['a write that answers nothing', () => call(confirm), '', undefined],
+])('%s is understood', async (_, ask, body, expected) => {
+  answer = body
+  expect(await ask()).toEqual(expected)
+  expect(openLayers.toast).toBeUndefined()
+})
+
+test.each<[string, () => Promise<unknown>, unknown, string]>([
+  [
+    'a web page in place of a record',
+    () => call(getFund, { id: 'a' }),
+    '<html>登录网络</html>',
+    '网络不佳，请稍后重试',
+  ],
+  ['a web page in place of a write', () => call(confirm), '<html>登录网络</html>', '网络不佳，请稍后重试'],
+  ['an answer without its member', () => call(getFund, { id: 'a' }), { ok: true }, '请求失败'],
+  ['no list', () => call(getFunds), {}, '请求失败'],
+  [
+    'a refusal in a good envelope',
+    () => call(getFund, { id: 'a' }),
+    { code: 40001, message: '已停用' },
+    '已停用',
+  ],
+  [
+    'a refused write',
+    () => call(save, { body: { name: 'x' } }),
+    { code: 1, message: '重名了', data: null },
+    '重名了',
+  ],
+  ['a refusal where none would be an answer', () => call(getEntry), { code: 7, message: '请稍候' }, '请稍候'],
+])('%s is a failure, told once', async (_, ask, body, said) => {
+  vi.useFakeTimers({ now: Date.now() + (later += 60_000) })
+  answer = body
+  await expect(ask()).rejects.toMatchObject({ _errorNotified: true })
+  expect(openLayers.toast?.title).toBe(said)
+  vi.useRealTimers()
+})
+/** Messages about the network keep quiet for seconds after one another. */
+let later = 0
+
+test('ids are encoded, none leads elsewhere, and the rest of the question is the query', async () => {
+  answer = fund
+  await call(getFund, { id: '../x?y' })
+  await call(save, { from: 'a b', body: { name: 'x' } })
+  expect(asked.map(({ url }) => url.replace(/.*\/api\/v1/, ''))).toEqual([
+    '/funds/..%2Fx%3Fy',
+    '/funds/?from=a%20b',
+  ])
+  expect(await asked[1]!.json()).toEqual({ name: 'x' })
+  for (const id of ['', '.', '..']) await expect(call(getFund, { id })).rejects.toThrow(TypeError)
+  expect(asked).toHaveLength(2)
+})
+
+test('a key travels only to a backend that has said that it keeps keys, and lets the write be repeated', async () => {
+  vi.useFakeTimers()
+  const keys: (string | null)[] = []
+  let keeps = false
+  let drops = 0
+  setTransport(async (request) => {
+    keys.push(request.headers.get('Idempotency-Key'))
+    if (drops-- > 0) throw new Error('gone')
+    return new Response(JSON.stringify(fund), { headers: keeps ? { 'Idempotency-Keys': 'kept' } : {} })
+  })
+  const write = () =>
+    call(save, { body: { name: 'x' } }, { key: 'k1', errorDisplay: 'silent' }).catch(() => 'failed')
+  drops = 1
+  expect(await write()).toBe('failed')
+  keeps = true
+  await call(getFund, { id: 'a' })
+  drops = 1
+  const second = write()
+  await vi.runAllTimersAsync()
+  expect(await second).toEqual(fund)
+  expect(keys).toEqual([null, null, 'k1', 'k1'])
+  vi.useRealTimers()
+})

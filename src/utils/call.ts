@@ -1,0 +1,130 @@
+import type { AnswerOf, Endpoint, GivenTo, Mark } from '@/records/endpoint'
+import { announceWrite } from './answers'
+import {
+  keepsIdempotencyKeys,
+  request,
+  showServerError,
+  tellTransportFailure,
+  type RequestOptions,
+} from './request'
+
+export interface CallOptions extends Pick<
+  RequestOptions,
+  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler'
+> {
+  /** Names one entry: however often it is sent, a backend that keeps keys stores it once. */
+  key?: string
+}
+
+type Arguments<E> =
+  object extends GivenTo<E>
+    ? [given?: GivenTo<E>, options?: CallOptions]
+    : [given: GivenTo<E>, options?: CallOptions]
+
+/**
+ * The way to the backend. Resolves with what the endpoint promises, out of whatever envelope it came in; rejects with
+ * the failed answer, or with a `TransportFailure` when none came. Unless `errorDisplay` says otherwise the user has
+ * been told of a failure by then.
+ */
+export async function call<E extends Endpoint>(
+  endpoint: E,
+  ...[given, options = {}]: Arguments<E>
+): Promise<AnswerOf<E>> {
+  const { key, ...display } = options
+  const { body, ...rest } = (given ?? {}) as Record<string, unknown>
+  const { url, params } = addressOf(endpoint.path, rest)
+  const isWrite = endpoint.method !== 'GET' && !endpoint.asksOnly
+  const isKept = isWrite && key !== undefined && keepsIdempotencyKeys()
+  const question: RequestOptions = {
+    url,
+    params,
+    method: endpoint.method,
+    data: body,
+    idempotent: endpoint.asksOnly || isKept,
+    ...(isKept && { header: { 'Idempotency-Key': key } }),
+    ...display,
+  }
+  try {
+    const answer = readAnswer(endpoint.mark, await request(question), isWrite, question)
+    if (isWrite) announceWrite(endpoint.path, body)
+    return answer as AnswerOf<E>
+  } catch (failure) {
+    // What got no answer may be stored all the same.
+    if (isWrite && isUnclear(failure)) announceWrite(endpoint.path, body)
+    throw failure
+  }
+}
+
+/** A write that ended like this may be stored, or not: nobody knows. */
+export function isUnclear(failure: unknown): boolean {
+  const { statusCode } = (failure ?? {}) as { statusCode?: number }
+  return statusCode === undefined || statusCode >= 500
+}
+
+/** Ids fill the path, everything else is the query. */
+function addressOf(path: string, given: Record<string, unknown>) {
+  const params = { ...given } as NonNullable<RequestOptions['params']>
+  const url = path.replace(/:(\w+)/g, (_, name: string) => {
+    const id = String(given[name] ?? '')
+    delete params[name]
+    // These would lead to another address.
+    if (!id || id === '.' || id === '..') throw new TypeError(`"${id}" is no ${name} for ${path}`)
+    return encodeURIComponent(id)
+  })
+  return { url, params }
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+/** Bare or in an envelope with `data`; records with a `data` or `code` of their own are known by their mark. */
+function readAnswer(mark: Mark, body: unknown, isWrite: boolean, question: RequestOptions): unknown {
+  const isText = typeof body === 'string' && body !== ''
+  // A page of some network on the way, not a word of the backend.
+  if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
+  const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
+  const isSealed = typeof envelope?.code === 'number'
+  const candidates = isSealed ? [envelope?.data, body] : [body, envelope?.data]
+  for (const candidate of candidates) {
+    const found = recognise(mark, candidate)
+    if (found !== undefined) return found
+  }
+  const isRefused = isObject(body) && typeof body.code === 'number' && body.code !== 0
+  if (!isRefused && mark.optional && isNothing(isSealed ? envelope?.data : body)) return null
+  // Whoever took it for a failure would book it twice.
+  if (!isRefused && isWrite) return mark.kind && (isSealed ? envelope?.data : body)
+  throw failed({ statusCode: 200, data: body }, question)
+}
+
+const isNothing = (value: unknown) =>
+  value === null || value === undefined || value === '' || (isObject(value) && !Object.keys(value).length)
+
+function recognise({ kind, member }: Mark, body: unknown): unknown {
+  if (kind === 'list') {
+    if (Array.isArray(body)) return body
+    const inner = member && isObject(body) ? body[member] : undefined
+    return Array.isArray(inner) ? inner : undefined
+  }
+  if (kind !== 'record' || !isObject(body) || Array.isArray(body)) return undefined
+  if (member) return member in body ? body : undefined
+  const isError = typeof body.code === 'number' && body.code !== 0
+  return isError || (typeof body.code === 'number' && 'data' in body) ? undefined : body
+}
+
+interface Failed {
+  errMsg?: string
+  statusCode?: number
+  data?: unknown
+  _errorNotified?: boolean
+}
+
+/** What no answer can be read from is told like any other failure. */
+function failed(failure: Failed, question: RequestOptions): Failed {
+  if (failure.errMsg !== undefined) {
+    failure._errorNotified = tellTransportFailure({ errMsg: failure.errMsg }, question)
+  } else if (question.errorDisplay !== 'silent') {
+    showServerError(failure.data, '请求失败')
+    failure._errorNotified = true
+  }
+  return failure
+}
