@@ -2,6 +2,7 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import { defineConfig } from 'eslint/config'
 import ts from 'typescript-eslint'
+import { projectRules } from './scripts/lintRules.js'
 
 /** Only the platform layer touches what a phone or browser gives; everything else asks it. */
 const platformOnly = [
@@ -38,6 +39,36 @@ export default defineConfig(
     files: ['src/**/*.{ts,vue}'],
     ignores: ['src/platform/**', '**/*.test.ts'],
     rules: { 'no-restricted-globals': ['error', ...platformOnly] },
+  },
+  {
+    files: ['src/**/*.{ts,vue}', 'backend/**/*.ts', 'tests/**/*.ts', 'scripts/**/*.ts'],
+    plugins: { project: projectRules },
+    rules: { 'project/one-case': 'error' },
+  },
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/pageTable.ts', 'src/routes.ts', '**/*.test.ts'],
+    rules: { 'project/known-pages': 'error' },
+  },
+  {
+    // Pages ask through `useAnswer`, save through `useWrite`, and name endpoints, not addresses.
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/utils/**', 'src/platform/**', '**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          paths: [
+            { name: '@/utils/request', importNames: ['request'], message: 'Use `call` with an endpoint.' },
+            {
+              name: '@/platform/http',
+              importNames: ['httpRequest'],
+              message: 'Use `call` with an endpoint.',
+            },
+          ],
+        },
+      ],
+    },
   },
   prettier,
 )

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { startWalk, type Walk } from '../../tests/journeys/support'
-import { servePage } from './served-page'
+import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
 const runs = 5

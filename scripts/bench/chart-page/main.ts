@@ -36,7 +36,7 @@ function showChart(onDrawn: () => void) {
 }
 
 async function showBare(onDrawn: () => void) {
-  const { drawBare } = await import('./bare-chart')
+  const { drawBare } = await import('./bareChart')
   drawBare(place, categories, values)
   onDrawn()
 }
