@@ -3,7 +3,7 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from './browser'
 
 /**
- * Draws the tab bar's icons and the app's logo: `npx tsx scripts/draw-icons.ts`.
+ * Draws the tab bar's icons and the app's logo: `npx tsx scripts/drawIcons.ts`.
  * Each icon is an outline, and solid when selected.
  */
 const colors = { light: ['#666666', '#1A6DFF'], dark: ['#A0A0A0', '#4D8DFF'] } as const

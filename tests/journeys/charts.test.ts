@@ -1,6 +1,6 @@
 import type { Server } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { servePage } from '../../scripts/bench/served-page'
+import { servePage } from '../../scripts/bench/servedPage'
 import { startWalk, type Walk } from './support'
 
 let served: { address: string; server: Server }
