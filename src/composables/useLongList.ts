@@ -26,15 +26,19 @@ export function useLongList<E extends Endpoint>(
   const ask = (asked: Question, skip: number, display: CallOptions) =>
     call(endpoint, { ...asked, skip, limit: pageSize } as never, display) as Promise<Slice<Item>>
 
+  /** How much of which question the user has scrolled through. Another question begins at its top. */
+  let seen = { question: '', count: 0 }
+
   async function askAll(asked: Question, display: CallOptions): Promise<Slice<Item>> {
-    // Another question begins at its top.
-    const wanted = list.shown.value ? (list.data.value?.items.length ?? 0) : 0
+    const question = JSON.stringify(asked)
+    const wanted = question === seen.question ? seen.count : 0
     let found = await ask(asked, 0, display)
     while (found.items.length < Math.min(wanted, found.total)) {
       const next = await ask(asked, found.items.length, display)
       if (!next.items.length) break
       found = joined(found, next)
     }
+    seen = { question, count: found.items.length }
     return found
   }
 
@@ -53,7 +57,10 @@ export function useLongList<E extends Endpoint>(
     moreFailed.value = false
     try {
       const next = await ask(asked, items.value.length, { errorDisplay: 'silent' })
-      if (shown.value === asked) list.change((found) => joined(found, next))
+      if (shown.value === asked) {
+        list.change((found) => joined(found, next))
+        seen.count = items.value.length
+      }
     } catch (failure) {
       console.warn(`[${name}] 加载更多失败:`, failure)
       moreFailed.value = true

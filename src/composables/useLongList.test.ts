@@ -1,0 +1,81 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { setTransport } from '@/platform/http'
+import { asks, done, get, post, record } from '@/records/endpoint'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { onPage } from '../../tests/onPage'
+import { useLongList } from './useLongList'
+
+interface Slice {
+  items: { id: number }[]
+  total: number
+}
+const getRows = get(
+  '/transactions/rows',
+  record<Slice>('items'),
+  asks<{ type?: string; skip?: number; limit?: number }>(),
+)
+const book = post('/transactions/', done)
+
+/** Newest first. */
+let rows: number[]
+let fails: boolean
+const type = shallowRef<string>()
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  type.value = undefined
+  rows = Array.from({ length: 50 }, (_, place) => 50 - place)
+  fails = false
+  setTransport(async (request) => {
+    if (request.method === 'POST') {
+      rows.unshift(rows.length + 1)
+      return new Response('')
+    }
+    if (fails) return Response.json({}, { status: 400 })
+    const query = new URL(request.url).searchParams
+    const [skip, limit] = [Number(query.get('skip')), Number(query.get('limit'))]
+    const found = rows.filter((id) => query.get('type') !== 'even' || id % 2 === 0)
+    return Response.json({
+      items: found.slice(skip, skip + limit).map((id) => ({ id })),
+      total: found.length,
+    })
+  })
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+})
+
+const open = () => onPage(() => useLongList('rows', () => ({ type: type.value }), getRows)).result
+const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
+
+test('pieces follow one another, no row twice, and a failed piece leaves the ones above it', async () => {
+  const list = open()
+  await flushPromises()
+  expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
+  // Another phone books an entry: every row moves down by one.
+  rows.unshift(51)
+  await list.loadMore()
+  expect(ids(list)).toEqual(Array.from({ length: 39 }, (_, place) => 50 - place))
+  fails = true
+  await list.loadMore()
+  expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+})
+
+test('after a write as much is there as before, and another filter begins at its top', async () => {
+  const list = open()
+  await flushPromises()
+  await list.loadMore()
+  await call(book)
+  await flushPromises()
+  expect(ids(list)).toEqual(Array.from({ length: 40 }, (_, place) => 51 - place))
+  type.value = 'even'
+  await flushPromises()
+  expect([ids(list).length, ids(list)[0], list.total.value]).toEqual([20, 50, 25])
+})
