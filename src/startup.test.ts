@@ -1,17 +1,22 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h, watch } from 'vue'
+import { defineComponent, h, shallowRef, watch } from 'vue'
 import BaseSheet from './components/controls/base-sheet/base-sheet.vue'
+import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { hideToast, openLayers } from '@/platform/dialogs'
-import { navigateTo, pressBack } from '@/platform/pages'
+import { useWrite } from '@/composables/useWrite'
+import { livePages, navigateTo, pressBack } from '@/platform/pages'
+import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { startLocalBackend, type LocalBackend } from '../tests/localBackend'
 import { openPage, press, whereWeAre } from '../tests/openPage'
+import Login from './pages/login/login.vue'
 import { onLaunch } from './startup'
 
 /** A page with one amount in its sheet, which asks for three things at once and records a fourth. */
@@ -27,6 +32,27 @@ const Ledger = defineComponent(() => {
     h(BaseSheet, { show: true }, () => h('p', { class: 'total' }, maskFormatted('¥1,234.50'))),
   ]
 })
+
+/** A form below what is there already. */
+const PortfolioForm = defineComponent(() => {
+  const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
+  const name = shallowRef('')
+  const { write } = useWrite({ single: true })
+  const save = () => {
+    const body = { name: name.value }
+    return write({ name: '这个组合', draft: body, send: (once) => call(createPortfolio, { body }, once) })
+  }
+  return () => [
+    h('p', { class: 'names' }, portfolios.data.value?.map((portfolio) => portfolio.name).join()),
+    h('input', {
+      class: 'new-name',
+      value: name.value,
+      onInput: (event: Event) => (name.value = (event.target as HTMLInputElement).value),
+    }),
+    h('button', { onClick: save }, '保存'),
+  ]
+})
+const formPage = 'subpages/portfolio/add-asset/add-asset'
 
 let backend: LocalBackend
 let app: VueWrapper
@@ -57,7 +83,9 @@ async function open(badDays = '') {
   backend = startLocalBackend({ badDays })
   const { access_token, user } = await backend.signIn()
   useUserStore().setAuth(access_token, user)
-  app = await openPage('pages/my/my', Ledger)
+  app = await openPage('pages/my/my', Ledger, {
+    others: { 'pages/login/login': Login, [formPage]: PortfolioForm },
+  })
   onLaunch()
   await pass(0)
 }
@@ -75,11 +103,60 @@ test('an expired token asks for one new sign-in, however many calls fail', async
   await pass(1)
   expect([useUserStore().isLoggedIn, whereWeAre().path, said]).toEqual([false, 'pages/login/login', []])
   await pressBack()
-  expect(whereWeAre().path).toBe('pages/my/my')
+  await pass(0)
+  expect(whereWeAre().path).toBe('pages/home/home')
 
   await expect(navigateTo('subpages/cash/account')).rejects.toMatchObject({ errMsg: expect.any(String) })
   await pass(1)
   expect(whereWeAre().path).toBe('pages/login/login')
+})
+
+/** The user fills a form, and learns on saving that the sign-in has expired. */
+async function expireInForm() {
+  await open()
+  await call(createPortfolio, { body: { name: '养老' } })
+  await navigateTo(formPage)
+  await pass(0)
+  await app.get('.new-name').setValue('教育金')
+  useUserStore().setToken('expired')
+  await press('保存')
+  await pass(1)
+  expect([whereWeAre().path, said]).toEqual(['pages/login/login', []])
+}
+
+async function signInAs(phone: string) {
+  await app.get('[name="username"]').setValue(phone)
+  await press('获取验证码')
+  await pass(0)
+  await app.get('[name="code"]').setValue('123456')
+  await press('我已阅读并同意')
+  await press('验证并登录')
+  await pass(2)
+}
+
+test('whose sign-in expires in a form finds it as it was, and saves', async () => {
+  await expireInForm()
+  await signInAs('13900000001')
+  expect(whereWeAre().path).toBe(formPage)
+  expect(app.get<HTMLInputElement>('.new-name').element.value).toBe('教育金')
+  expect(app.get('.names').text()).toBe('养老')
+  await press('保存')
+  await pass(1)
+  expect(new Set(app.get('.names').text().split(','))).toEqual(new Set(['养老', '教育金']))
+})
+
+test.each([
+  ['another user signs in', () => signInAs('13900000002')],
+  ['nobody does', pressBack],
+])('of a form below an expired sign-in nothing is left when %s', async (_, leave) => {
+  await expireInForm()
+  await leave()
+  await pass(1)
+  expect(livePages.value.map((page) => page.route.path)).toEqual(['pages/home/home'])
+  expect([useUserStore().ledgerOwner, app.find('.new-name').exists()]).toEqual([
+    useUserStore().userInfo?.id ?? '',
+    false,
+  ])
 })
 
 test.each([

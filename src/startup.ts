@@ -6,8 +6,10 @@ import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { signInPage } from '@/routes'
 import { useThemeStore } from '@/stores/theme'
-import { getUserMe, useUserStore } from '@/stores/user'
+import { getMe } from '@/records/account'
+import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
 import { initAppVersion } from './utils/appVersion'
 import { storage } from '@/utils/storage'
 
@@ -60,12 +62,22 @@ export function onHide(): void {
 
 /** Keeps a signed-out user away from every page but a few: the sign-in page opens instead. */
 export function installRouteGuard(): void {
-  guardNavigation((url) => {
+  guardNavigation((url, kind) => {
     const isOpen = routeWhitelist.paths.includes(url) || url.startsWith(routeWhitelist.folder)
     if (isOpen || useUserStore().isLoggedIn) return true
-    setTimeout(() => void navigateTo(signInPage))
+    if (kind !== 'navigateBack') setTimeout(openSignInPage)
     return false
   })
+}
+
+let _openingSignIn: Promise<void> | undefined
+
+/** One is enough: whoever signs in comes back to the page right below. */
+function openSignInPage(): void {
+  if (topPage.value?.route.path === signInPage) return
+  _openingSignIn ??= navigateTo(signInPage)
+    .catch((error) => console.warn('打开登录页失败:', error))
+    .finally(() => (_openingSignIn = undefined))
 }
 
 /** The sign-in page opens at most once between two sign-ins, however many calls find the token expired. */
@@ -73,7 +85,7 @@ function askToSignInAgain({ wasLoggedIn }: { wasLoggedIn: boolean }): void {
   const user = useUserStore()
   if (!wasLoggedIn || user.authPromptShown) return
   user.authPromptShown = true
-  if (topPage.value?.route.path !== signInPage) void navigateTo(signInPage)
+  openSignInPage()
 }
 
 /** Asks the backend who is signed in; what fails here is never shown. */
@@ -88,7 +100,7 @@ export async function checkIdentity(): Promise<void> {
   user.setAuthChecking(true)
   const { token } = user
   try {
-    const profile = await getUserMe()
+    const profile = await call(getMe, {}, { errorDisplay: 'silent' })
     if (user.token !== token) return
     if (profile) {
       user.setUserInfo(profile)

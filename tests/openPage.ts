@@ -7,15 +7,25 @@ import { routes } from '@/routes'
 
 const blank = defineComponent({ render: () => null })
 
+interface Around {
+  attached?: boolean
+  /** Pages that this one leads to, by their paths. */
+  others?: Record<string, Component>
+}
+
 /**
  * Opens one page inside the whole app; every other page is blank, but can be gone to.
  * Sheets and dialogs need a place in the document; frames of web pages can't load there.
  */
-export async function openPage(address: string, component: Component, { attached = true } = {}) {
+export async function openPage(
+  address: string,
+  component: Component,
+  { attached = true, others = {} }: Around = {},
+) {
   const [path = ''] = address.split('?')
   const known = routes.map((route) => ({
     ...route,
-    load: async () => (route.path === path ? component : blank),
+    load: async () => (route.path === path ? component : (others[route.path] ?? blank)),
   }))
   installPages({ routes: known, history: memoryHistory(address) })
   await openFirstPage(path)

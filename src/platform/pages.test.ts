@@ -91,6 +91,19 @@ test.each([
   expect(ends).toEqual([false])
 })
 
+test('what the guard refuses is not come back to, and what a relaunch closed not gone forward to', async () => {
+  let isSignedIn = true
+  guardNavigation((url) => isSignedIn || url !== '/detail')
+  await navigateTo('detail', { id: 1 })
+  await navigateTo('settings')
+  isSignedIn = false
+  await navigateBack()
+  expect([top().route.path, livePages.value.length]).toEqual(['home', 1])
+  isSignedIn = true
+  await history.go(1)
+  expect(history.current()).toMatchObject({ path: 'home', isSpare: true })
+})
+
 test('a query arrives decoded once, whoever wrote it', async () => {
   const address = 'https://example.com/?a=1&b=%20'
   await navigateTo(`detail?id=a1&title=收益 100%&url=${encodeURIComponent(address)}`)

@@ -118,7 +118,7 @@ export async function openFirstPage(entryPath: string): Promise<void> {
   await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
 }
 
-/** Asked in front of every navigation but going back; false refuses it. */
+/** Asked in front of every navigation; false refuses it. Who may not go back to a page goes on from the first tab. */
 export function guardNavigation(guard: Guard): void {
   guards.push(guard)
 }
@@ -244,6 +244,11 @@ async function open(
   const address = text && !isHidden ? `${path}?${text}` : path
   if (kind === 'navigateTo' && atDepth === undefined) history.push(step, address)
   else history.replace(step, address)
+  if (kind === 'reLaunch' && atDepth === undefined) {
+    // What was closed for good can't be gone forward to, either.
+    history.push({ ...step, depth: 1, isSpare: true }, address)
+    await history.go(-1)
+  }
 
   const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
   show(kind, [...below, page])
@@ -334,16 +339,16 @@ async function openTypedAddress(): Promise<void> {
 /** Shows the page of a history step: the live one where there is one, else made anew from what the step remembers. */
 async function arrive(step: HistoryStep | undefined, newDepth: number): Promise<void> {
   const closing = depth - newDepth
+  const kind = closing > 0 ? 'navigateBack' : 'navigateTo'
+  const below = closing > 0 ? pages.stack.slice(0, -closing) : []
   depth = newDepth
-  if (closing > 0 && closing < pages.stack.length) {
-    show('navigateBack', pages.stack.slice(0, -closing))
-    return
+  const route = below.at(-1)?.route ?? routes.get(step?.path ?? '')
+  if (!route || !guards.every((guard) => guard(`/${route.path}`, kind))) {
+    return open('reLaunch', firstTab(), {}, {})
   }
-  if (!step) return
-  const route = routes.get(step.path)
-  if (!route || !guards.every((guard) => guard(`/${step.path}`, 'reLaunch'))) return
+  if (below.length) return show(kind, below)
   const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
-  const page = live ?? (await createPage('navigateBack', route, step.query))
+  const page = live ?? (await createPage(kind, route, step?.query ?? {}))
   // After several steps forward nothing is known of the pages between.
-  show(closing > 0 ? 'navigateBack' : 'navigateTo', closing === -1 ? [...pages.stack, page] : [page])
+  show(kind, closing === -1 ? [...pages.stack, page] : [page])
 }

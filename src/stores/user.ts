@@ -3,13 +3,14 @@ import { computed, ref, shallowRef } from 'vue'
 import { emitEvent } from '@/platform/events'
 import { reLaunch } from '@/platform/pages'
 import { onItemChangedElsewhere } from '@/platform/storage'
-import type { UserProfile } from '@/records/account'
+import { getMe, type UserProfile } from '@/records/account'
 import type { Currency } from '@/records/market'
 import { analytics } from '@/utils/analytics'
 import { forgetAnswers } from '@/utils/answers'
+import { call } from '@/utils/call'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
 import { setDisplayNamePreference, supportedCurrencies } from '@/utils/currency'
-import { beginSession, connectSession, request, type RequestOptions } from '@/utils/request'
+import { beginSession, connectSession } from '@/utils/request'
 import { settingsApi } from '@/utils/settings'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
 import { clearUserSwrCaches } from '@/utils/swrCache'
@@ -17,11 +18,6 @@ import { useChartCacheStore } from './chartCache'
 
 /** What is hidden on screen: nothing, amounts, or names and codes too. */
 export type DesensitizeLevel = 'none' | 'user_amount' | 'user_full'
-
-export interface OtpRequest {
-  receiver: string
-  purpose: 'login' | 'bind' | 'delete_account'
-}
 
 type FlagKey = {
   [Key in keyof StorageTable]: StorageTable[Key] extends boolean ? Key : never
@@ -112,7 +108,7 @@ export const useUserStore = defineStore('user', () => {
 
   async function fetchUserInfo(): Promise<UserProfile | undefined> {
     try {
-      const profile = await getUserMe()
+      const profile = await call(getMe, {}, { errorDisplay: 'silent' })
       if (!profile) return undefined
       setUserInfo(profile)
       return profile
@@ -127,6 +123,11 @@ export const useUserStore = defineStore('user', () => {
     const former = resolveUserId(userInfo.value)
     if (former) expiredOwner.value = former
     logout({ mayReturn: true })
+  }
+
+  /** They don't come back, or somebody else did: nothing waits for them any more. */
+  function forgetExpired(): void {
+    expiredOwner.value = ''
   }
 
   /** Everything of the user is gone before anybody hears of it. */
@@ -187,6 +188,7 @@ export const useUserStore = defineStore('user', () => {
     setUserInfo,
     fetchUserInfo,
     expire,
+    forgetExpired,
     logout,
     toggleHideAssets: () => setHideAssets(!userHideAssets.value),
     setHideAssets,
@@ -216,12 +218,3 @@ onItemChangedElsewhere('auth_token', () => {
   setAuth(token, user)
   reLaunch('/pages/home/home').catch((error) => console.warn('切换用户后打开首页失败:', error))
 })
-
-/** Who is signed in; a failure is told to the caller alone. */
-export function getUserMe(options?: Partial<RequestOptions>): Promise<UserProfile | null> {
-  return request({ url: '/auth/me', hideErrorToast: true, ...options })
-}
-
-export function sendOtp(data: OtpRequest): Promise<unknown> {
-  return request({ url: '/otp/send', method: 'POST', data })
-}

@@ -1,33 +1,40 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useCountdown } from '@/composables/useCountdown'
-import { useSubmitGuard } from '@/composables/useSubmitGuard'
 import { showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
-import { onShow, onUnload, usePage } from '@/platform/pageLife'
-import { reLaunch, switchTab, topPage } from '@/platform/pages'
-import type { SignInAnswer } from '@/records/account'
+import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLife'
+import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
 import {
-  failureReason,
-  isEmail,
-  isReachable,
-  requestLoginCode,
+  sendOtp,
   signInWithApple,
   signInWithCode,
   signInWithPassword,
   signInWithWeChat,
+  type SignInAnswer,
+} from '@/records/account'
+import {
+  appleIdentity,
+  failureReason,
+  isEmail,
+  isReachable,
   untoldFailure,
   type LoginType,
 } from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+import { resolveUserId } from '@/utils/storage'
 
 const homeTab = '/pages/home/home'
 /** The user reads "登录成功" before the page changes. */
 const successPause = 1500
 
+/** A refused code or password isn't an expired sign-in: the page tells of it. */
+const ownRefusal = { skipAuthHandler: true }
+
 interface Way {
   type: LoginType
-  call: () => Promise<SignInAnswer>
+  ask: () => Promise<SignInAnswer>
   /** What a failure without a reason of its own says. */
   fallback: string
   goHome: (url: string) => Promise<void>
@@ -35,15 +42,12 @@ interface Way {
 
 /** The four ways to sign in, each after consent to the agreements. */
 export function useSignIn() {
+  const user = useUserStore()
   const form = reactive({ identity: '', code: '', password: '' })
   const mode = shallowRef<'otp' | 'password'>('otp')
   const agreed = shallowRef(false)
   const loading = shallowRef(false)
-
-  const mainGuard = useSubmitGuard()
-  const weChatGuard = useSubmitGuard()
-  const appleGuard = useSubmitGuard()
-  const codeGuard = useSubmitGuard()
+  const sendingCode = shallowRef(false)
   const { countdown, start: startCountdown } = useCountdown()
 
   const providers = phoneHost().signInProviders()
@@ -68,17 +72,19 @@ export function useSignIn() {
   }
 
   const submit = () => {
-    if (canSubmit.value && !loading.value) withConsent(() => void mainGuard.run(() => signIn(wayOfForm())))
+    if (canSubmit.value && !loading.value) withConsent(() => void signIn(wayOfForm()))
   }
-  const submitWeChat = () => withConsent(() => void weChatGuard.run(() => signIn(weChat)))
-  const submitApple = () => withConsent(() => void appleGuard.run(() => signIn(apple)))
+  const submitWeChat = () => withConsent(() => void signIn(weChat))
+  const submitApple = () => withConsent(() => void signIn(apple))
 
   function wayOfForm(): Way {
     const { identity, code, password } = form
     return {
       type: isEmail(identity) ? 'email' : 'phone',
-      call: () =>
-        mode.value === 'otp' ? signInWithCode(identity, code) : signInWithPassword(identity, password),
+      ask: () =>
+        mode.value === 'otp'
+          ? call(signInWithCode, { body: { identity, code } }, ownRefusal)
+          : call(signInWithPassword, { body: { identity, password } }, ownRefusal),
       fallback: '登录失败',
       goHome: switchTab,
     }
@@ -86,10 +92,10 @@ export function useSignIn() {
 
   const weChat: Way = {
     type: 'wechat',
-    async call() {
+    async ask() {
       const { code } = await phoneHost().signInWithWeChat()
       if (!code) throw new Error('微信登录失败：未获取到授权码')
-      return signInWithWeChat(code)
+      return call(signInWithWeChat, { body: { code, platform: 'app-plus' } })
     },
     fallback: '登录失败',
     goHome: switchTab,
@@ -97,21 +103,22 @@ export function useSignIn() {
 
   const apple: Way = {
     type: 'apple',
-    call: async () => signInWithApple(await phoneHost().signInWithApple()),
+    ask: async () => call(signInWithApple, { body: appleIdentity(await phoneHost().signInWithApple()) }),
     fallback: 'Apple 登录失败',
     goHome: reLaunch,
   }
 
   /** After a success it ends only with the page, so that no second tap can use up the code. */
   async function signIn(way: Way): Promise<void> {
+    if (loading.value) return
     loading.value = true
-    const user = useUserStore()
     const before = user.token
     /** Whoever left this page and signed in anew stays who they are. */
     const isOvertaken = () => user.token !== '' && user.token !== before
     try {
-      const answer = await way.call()
+      const answer = await way.ask()
       if (isOvertaken()) return
+      if (!answer?.access_token) throw new Error(way.fallback)
       welcome(way.type, answer)
     } catch (failure) {
       loading.value = false
@@ -127,11 +134,27 @@ export function useSignIn() {
   }
 
   function welcome(type: LoginType, answer: SignInAnswer) {
-    useUserStore().setAuth(answer.access_token, answer.user)
+    former = user.ledgerOwner
+    user.setAuth(answer.access_token, answer.user)
     analytics.track('login', { login_type: type, is_new_user: answer.is_new_user })
     if (answer.is_new_user) analytics.track('register', { register_type: type, has_referral: false })
     showToast({ title: '登录成功', icon: 'success' })
   }
+
+  /** Who was here until this sign-in: the pages below are theirs. */
+  let former = ''
+  const isAboveAnother = () => {
+    const owner = former || user.ledgerOwner
+    return owner !== '' && owner !== resolveUserId(user.userInfo)
+  }
+
+  // What waits below an expired sign-in is for its user alone; everybody else starts at home.
+  onBackPress(() => {
+    if (!isAboveAnother()) return false
+    void reLaunch(homeTab)
+    return true
+  })
+  onUnload(user.forgetExpired)
 
   const page = usePage()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -143,24 +166,26 @@ export function useSignIn() {
   function leave(goHome: Way['goHome']): Promise<void> {
     return new Promise((resolve) => {
       timer = setTimeout(() => {
-        goOn = () => void goHome(homeTab).then(resolve, resolve)
+        const next = isAboveAnother() ? reLaunch : former ? closePage : goHome
+        goOn = () => void next(homeTab).then(resolve, resolve)
         if (topPage.value?.id === page.id) goOn()
       }, successPause)
     })
   }
 
-  const sendCode = () =>
-    codeGuard.run(async () => {
-      if (countdown.value > 0) return
-      if (!isReachable(form.identity)) return tell('请输入正确的手机号或邮箱')
-      try {
-        await requestLoginCode(form.identity)
-        tell('验证码已发送')
-        startCountdown(60)
-      } catch (failure) {
-        tell(untoldFailure(failure, '发送失败'))
-      }
-    })
+  async function sendCode() {
+    if (countdown.value > 0 || sendingCode.value) return
+    if (!isReachable(form.identity)) return tell('请输入正确的手机号或邮箱')
+    sendingCode.value = true
+    try {
+      await call(sendOtp, { body: { receiver: form.identity, purpose: 'login' } })
+      tell('验证码已发送')
+      startCountdown(60)
+    } catch (failure) {
+      tell(untoldFailure(failure, '发送失败'))
+    }
+    sendingCode.value = false
+  }
 
   const toggleMode = () => (mode.value = mode.value === 'otp' ? 'password' : 'otp')
 
@@ -171,7 +196,7 @@ export function useSignIn() {
     loading,
     canSubmit,
     countdown,
-    sendingCode: codeGuard.isSubmitting,
+    sendingCode,
     hasWeChat: providers.includes('wechat'),
     hasApple: providers.includes('apple'),
     asksConsent: computed(() => pending.value !== undefined),

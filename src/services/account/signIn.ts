@@ -1,6 +1,5 @@
-import type { OtpRequest, SignInAnswer } from '@/records/account'
 import type { AppleSignIn } from '@/platform/host'
-import { request } from '@/utils/request'
+import type { AppleIdentity } from '@/records/account'
 
 export type LoginType = 'phone' | 'email' | 'wechat' | 'apple'
 
@@ -14,53 +13,12 @@ export function isReachable(identity: string): boolean {
   return mobileNumber.test(identity) || emailAddress.test(identity)
 }
 
-export function requestLoginCode(receiver: string): Promise<unknown> {
-  return request({
-    url: '/otp/send',
-    method: 'POST',
-    data: { receiver, purpose: 'login' } satisfies OtpRequest,
-  })
-}
-
-/** A refused code or password isn't an expired sign-in: the page tells of it. */
-export function signInWithCode(identity: string, code: string): Promise<SignInAnswer> {
-  return request<SignInAnswer>({
-    url: '/auth/login/otp',
-    method: 'POST',
-    data: { identity, code },
-    skipAuthHandler: true,
-  })
-}
-
-export function signInWithPassword(identity: string, password: string): Promise<SignInAnswer> {
-  return request<SignInAnswer>({
-    url: '/auth/login/password',
-    method: 'POST',
-    data: { identity, password },
-    skipAuthHandler: true,
-  })
-}
-
-export function signInWithWeChat(code: string): Promise<SignInAnswer> {
-  return request<SignInAnswer>({
-    url: '/auth/login/wechat',
-    method: 'POST',
-    data: { code, platform: 'app-plus' },
-  })
-}
-
-export function signInWithApple(apple: AppleSignIn): Promise<SignInAnswer> {
-  return request<SignInAnswer>({
-    url: '/auth/login/apple',
-    method: 'POST',
-    data: {
-      identity_token: apple.identityToken,
-      authorization_code: apple.authorizationCode,
-      full_name: apple.fullName ? JSON.stringify(apple.fullName) : null,
-      email: apple.email,
-    },
-  })
-}
+export const appleIdentity = (apple: AppleSignIn): AppleIdentity => ({
+  identity_token: apple.identityToken,
+  authorization_code: apple.authorizationCode,
+  full_name: apple.fullName ? JSON.stringify(apple.fullName) : null,
+  email: apple.email,
+})
 
 /** What a failed call rejects with, as far as these pages read it. */
 interface Failure {
