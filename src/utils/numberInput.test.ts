@@ -14,6 +14,8 @@ test.each([
   ['1,234', undefined],
   ['1，234', undefined],
   ['1.2.3', undefined],
+  ['5万', undefined],
+  ['3 K', undefined],
   ['1 2', undefined],
   ['1-2', undefined],
   ['abc', undefined],

@@ -1,38 +1,34 @@
-import { computed, shallowRef } from 'vue'
-import { onShow } from '@/platform/pageLife'
-import { useUserStore } from '@/stores/user'
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getDailyQuoteEntry } from '@/records/market'
 import {
   getVisibleHomeTools,
   hasNewTools,
-  loadFeatureVisibilityCache,
   markNewTools,
-  readHomeToolsConfig,
-  refreshFeatureVisibility,
+  quoteEntryCopy,
+  toHomeToolsConfig,
 } from '@/services/home/homeTools'
-import type { FeatureTool, HomeToolsConfig } from '@/services/home/toolCatalogue'
+import { useUserStore } from '@/stores/user'
+import { useHomeChoices } from './useHomeChoices'
 
-/** The tools that the user may open, in their order, and how they arranged them; fresh on every show. */
-export function useFeatureTools() {
+/** The tools that the user may open, in their order, and how they arranged them. */
+export function useFeatureTools({ settings } = useHomeChoices()) {
   const user = useUserStore()
-  const config = shallowRef<HomeToolsConfig | null>(null)
-  const tools = shallowRef<FeatureTool[]>([])
-  const hasNew = computed(() => hasNewTools(tools.value))
-
-  function build() {
-    const { userInfo, isLoggedIn } = user
-    config.value = readHomeToolsConfig(userInfo)
-    tools.value = markNewTools(getVisibleHomeTools(config.value, userInfo), userInfo).map((tool) => ({
-      ...tool,
-      isNew: isLoggedIn && tool.isNew,
-    }))
-  }
-
-  build()
-  onShow(async () => {
-    loadFeatureVisibilityCache(user.userInfo)
-    build()
-    if (await refreshFeatureVisibility(user.userInfo)) build()
+  const quotes = useAnswer('daily quote entry', () => ({}), getDailyQuoteEntry, {
+    freshFor: 30_000,
+    copy: quoteEntryCopy,
   })
 
-  return { config, tools, hasNew, build }
+  const configOf = () => toHomeToolsConfig(settings.value.homeTools)
+  // Worked out on every show, when the settings are read: a tool that was opened meanwhile isn't new any more.
+  const tools = computed(() => {
+    const hidden = quotes.data.value?.visible === false ? ['daily_quote'] : []
+    const offered = getVisibleHomeTools(configOf(), user.userInfo, hidden)
+    return markNewTools(offered, user.userInfo).map((tool) => ({
+      ...tool,
+      isNew: user.isLoggedIn && tool.isNew,
+    }))
+  })
+
+  return { config: computed(configOf), tools, hasNew: computed(() => hasNewTools(tools.value)) }
 }

@@ -4,10 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
-import { createCustomAsset, customAssetPayload, newCustomAssetForm } from '@/services/assets/customAsset'
-import { createPortfolio } from '@/services/portfolios/portfolios'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
-import { markAnalysisDataChanged } from '@/utils/dataInvalidation'
+import { announceWrite } from '@/utils/answers'
+import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press } from '../../../tests/openPage'
@@ -62,9 +63,10 @@ test('the first holding ends the demo on the next show, however young the figure
   expect(home.textContent).toContain('当前为演示模式')
 
   await navigateTo('subpages/portfolio/detail/detail', { id: 'new' })
-  const { id } = await createPortfolio({ name: '家庭账本' })
-  const form = { ...newCustomAssetForm(), name: '活期', amount: '1234.5' }
-  await createCustomAsset(customAssetPayload(form, id, true, '2026-01-01'))
+  const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
+  await call(createAsset, {
+    body: { portfolio_id: id, is_custom: true, name: '活期', type: 'cash', original_amount: 1234.5 },
+  })
   await navigateBack()
   await settle()
   expect(home.textContent).not.toContain('当前为演示模式')
@@ -122,7 +124,7 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
   expect(home.textContent).toMatch(/¥30,000\.00.*3\.0万/)
 
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
-  markAnalysisDataChanged()
+  announceWrite('/transactions/')
   answerWith({ 'time_range=1y': new Promise(() => {}), ...worth(50_000) })
   await navigateBack()
   await settle()
@@ -131,7 +133,7 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
   // Figures that come while a new range is on its way are kept beside the range on screen.
   await press('近1年')
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
-  markAnalysisDataChanged()
+  announceWrite('/transactions/')
   await navigateBack()
   await settle()
   const { userInfo } = useUserStore()

@@ -1,11 +1,11 @@
-import { computed, shallowRef } from 'vue'
-import { onEvent } from '@/platform/events'
+import { computed, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
 import { onHide, onShow, usePage } from '@/platform/pageLife'
-import type { VersionInfo } from '@/records/messages'
-import { getImportantUnread, getUnreadCount, type ImportantNotice } from '@/services/messages/notices'
-import { checkAppVersion } from '@/services/messages/version'
+import { checkVersion, getImportantUnread, getUnreadCount, type VersionInfo } from '@/records/messages'
+import type { ImportantNotice } from '@/services/messages/notices'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
 import {
   getAppChannel,
   getAppVersion,
@@ -27,7 +27,6 @@ import {
 /** The page settles before a notice opens. */
 const settleTime = 2000
 const busyPause = 3000
-const afterAnswer = 500
 
 const updateId = 0
 const releaseNotesId = -1
@@ -49,74 +48,73 @@ interface DueNotice {
   notice: ImportantNotice
   /** How often it is tried while another notice is open. */
   tries: number
-  onOpened?: () => void
+  onOpened: () => void
 }
 
 /** What waits for the user: important messages, a new version, the notes of the one just installed. */
 export function useHomeNotices(open: (notice: ImportantNotice) => boolean | undefined) {
   const user = useUserStore()
-  const important = shallowRef(0)
-  const hasOthers = shallowRef(false)
+
+  const unread = useAnswer('unread count', () => ({}), getUnreadCount)
+  const important = computed(() => unread.data.value?.important_unread ?? 0)
   const badge = computed(() =>
     important.value > 99 ? '99+' : important.value ? String(important.value) : '',
   )
-  let isOpen = false
-  let offeredBuild = 0
+  const hasOthers = computed(() => (unread.data.value?.total_unread ?? 0) > important.value)
 
   // Nothing opens over another page: what was due waits for the next show.
   const timers = new Set<ReturnType<typeof setTimeout>>()
-  let versionDue: DueNotice | undefined
   const page = usePage()
   const later = (wait: number, work: () => void) => {
-    if (!page.visible.value) return
+    if (!page.visible.value) return undefined
     const timer = setTimeout(() => {
       timers.delete(timer)
       work()
     }, wait)
     timers.add(timer)
+    return timer
   }
   onHide(() => {
     timers.forEach(clearTimeout)
     timers.clear()
   })
 
-  function openLater(due: DueNotice, wait = settleTime) {
+  const messages = useAnswer('important unread', () => ({}), getImportantUnread)
+  /** One message for each show of the page, and for each one that the user has taken note of. */
+  let isMessageDue = false
+  let messageTimer: ReturnType<typeof setTimeout> | undefined
+  let openedMessage: ImportantNotice['id'] | undefined
+  onShow(() => (isMessageDue = true))
+  watch(messages.data, () => {
+    clearTimeout(messageTimer)
+    if (isMessageDue) messageTimer = later(settleTime, openMessage)
+  })
+
+  function openMessage() {
+    const [first] = (messages.data.value?.has_unread && messages.data.value.messages) || []
+    if (!first || !open(first)) return
+    isMessageDue = false
+    openedMessage = first.id
+  }
+
+  /** What was answered doesn't open again while the backend is being told. */
+  function onChange({ show }: { show: boolean }) {
+    if (show) return
+    messages.change((known) => ({
+      ...known,
+      messages: known.messages?.filter(({ id }) => id !== openedMessage),
+    }))
+  }
+
+  let offeredBuild = 0
+  let versionDue: DueNotice | undefined
+  function openVersionLater(due: DueNotice, wait = settleTime) {
     later(wait, () => {
       if (open(due.notice)) {
-        if (due === versionDue) versionDue = undefined
-        due.onOpened?.()
-      } else if (due.tries > 1) openLater({ ...due, tries: due.tries - 1 }, busyPause)
+        versionDue = undefined
+        due.onOpened()
+      } else if (due.tries > 1) openVersionLater({ ...due, tries: due.tries - 1 }, busyPause)
     })
-  }
-
-  const clear = () => {
-    important.value = 0
-    hasOthers.value = false
-  }
-  onEvent('auth:logout', clear)
-  onEvent('auth:user-switch', clear)
-
-  async function checkImportantNotices() {
-    if (!user.isLoggedIn || isOpen) return
-    try {
-      const { has_unread: hasUnread, messages = [] } = await getImportantUnread()
-      const [first] = messages
-      if (hasUnread && first) openLater({ notice: first, tries: 1 })
-    } catch (error) {
-      console.warn('[Home] Check important notifications failed:', error)
-    }
-  }
-
-  async function loadUnreadCount() {
-    if (!user.isLoggedIn) return
-    try {
-      const count = await getUnreadCount()
-      if (!count) return
-      important.value = count.important_unread ?? 0
-      hasOthers.value = count.total_unread - important.value > 0
-    } catch (error) {
-      console.warn('[Home] Fetch unread count failed:', error)
-    }
   }
 
   /** Once for each start of an installed app. */
@@ -124,12 +122,13 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {
       const installed = await getAppVersion()
-      const answer = await checkAppVersion({
+      const question = {
         platform: getVersionPlatform(installed),
-        version: installed.versionName,
+        version_name: installed.versionName,
         build: installed.build,
         channel: getAppChannel(),
-      })
+      }
+      const answer = await call(checkVersion, question, { errorDisplay: 'silent' })
       const decision = decideVersionPrompt({
         localBuild: installed.build,
         latestVersion: answer.latest_version_info,
@@ -159,7 +158,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
           analytics.track('version_prompt_shown', { mode, ...(isUpdate && { level }), version_name, build })
         },
       }
-      openLater(versionDue)
+      openVersionLater(versionDue)
     } catch (error) {
       console.warn('[Version] 检查版本更新失败:', error)
     }
@@ -174,7 +173,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   let isChecked = false
   onShow(() => {
     void forgetInstalledVersion()
-    if (isChecked && versionDue) openLater(versionDue)
+    if (isChecked && versionDue) openVersionLater(versionDue)
     else if (!isChecked) void checkVersionPrompt()
     isChecked = true
   })
@@ -195,17 +194,11 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   return {
     badge,
     hasOthers,
-    checkImportantNotices,
-    loadUnreadCount,
-    onChange: ({ show }: { show: boolean }) => void (isOpen = show),
+    onChange,
     onConfirm(id: ImportantNotice['id']) {
       answerVersion(id, true)
-      later(afterAnswer, checkImportantNotices)
-      later(afterAnswer, loadUnreadCount)
+      isMessageDue = true
     },
-    onCancel(id: ImportantNotice['id']) {
-      answerVersion(id, false)
-      later(afterAnswer, loadUnreadCount)
-    },
+    onCancel: (id: ImportantNotice['id']) => answerVersion(id, false),
   }
 }

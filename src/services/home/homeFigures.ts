@@ -1,47 +1,10 @@
-import type { TimeRange } from '@/records/charts'
-import type { CashSummary } from '@/records/cash'
-import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset, RefreshAllAnswer } from '@/records/home'
-import { request, unwrapApiData, type RequestOptions } from '@/utils/request'
+import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/records/home'
 
-/** What the home tab asks for, and what it makes of the answers. */
+/** What the home tab makes of the backend's answers. */
 
-type Display = Pick<RequestOptions, 'errorDisplay'>
-
-/** What the home tab keeps on the device for its next start. */
-export interface HomeStatsCacheEntry {
-  stats: HomeStats
-  isDemoMode: boolean
-  trendData: HomeTrendData | null
-  trendTimeRange: string
-  /** When the figures were asked for, in milliseconds. */
-  timestamp: number
-}
-
-export function getHomeStats(options: Display = {}): Promise<HomeStats | null> {
-  return request({ url: '/assets/home-stats', ...options })
-}
-
-export async function getHomeTrend(range: TimeRange, options: Display = {}): Promise<HomeTrendData> {
-  const answer = await request<HomeTrendAnswer | null>({
-    url: '/assets/trend',
-    params: { time_range: range },
-    ...options,
-  })
-  return toTrendData(answer ?? {})
-}
-
-export async function getCashSummary(): Promise<CashSummary | undefined> {
-  return unwrapApiData(await request({ url: '/cash/summary', errorDisplay: 'silent' }), 'accounts')
-}
-
-/** Asks the backend for the newest price of every holding; asking twice does no harm. */
-export function refreshAllPrices(): Promise<RefreshAllAnswer> {
-  return request({ url: '/portfolios/refresh-all', method: 'POST', data: {}, idempotent: true })
-}
-
-/** Nothing is recorded yet. */
-export function isEmptyStats(stats: HomeStats | null): boolean {
-  return !stats?.totalAssets && !stats?.topAssets?.length
+/** Nothing is recorded yet; without an answer nobody knows. */
+export function isEmptyStats(stats: HomeStats | undefined): boolean {
+  return stats !== undefined && !stats.totalAssets && !stats.topAssets?.length
 }
 
 /** So many days make a line. */

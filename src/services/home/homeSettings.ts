@@ -1,6 +1,8 @@
 import {
+  currentHomeLayoutVersion,
   homeSettingKeys,
   insertMissingHomeModules,
+  isHomeLayoutCurrent,
   migrateHomeLayoutVersion,
   migrateLegacyAnalysisModule,
   normalizeAssetCardSkin,
@@ -8,7 +10,6 @@ import {
   type AssetCardSkin,
   type HomeSettings,
 } from './homeLayout'
-import { settingsApi } from '@/utils/settings'
 import { storage, type User } from '@/utils/storage'
 
 /** How a user arranged the home tab: kept by the server, with a copy on the device that is read on every show. */
@@ -42,7 +43,7 @@ function readSetting(key: HomeSettingKey, user: User): unknown {
 }
 
 /** A device that can't keep it asks the server again next time. */
-export function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
+function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   try {
     storage.set(key, value as never, user)
   } catch (error) {
@@ -50,12 +51,19 @@ export function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User)
   }
 }
 
-const unsentOf = (user: User) => storage.get('home_settings_unsent', user) || {}
+/** What this device changed and the server hasn't taken yet. */
+export const unsentHomeSettings = (user: User) => storage.get('home_settings_unsent', user) || {}
 
-/** The user's choice: in force at once, and on its way to the server until that has it. */
+/** The user's choice: in force at once, and to be sent. */
 export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   keepHomeSetting(key, value, user)
-  keepUnsent({ ...unsentOf(user), [key]: value }, user)
+  keepUnsent({ ...unsentHomeSettings(user), [key]: value }, user)
+}
+
+/** The server has these; what was chosen since is still to be sent. */
+export function markHomeSettingsSent(sent: Record<string, unknown>, user: User): void {
+  const isNewer = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(sent[key])
+  keepUnsent(Object.fromEntries(Object.entries(unsentHomeSettings(user)).filter(isNewer)), user)
 }
 
 function keepUnsent(unsent: Record<string, unknown>, user: User): void {
@@ -66,30 +74,29 @@ function keepUnsent(unsent: Record<string, unknown>, user: User): void {
   }
 }
 
-let sending: Promise<void> | undefined
-
-export function sendHomeSettings(user: User): Promise<void> {
-  const changes = unsentOf(user)
-  if (Object.keys(changes).length === 0) return Promise.resolve()
-  sending ??= settingsApi
-    .setBatch(changes)
-    .then((taken) => {
-      const isNewer = ([key, value]: [string, unknown]) =>
-        JSON.stringify(value) !== JSON.stringify(changes[key])
-      if (taken) keepUnsent(Object.fromEntries(Object.entries(unsentOf(user)).filter(isNewer)), user)
-    })
-    .finally(() => (sending = undefined))
-  return sending
-}
-
-/** The device's copy takes over what the server knows; gives all settings as they now are. */
-export function mergeServerSettings(answer: Record<string, unknown>, user: User): HomeSettings {
+/** The device's copy takes over what the server knows, but for what is still to be sent. */
+export function takeServerSettings(answer: Record<string, unknown>, user: User): void {
   const fromServer = pickHomeSettings(answer)
+  const unsent = unsentHomeSettings(user)
   for (const [field, key] of Object.entries(homeSettingKeys)) {
     const value = fromServer[field as keyof HomeSettings]
-    if (value !== null && !(key in unsentOf(user))) keepHomeSetting(key, value, user)
+    if (value !== null && !(key in unsent)) keepHomeSetting(key, value, user)
   }
-  return readHomeSettings(user)
+}
+
+/** What must change in an arrangement that an older version of the app has stored. */
+export function upgradeHomeSettings(stored: HomeSettings): Partial<Record<HomeSettingKey, unknown>> {
+  if (stored.moduleOrder === null) return {}
+  const { order, visibility, migrated } = readLayout(stored)
+  const newOrder = migrateHomeLayoutVersion(insertMissingHomeModules(order), stored.layoutVersion)
+  const isMoved = migrated || newOrder.join() !== order.join()
+  return {
+    ...(isMoved && { home_module_order: newOrder }),
+    ...(migrated && { home_module_visibility: visibility }),
+    ...(!isHomeLayoutCurrent(stored.layoutVersion) && {
+      home_module_layout_version: currentHomeLayoutVersion,
+    }),
+  }
 }
 
 export function readLayout(settings: HomeSettings): HomeLayout & { migrated: boolean } {
@@ -101,19 +108,6 @@ export function readLayout(settings: HomeSettings): HomeLayout & { migrated: boo
     settings.legacySubOrder,
     settings.legacySubVisibility,
   )
-}
-
-/** The layout as this version of the app knows it, and whether the stored one must be replaced. */
-export function upgradeLayout(settings: HomeSettings): HomeLayout & { changed: boolean } {
-  const stored = readLayout(settings)
-  const complete = insertMissingHomeModules(stored.order)
-  const order =
-    settings.moduleOrder === null ? complete : migrateHomeLayoutVersion(complete, settings.layoutVersion)
-  return {
-    order,
-    visibility: stored.visibility,
-    changed: stored.migrated || order.join() !== stored.order.join(),
-  }
 }
 
 export function readCardSettings(settings: HomeSettings): HomeCardSettings {

@@ -3,13 +3,10 @@ import type { UserProfile } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { featureCenterViewModes, type FeatureCenterViewMode } from './homeLayout'
-import { request } from '@/utils/request'
-import { settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
 import { resolveUserId } from '@/utils/swrCache'
 import {
   featureCatalogue,
-  normalizeRowsPerPage,
   orderVisibleTools,
   toolGroups,
   type FeatureTool,
@@ -21,72 +18,39 @@ import {
 type User = UserProfile | null | undefined
 
 const newForMs = 30 * 86_400_000
-const askAgainMs = 30_000
 
-/** Both live as long as the app and are shared by everybody who signs in. */
-let hiddenTools = new Set<string>()
-let lastAsked = 0
-
-export function readHomeToolsConfig(user: User): HomeToolsConfig | null {
-  try {
-    const config: unknown = storage.get('home_tools_config', user)
-    return config !== null && typeof config === 'object' ? config : null
-  } catch (error) {
-    console.error('[home-tools] 读取功能中心入口配置失败:', error)
-    return null
-  }
-}
+export const toHomeToolsConfig = (value: unknown): HomeToolsConfig | null =>
+  value !== null && typeof value === 'object' ? value : null
 
 const visibilityKey = (user: User) => `feature_visibility_cache_${resolveUserId(user) || 'anon'}` as const
 
-/** Takes over what the backend hid when it was last asked; false when it never was. */
-export function loadFeatureVisibilityCache(user: User): boolean {
-  try {
-    const hidden: unknown = storage.get(visibilityKey(user))
-    if (!Array.isArray(hidden)) return false
-    hiddenTools = new Set(hidden)
-    return true
-  } catch {
-    return false
-  }
-}
-
-/** Asks the backend what it hides from this user; null when nothing was learnt. */
-export async function refreshFeatureVisibility(
-  user: User,
-  { force = false }: { force?: boolean } = {},
-): Promise<string[] | null> {
-  if (!user || (!force && Date.now() - lastAsked < askAgainMs)) return null
-  lastAsked = Date.now()
-  try {
-    const answer = await request<{ visible?: unknown } | null>({
-      url: '/daily-quote/entry',
-      hideErrorToast: true,
-    })
-    if (typeof answer?.visible !== 'boolean') return null
-    const hidden = answer.visible ? [] : ['daily_quote']
-    remember(user, hidden)
-    return hidden
-  } catch {
-    return null
-  }
-}
-
-function remember(user: User, hidden: string[]): void {
-  hiddenTools = new Set(hidden)
-  try {
-    storage.set(visibilityKey(user), hidden)
-  } catch {
-    // The next start asks again.
-  }
+/** Whether the backend offers today's quotes, as the device remembers it: a list of the tools that are hidden. */
+export const quoteEntryCopy = {
+  read() {
+    const hidden: unknown = storage.get(visibilityKey(useUserStore().userInfo))
+    return Array.isArray(hidden)
+      ? { data: { visible: !hidden.includes('daily_quote') }, timestamp: 0 }
+      : undefined
+  },
+  keep(_: object, { visible }: { visible: boolean }) {
+    try {
+      storage.set(visibilityKey(useUserStore().userInfo), visible ? [] : ['daily_quote'])
+    } catch {
+      // The next start asks again.
+    }
+  },
 }
 
 const isOperator = (user: User) => (user ?? useUserStore().userInfo)?.role === 'admin'
 
-export function getVisibleHomeTools(config: HomeToolsConfig | null, user?: User): FeatureTool[] {
+export function getVisibleHomeTools(
+  config: HomeToolsConfig | null,
+  user: User,
+  hidden: string[] = [],
+): FeatureTool[] {
   const operator = isOperator(user)
   const offered = featureCatalogue.filter(
-    (tool) => (!tool.adminOnly || operator) && !hiddenTools.has(tool.key),
+    (tool) => (!tool.adminOnly || operator) && !hidden.includes(tool.key),
   )
   return orderVisibleTools(config, offered)
 }
@@ -160,33 +124,4 @@ export function saveFeatureCenterViewMode(user: User, mode: FeatureCenterViewMod
   } catch (error) {
     console.warn('[home-tools] 保存视图偏好失败:', error)
   }
-}
-
-/** Keeps which tools lead the home card; false when the server didn't take it. */
-export function saveHomeToolsVisible(
-  visible: unknown,
-  config: HomeToolsConfig | null,
-  user: User,
-): Promise<boolean> {
-  const lead = Array.isArray(visible) ? (visible as string[]) : []
-  const order = config?.order?.length ? config.order : [...lead]
-  return saveConfig({ ...config, visible: lead, order }, user, '写入首页显示配置到本地缓存失败')
-}
-
-export function saveHomeToolsRows(
-  rows: unknown,
-  config: HomeToolsConfig | null,
-  user: User,
-): Promise<boolean> {
-  const rowsPerPage = normalizeRowsPerPage(rows)
-  return saveConfig({ ...config, rowsPerPage }, user, '写入每页行数到本地缓存失败')
-}
-
-async function saveConfig(config: HomeToolsConfig, user: User, failure: string): Promise<boolean> {
-  try {
-    storage.set('home_tools_config', config, user)
-  } catch (error) {
-    console.error(`[home-tools] ${failure}:`, error)
-  }
-  return settingsApi.set('home_tools_config', config)
 }

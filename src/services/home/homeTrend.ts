@@ -1,4 +1,5 @@
 import type { HomeTrendData, TrendSeries } from '@/records/home'
+import { readFigure } from '@/records/numbers'
 import {
   buildExtremeMarkPoint,
   normalizeDateKey,
@@ -26,6 +27,21 @@ export const defaultTrendLines: TrendLineConfig = {
 }
 
 export type GoalType = 'total' | 'net'
+
+/** The wealth that the user is heading for, in the currency that they chose for it; 0 without a goal. */
+export interface AssetGoal {
+  amount: number
+  currency: string
+  type: GoalType
+}
+
+export function readAssetGoal(settings: Record<string, unknown> = {}): AssetGoal {
+  return {
+    amount: readFigure(settings.asset_goal_amount) ?? 0,
+    currency: String(settings.asset_goal_currency || 'CNY').toUpperCase(),
+    type: settings.asset_goal_type === 'net' ? 'net' : 'total',
+  }
+}
 
 type Values = (number | null)[]
 

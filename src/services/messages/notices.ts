@@ -1,32 +1,4 @@
-import type { Notification, NotificationActionData, UnreadCount } from '@/records/messages'
-import { request, unwrapApiData } from '@/utils/request'
-
-export async function getUnreadCount(): Promise<UnreadCount | undefined> {
-  return unwrapApiData(
-    await request({ url: '/notifications/unread-count', hideErrorToast: true }),
-    'total_unread',
-  )
-}
-
-interface ImportantUnread {
-  has_unread?: boolean
-  messages?: Notification[]
-}
-
-/** The important messages that the user hasn't answered yet. */
-export async function getImportantUnread(): Promise<ImportantUnread> {
-  const answer = await request({ url: '/notifications/important-unread', hideErrorToast: true })
-  return unwrapApiData<ImportantUnread>(answer, 'has_unread') ?? {}
-}
-
-export function markNotificationRead(id: number): Promise<unknown> {
-  return request({ url: `/notifications/${id}/read`, method: 'POST' })
-}
-
-/** The user put an urgent message off; it stays unread. */
-export function dismissNotificationPopup(id: number): Promise<unknown> {
-  return request({ url: `/notifications/${id}/dismiss-popup`, method: 'POST' })
-}
+import type { Notification, NotificationActionData } from '@/records/messages'
 
 /** A message, or what the home tab makes of a version, as the pop-up takes it. */
 export type ImportantNotice = Pick<Notification, 'id' | 'title' | 'content'> &

@@ -1,15 +1,12 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useQuickRecordVisibility } from '@/components/home/useQuickRecordVisibility'
+import { expect, test, vi } from 'vitest'
 import { setTransport } from '@/platform/http'
 import type { SimpleAsset } from '@/records/catalogue'
 import { groupByPortfolio, isCodeHit, searchGroups } from '@/services/trades/quickRecord'
-
-beforeEach(() => setActivePinia(createPinia()))
-afterEach(() => {
-  setTransport()
-  vi.restoreAllMocks()
-})
+import { useUserStore } from '@/stores/user'
+import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import QuickRecordFab from './quick-record-fab.vue'
 
 const asset = (name: string, code: string, portfolio = '') =>
   ({ id: name, name, code, portfolio_id: portfolio, portfolio_name: portfolio, alias: '养老' }) as SimpleAsset
@@ -49,21 +46,34 @@ test('only a whole code is a hit', () => {
   expect(['FVHD ', 'FVH', ' '].map((keyword) => isCodeHit(fund, keyword))).toEqual([true, false, false])
 })
 
-test.each([
-  [false, false],
-  ['false', false],
-  [0, true],
-  ['', true],
-  [null, 'fallback'],
-  [undefined, 'fallback'],
-  ['refused', 'fallback'],
-])('the button with the setting %j', async (value, expected) => {
+test('a list that can’t be fetched is no empty one, and stays once it is there', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  setTransport(() => new Response(JSON.stringify({ value }), { status: value === 'refused' ? 500 : 200 }))
-  for (const fallback of [true, false]) {
-    const { visible, load } = useQuickRecordVisibility('quick_record_home', fallback)
-    expect(visible.value).toBe(fallback)
-    await load()
-    expect(visible.value).toBe(expected === 'fallback' ? fallback : expected)
-  }
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  let isUp = false
+  let asked = 0
+  setTransport((request) => {
+    if (!request.url.endsWith('/assets/simple')) return Response.json({})
+    asked += 1
+    return Response.json([asset('潮声互联', '09801')], { status: isUp ? 200 : 400 })
+  })
+  const app = await openPage('subpages/transaction/pending-transactions/pending-transactions', QuickRecordFab)
+  const sheet = () => document.querySelector('[role=dialog]')?.textContent
+  expect(asked).toBe(0)
+  await press('记一笔')
+  expect(sheet()).toContain('加载失败，请检查网络后重试')
+  expect(sheet()).not.toContain('还没有资产')
+  isUp = true
+  await press('重新加载')
+  expect(sheet()).toContain('潮声互联')
+  await press('取消')
+  isUp = false
+  await press('记一笔')
+  await flushPromises()
+  expect([asked, sheet()]).toEqual([3, expect.stringContaining('潮声互联')])
+  await press('潮声互联')
+  expect(whereWeAre().query).toEqual({ assetId: '潮声互联' })
+  app.unmount()
+  useUserStore().logout()
+  setTransport()
 })

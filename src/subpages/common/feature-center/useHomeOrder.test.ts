@@ -2,22 +2,31 @@ import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
+import { useHomeChoices } from '@/components/home/useHomeChoices'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { featureCatalogue, type HomeToolsConfig } from '@/services/home/toolCatalogue'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../../tests/onPage'
 import { useHomeOrder } from './useHomeOrder'
 
+let stored: HomeToolsConfig | undefined
 let sent: HomeToolsConfig[]
 let answer: (status: number) => Promise<void>
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  useUserStore().setAuth('token', { id: 'ann' })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  stored = undefined
   sent = []
   setTransport(async (request) => {
-    sent.push(((await request.json()) as { value: HomeToolsConfig }).value)
+    if (request.method === 'GET') return Response.json({ settings: { home_tools_config: stored } })
+    const { settings } = (await request.json()) as { settings: { home_tools_config: HomeToolsConfig } }
+    sent.push(settings.home_tools_config)
     return new Promise((resolve) => {
       answer = async (status) => {
+        if (status === 200) stored = settings.home_tools_config
         resolve(new Response('{}', { status }))
         await flushPromises()
       }
@@ -25,12 +34,19 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
+  useUserStore().logout()
   setTransport()
   vi.restoreAllMocks()
 })
 
+async function open() {
+  const { result } = onPage(() => useHomeOrder(useHomeChoices(), shallowRef(featureCatalogue)))
+  await flushPromises()
+  return result
+}
+
 test('while an order is being saved only the latest of the next ones waits', async () => {
-  const { homeTools, reorder } = useHomeOrder(shallowRef(null), shallowRef(featureCatalogue))
+  const { homeTools, reorder } = await open()
   const leadWith = (place: number) => {
     const [lead] = homeTools.value.slice(place)
     void reorder([lead!, ...homeTools.value.filter((tool) => tool !== lead)])
@@ -43,14 +59,14 @@ test('while an order is being saved only the latest of the next ones waits', asy
 
   await answer(200)
   expect(sent.map(({ visible }) => visible?.[0])).toEqual([orders[0], orders[2]])
-  await answer(500)
+  await answer(400)
   expect(openLayers.toast?.title).toBe('保存失败，可能不会保留')
   expect(homeTools.value[0]?.key).toBe(orders[2])
 })
 
 test('a second row halves the pages, and goes with the order in one setting', async () => {
-  const config = shallowRef<HomeToolsConfig | null>({ visible: ['recurring'] })
-  const { homeTools, pageCount, rows, setRows } = useHomeOrder(config, shallowRef(featureCatalogue))
+  stored = { visible: ['recurring'] }
+  const { homeTools, pageCount, rows, setRows } = await open()
   expect([homeTools.value.length, pageCount.value]).toEqual([11, 3])
   void setRows(2)
   void setRows(2)

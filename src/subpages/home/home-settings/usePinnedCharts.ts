@@ -1,7 +1,6 @@
-import { computed, shallowRef } from 'vue'
-import { stale, useLatest } from '@/composables/useLatest'
-import type { ChartDefinition } from '@/records/charts'
-import { getAnalysisCharts } from '@/services/charts/analysisCharts'
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getCharts } from '@/records/charts'
 
 interface PinnedChart {
   chart_id: string | number
@@ -11,31 +10,34 @@ interface PinnedChart {
 export const mostPinnedCharts = 3
 
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
-export function usePinnedCharts(stored: unknown, keep: (pinned: PinnedChart[]) => void) {
-  const pinned = shallowRef<PinnedChart[]>(Array.isArray(stored) ? stored : [])
-  const charts = shallowRef<ChartDefinition[]>([])
+export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
+  const pinned = computed<PinnedChart[]>(() => {
+    const charts = stored()
+    return Array.isArray(charts) ? charts : []
+  })
+  const charts = useAnswer(
+    'charts',
+    () => (pinned.value.length ? { filter_type: 'all' } : undefined),
+    getCharts,
+  )
+  const nameOf = (chartId: string) =>
+    charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 
   const rows = computed(() =>
     [...pinned.value]
       .sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
-      .map(({ chart_id }) => ({
-        id: String(chart_id),
-        name: charts.value.find(({ id }) => String(id) === String(chart_id))?.name || '未命名图表',
-      })),
+      .map(({ chart_id }) => ({ id: String(chart_id), name: nameOf(String(chart_id)) })),
   )
+  const arrange = (arranged: { id: string }[]) =>
+    keep(arranged.map(({ id }, sort_order) => ({ chart_id: id, sort_order })))
 
-  function arrange(arranged: { id: string }[]) {
-    pinned.value = arranged.map(({ id }, sort_order) => ({ chart_id: id, sort_order }))
-    keep(pinned.value)
+  return {
+    rows,
+    /** Without the charts nobody knows their names. */
+    state: charts.state,
+    problem: charts.problem,
+    reload: charts.reload,
+    arrange,
+    remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),
   }
-
-  const { ask } = useLatest()
-  ask(getAnalysisCharts()).then(
-    (answer) => {
-      if (answer !== stale) charts.value = answer
-    },
-    (error: unknown) => console.warn('[Home Settings] 获取图表列表失败:', error),
-  )
-
-  return { rows, arrange, remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)) }
 }

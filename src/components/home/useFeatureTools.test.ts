@@ -1,0 +1,59 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setTransport } from '@/platform/http'
+import { openHomeTool } from '@/services/home/homeTools'
+import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
+import { onPage } from '../../../tests/onPage'
+import { useFeatureTools } from './useFeatureTools'
+
+let answer: Response
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 11, 1), toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  answer = Response.json({ visible: false })
+  setTransport(({ url }) =>
+    url.endsWith('/daily-quote/entry') ? answer.clone() : Response.json({ settings: {} }),
+  )
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const page = onPage(() => useFeatureTools())
+  const keys = () => page.result.tools.value.map(({ key }) => key)
+  const first = keys()
+  await flushPromises()
+  return { ...page, first, keys }
+}
+
+test('a tool that the backend hides is gone, also on the next start and without a network', async () => {
+  const { first, keys } = await open()
+  expect([first.length, keys().length]).toEqual([11, 10])
+  expect(keys()).not.toContain('daily_quote')
+
+  forgetAnswers()
+  answer = new Response('{}', { status: 400 })
+  const restarted = await open()
+  expect([restarted.first, restarted.keys()]).toEqual([keys(), keys()])
+  useUserStore().setAuth('token', { id: 'ben' })
+  expect(restarted.keys()).toContain('daily_quote')
+})
+
+test('a tool that was opened is no news when its page shows again', async () => {
+  const { result, hide, show } = await open()
+  const goals = () => result.tools.value.find(({ key }) => key === 'goal_account')
+  expect(goals()?.isNew).toBe(true)
+  hide()
+  openHomeTool(goals())
+  show()
+  expect(goals()?.isNew).toBe(false)
+})

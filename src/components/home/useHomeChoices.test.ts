@@ -1,0 +1,92 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setTransport } from '@/platform/http'
+import { readCardSettings } from '@/services/home/homeSettings'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../tests/onPage'
+import { sendHomeChoices, useHomeChoices } from './useHomeChoices'
+
+/** What the server keeps, and what it was sent. */
+let stored: Record<string, unknown>
+let sent: unknown[]
+let status: number
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  stored = {}
+  sent = []
+  status = 200
+  setTransport(async (request) => {
+    if (request.method === 'GET') return Response.json({ settings: stored })
+    const { settings } = (await request.json()) as { settings: object }
+    sent.push(settings)
+    if (status === 200) stored = { ...stored, ...settings }
+    return new Response('{}', { status })
+  })
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const page = onPage(() => useHomeChoices())
+  await flushPromises()
+  return { ...page, card: () => readCardSettings(page.result.settings.value) }
+}
+
+test('what the server has not taken yet is in force, stays, and is sent again', async () => {
+  stored = { home_show_net_worth: true, home_asset_card_skin: 'lake' }
+  const { result, leave } = await open()
+  result.choose('home_show_net_worth', false)
+  status = 400
+  expect(await sendHomeChoices()).toBe(false)
+  leave()
+
+  const again = await open()
+  expect(again.card()).toMatchObject({ netWorth: false, assetCardSkin: 'lake' })
+  status = 200
+  expect(await sendHomeChoices()).toBe(true)
+  expect(await sendHomeChoices()).toBe(true)
+  expect(sent).toEqual([{ home_show_net_worth: false }, { home_show_net_worth: false }])
+
+  // Another device chose anew.
+  stored = { ...stored, home_show_net_worth: true }
+  useUserStore().logout()
+  useUserStore().setAuth('token', { id: 'ann' })
+  await flushPromises()
+  expect(again.card().netWorth).toBe(true)
+})
+
+test('a choice during a save follows it, and a page opened meanwhile shows the latest', async () => {
+  const { result } = await open()
+  result.choose('home_show_net_worth', false)
+  const isSent = sendHomeChoices()
+  result.choose('home_asset_card_skin', 'tint')
+  expect((await open()).card()).toMatchObject({ netWorth: false, assetCardSkin: 'tint' })
+  expect(await isSent).toBe(true)
+  expect(sent).toEqual([{ home_show_net_worth: false }, { home_asset_card_skin: 'tint' }])
+})
+
+test('an arrangement of an older version is brought up to date once, for all devices', async () => {
+  stored = {
+    home_module_order: ['trend', 'analysis_overview', 'liability'],
+    home_analysis_sub_visibility: { profit: true },
+  }
+  await open()
+  await sendHomeChoices()
+  const order = stored.home_module_order as string[]
+  expect(order[0]).toBe('home_tools')
+  expect(order.indexOf('configuration')).toBeLessThan(order.indexOf('liability'))
+  expect(stored).toMatchObject({
+    home_module_visibility: { profit: true },
+    home_module_layout_version: 3,
+  })
+  await open()
+  await sendHomeChoices()
+  expect(sent).toHaveLength(1)
+})

@@ -1,0 +1,79 @@
+import { shallowRef, watch } from 'vue'
+import { useSettings } from '@/composables/useSettings'
+import { onShow } from '@/platform/pageLife'
+import { saveSettings } from '@/records/account'
+import { pickHomeSettings } from '@/services/home/homeLayout'
+import {
+  changeHomeSetting,
+  markHomeSettingsSent,
+  readHomeSettings,
+  takeServerSettings,
+  unsentHomeSettings,
+  upgradeHomeSettings,
+  type HomeSettingKey,
+} from '@/services/home/homeSettings'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { randomId } from '@/utils/randomId'
+
+/** How the user arranged the home tab: as this device has it, with what other devices changed. */
+export function useHomeChoices() {
+  const user = useUserStore()
+  const server = useSettings()
+
+  const settings = shallowRef(readHomeSettings(user.userInfo))
+  const read = () => void (settings.value = readHomeSettings(user.userInfo))
+  // Another page of this device may have changed them.
+  onShow(read)
+
+  /** In force on this device at once; the server learns of it by `sendHomeChoices`. */
+  function choose(key: HomeSettingKey, value: unknown): void {
+    changeHomeSetting(key, value, user.userInfo)
+    server.change(({ settings: known }) => ({ settings: { ...known, [key]: value } }))
+    read()
+  }
+
+  watch(
+    [server.data, () => user.userInfo?.id],
+    ([known]) => {
+      if (known && user.isLoggedIn) {
+        takeServerSettings(known.settings, user.userInfo)
+        const latest = pickHomeSettings({ ...known.settings, ...unsentHomeSettings(user.userInfo) })
+        for (const [key, value] of Object.entries(upgradeHomeSettings(latest))) {
+          choose(key as HomeSettingKey, value)
+        }
+      }
+      read()
+    },
+    { immediate: true },
+  )
+
+  return { settings, choose }
+}
+
+export type HomeChoices = ReturnType<typeof useHomeChoices>
+
+let sending: Promise<boolean> | undefined
+
+/** Sends what the server hasn't taken yet, the latest choices last; false when something is still to be sent. */
+export function sendHomeChoices(): Promise<boolean> {
+  sending ??= sendAll().finally(() => (sending = undefined))
+  return sending
+}
+
+async function sendAll(): Promise<boolean> {
+  const user = useUserStore()
+  for (;;) {
+    const { userInfo } = user
+    const changes = unsentHomeSettings(userInfo)
+    if (!Object.keys(changes).length) return true
+    if (!user.isLoggedIn) return false
+    try {
+      await call(saveSettings, { body: { settings: changes } }, { key: randomId(), errorDisplay: 'silent' })
+    } catch (error) {
+      console.warn('[Home] 首页设置还没有同步:', error)
+      return false
+    }
+    markHomeSettingsSent(changes, userInfo)
+  }
+}

@@ -1,0 +1,47 @@
+import { shallowRef } from 'vue'
+import { showToast } from '@/platform/dialogs'
+import { refreshAllPrices } from '@/records/portfolios'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+import { randomId } from '@/utils/randomId'
+import { serverReason } from '@/utils/toast'
+
+const pause = 60_000
+
+/** Fetches the newest prices of all holdings, at most once a minute; every figure follows by itself. */
+export function usePriceRefresh() {
+  const user = useUserStore()
+  const isRunning = shallowRef(false)
+  let endedAt = 0
+
+  async function refresh(): Promise<void> {
+    if (isRunning.value) return
+    if (!user.isLoggedIn) return showToast({ title: '演示模式无需刷新' })
+    const left = pause - (Date.now() - endedAt)
+    if (left > 0) return showToast({ title: `刷新太频繁，请${Math.ceil(left / 1000)}秒后再试` })
+    isRunning.value = true
+    const message = await fetchPrices()
+    if (message) showToast({ title: message, duration: 2000 })
+    isRunning.value = false
+    endedAt = Date.now()
+  }
+
+  return { isRunning, refresh }
+}
+
+/** Gives what the user is told; nothing when the sign-in has expired, which the sign-in page tells. */
+async function fetchPrices(): Promise<string | undefined> {
+  try {
+    const answer = await call(refreshAllPrices, {}, { key: randomId(), errorDisplay: 'silent' })
+    if (!answer.success) return '刷新失败'
+    const count = answer.total_updated ?? answer.updated_portfolios ?? 0
+    analytics.track('global_refresh', { updated_count: count })
+    return `更新成功: ${count}个资产`
+  } catch (error) {
+    console.error('全局刷新失败', error)
+    const { statusCode } = error as { statusCode?: number }
+    if (statusCode === 401) return undefined
+    return statusCode === 403 ? serverReason(error) || '权限不足' : '刷新失败'
+  }
+}
