@@ -1,0 +1,47 @@
+import { computed, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import type { Asset } from '@/records/assets'
+import { getCashAccounts, getCashSettings } from '@/records/cash'
+import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
+import { getAssetDisplayCurrency } from '@/utils/currency'
+
+/**
+ * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.
+ * Ask with nothing until the holding is known. A holding that is only being added has no id, and gets no proposal.
+ */
+export function useMoneySource(holding: () => Partial<Asset> | undefined) {
+  const chosen = shallowRef<MoneySource>(unsetSource)
+  const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
+  const accounts = useAnswer(
+    'cash accounts',
+    () =>
+      currency.value
+        ? { ensure: Boolean(holding()?.id), include_disabled: false, currency: currency.value }
+        : undefined,
+    getCashAccounts,
+  )
+  const settings = useAnswer('cash settings', () => (currency.value ? {} : undefined), getCashSettings)
+
+  /** The one that the pickers offer. */
+  const cashAccount = computed(
+    () => accounts.data.value?.find((each) => each.enabled && each.currency === currency.value) ?? null,
+  )
+  const proposal = computed(() => proposedSource(holding() ?? {}, cashAccount.value, settings.data.value))
+  const source = computed({
+    get: () => (chosen.value.kind === 'unset' ? proposal.value : chosen.value),
+    set: (choice) => (chosen.value = choice),
+  })
+  /** Back to what is proposed. */
+  const forget = () => void (chosen.value = unsetSource)
+  // Money of another currency can't pay for the holding.
+  watch(currency, forget, { flush: 'sync' })
+
+  return {
+    source,
+    cashAccount,
+    settings: settings.data,
+    isProposed: computed(() => chosen.value.kind === 'unset'),
+    forget,
+    settled: () => Promise.all([accounts.settled(), settings.settled()]),
+  }
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
+import type { CashAccount, CashSettings } from '@/records/cash'
+import { proposedSource, sourceIds, storedSource } from './moneySource'
+
+const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 3000 }
+const cash = { kind: 'cash', id: 'purse' }
+
+test('the holding’s own default is proposed, else the cash account where it is linked by itself', () => {
+  const unset = { kind: 'unset' }
+  const auto: CashSettings = { link_mode: 'auto', excluded_asset_ids: [] }
+  const cases: [Partial<Asset>, CashAccount | null, CashSettings | undefined, object][] = [
+    [{ id: 'a', linked_asset_id: 'b' }, account, auto, { kind: 'asset', id: 'b' }],
+    [{ id: 'a', linked_asset_id: 'b' }, null, undefined, { kind: 'asset', id: 'b' }],
+    [{ id: 'a' }, account, auto, cash],
+    [{ id: 'a' }, account, { link_mode: 'auto', excluded_asset_ids: ['a'] }, unset],
+    [{ id: 'a' }, account, { link_mode: 'manual' }, unset],
+    [{ id: 'a' }, account, undefined, unset],
+    [{ id: 'a' }, null, auto, unset],
+    [{}, account, auto, unset],
+  ]
+  for (const [asset, purse, settings, expected] of cases) {
+    expect(proposedSource(asset, purse, settings)).toEqual(expected)
+  }
+})
+
+test('a write names one source at most, and reads it back', () => {
+  expect(sourceIds({ kind: 'unset' })).toEqual({})
+  expect(sourceIds({ kind: 'none' })).toEqual({})
+  expect(sourceIds({ kind: 'asset', id: 'b' })).toEqual({ linked_asset_id: 'b' })
+  expect(sourceIds({ kind: 'cash', id: 'purse' })).toEqual({ cash_account_id: 'purse' })
+  expect(storedSource({ linked_asset_id: 'b', cash_account_id: 'purse' })).toEqual({ kind: 'asset', id: 'b' })
+  expect(storedSource({ linked_asset_id: null, cash_account_id: 'purse' })).toEqual(cash)
+  expect(storedSource({ linked_asset_id: null })).toEqual({ kind: 'none' })
+})
