@@ -1,12 +1,11 @@
 import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
 import { installPhoneHost } from '@/platform/host'
 import { onEvent } from '@/platform/events'
-import { httpRequest } from '@/platform/http'
 import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { signInPage } from '@/routes'
 import { useThemeStore } from '@/stores/theme'
-import { getMe } from '@/records/account'
+import { checkHealth, getMe } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
@@ -117,7 +116,7 @@ export async function checkIdentity(): Promise<void> {
 /** Wakes the service and opens the connection before the first real call. */
 function warmUp(): void {
   if (!API_BASE_URL || API_BASE_URL.includes('127.0.0.1')) return
-  httpRequest({ url: `${API_BASE_URL}/health`, timeout: 2000 }).then(
+  call(checkHealth, {}, { timeout: 2000, retryCount: 0, errorDisplay: 'silent' }).then(
     () => console.log('[App] Warmup request sent'),
     () => {},
   )

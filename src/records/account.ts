@@ -88,6 +88,9 @@ export const changePassword = post('/auth/password/change', done, sends<Password
 export const getMe = get('/auth/me', orNone(record<UserProfile>('id')))
 export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
 
+/** Wakes the service. */
+export const checkHealth = get('/health', done)
+
 export const getSettings = get('/settings/', record<{ settings: Record<string, unknown> }>('settings'))
 export const getSetting = get('/settings/:key', record<UserSetting>())
 export const saveSetting = post('/settings/', done, sends<{ key: string; value: unknown }>())

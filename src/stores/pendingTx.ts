@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { onEvent } from '@/platform/events'
-import type { PendingTransaction } from '@/records/trades'
+import { getPendingTransactions, type PendingTransaction } from '@/records/trades'
+import { onWriteAbout } from '@/utils/answers'
+import { call } from '@/utils/call'
 import { getStoredUser } from '@/utils/credentials'
-import { request } from '@/utils/request'
 import { readSwrCache, removeSwrCache, resolveUserId, writeSwrCache } from '@/utils/swrCache'
 
 const cacheKey = 'pending_tx_cache'
@@ -49,11 +50,16 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   let inFlight: Promise<RefreshResult> | undefined
   /** Raised by each refresh, local change and change of user: an answer counts only if nothing did since. */
   let generation = 0
+  /** Grows with each write that may have changed the list, wherever it was made. */
+  let writes = 0
+  let writesKnown = 0
+  onWriteAbout(getPendingTransactions.path, () => (writes += 1))
 
   const userId = () => resolveUserId(getStoredUser())
 
   function clear(): void {
     generation += 1
+    writesKnown = writes
     inFlight = undefined
     items.value = []
     loadedAt.value = 0
@@ -84,7 +90,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function refreshIfStale({ staleMs = staleAfter, force = false } = {}): Promise<RefreshResult> {
     hydrate()
     if (inFlight) return inFlight
-    const isFresh = loadedAt.value > 0 && Date.now() - loadedAt.value < staleMs
+    const isFresh = writes === writesKnown && loadedAt.value > 0 && Date.now() - loadedAt.value < staleMs
     return !force && isFresh ? Promise.resolve(unchanged) : refresh()
   }
 
@@ -109,8 +115,14 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     const isCurrent = () => mine === generation && user === userId()
     loading.value = true
     try {
-      const answer = await request({ url: '/pending-transactions/' })
-      if (!isCurrent()) return { ok: true, fetched: true, discarded: true }
+      let asked: number
+      let answer: PendingTransaction[]
+      do {
+        asked = writes
+        answer = await call(getPendingTransactions)
+        if (!isCurrent()) return { ok: true, fetched: true, discarded: true }
+      } while (asked !== writes)
+      writesKnown = asked
       items.value = sorted(answer)
       loadedAt.value = Date.now()
       lastError.value = null

@@ -2,8 +2,10 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { onEvent } from '@/platform/events'
 import { removeItem, storageKeys } from '@/platform/storage'
+import { getSetting } from '@/records/account'
 import { getStoredUser } from '@/utils/credentials'
-import { getUserSetting, settingsApi } from '@/utils/settings'
+import { call } from '@/utils/call'
+import { settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
 
 export type PnlColorScheme = 'red-up' | 'green-up'
@@ -30,6 +32,9 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
   let syncedFor = ''
   /** Raised by each choice and each change of user: an older answer doesn't undo it. */
   let generation = 0
+  /** What a choice that isn't saved gives way to. */
+  let stored = scheme.value
+  let saving: Promise<unknown> = Promise.resolve()
 
   function applyLocal(value: unknown): void {
     scheme.value = normalizePnlScheme(value)
@@ -44,8 +49,10 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
   async function syncFromServer(): Promise<boolean> {
     const mine = generation
     try {
-      const value = (await getUserSetting(settingKey, { errorDisplay: 'silent' }))?.value
-      if (mine === generation && value && normalizePnlScheme(value) !== scheme.value) applyLocal(value)
+      const { value } = await call(getSetting, { key: settingKey }, { errorDisplay: 'silent' })
+      if (mine !== generation || !value) return true
+      stored = normalizePnlScheme(value)
+      if (stored !== scheme.value) applyLocal(stored)
       return true
     } catch (error) {
       console.warn('[pnlColor] 读取涨跌颜色失败:', error)
@@ -60,15 +67,22 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     if (!(await syncFromServer()) && syncedFor === userId) syncedFor = ''
   }
 
-  /** Changes the screen at once; false when the server refused and the former scheme is back. */
+  /** Changes the screen at once; false when the server refused and has another scheme. */
   async function setScheme(value: unknown): Promise<boolean> {
-    const former = scheme.value
     const wanted = normalizePnlScheme(value)
-    const mine = ++generation
+    const isSame = wanted === scheme.value
     applyLocal(wanted)
-    if (wanted === former) return true
-    const saved = await settingsApi.set(settingKey, wanted)
-    if (!saved && mine === generation) applyLocal(former)
+    if (isSame) return true
+    const mine = ++generation
+    // One after the other: the server ends with what was chosen last.
+    const saved = saving.then(async () => {
+      if (mine !== generation) return true
+      const isSaved = await settingsApi.set(settingKey, wanted)
+      if (isSaved) stored = wanted
+      else if (mine === generation) applyLocal(stored)
+      return isSaved
+    })
+    saving = saved
     return saved
   }
 
@@ -76,7 +90,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
   function reset(): void {
     generation += 1
     syncedFor = ''
-    scheme.value = pnlSchemeRedUp
+    stored = scheme.value = pnlSchemeRedUp
     try {
       storageKeys()
         .filter((key) => key === localKey || key.startsWith(`${localKey}::`))

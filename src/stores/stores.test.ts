@@ -4,8 +4,11 @@ import { onEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
 import { readItem, storageKeys, writeItem } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
+import { saveSetting } from '@/records/account'
+import { deleteAsset } from '@/records/assets'
 import type { PendingTransaction } from '@/records/trades'
 import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
 import { settingsApi } from '@/utils/settings'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 import { useChartCacheStore } from './chartCache'
@@ -183,6 +186,26 @@ test('pending trades: a local change wins over an answer that was on its way', a
   useUserStore().setAuth('t3', ann)
   store.hydrate()
   expect(store.items.map((item) => item.id)).toEqual(['ready', 'new'])
+})
+
+test('pending trades are asked for anew after a write that may have changed them, also during the answer', async () => {
+  useUserStore().setAuth('t1', ann)
+  const store = usePendingTxStore()
+  answers = { '/pending-transactions/': [entry('first')], '/assets/a1': {}, '/settings/': {} }
+  await store.refreshIfStale()
+  await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
+  expect(await store.refreshIfStale()).toMatchObject({ fetched: false })
+  await call(deleteAsset, { id: 'a1' })
+  expect(await store.refreshIfStale()).toMatchObject({ fetched: true })
+
+  let answerLate = (_: unknown) => {}
+  answers['/pending-transactions/'] = new Promise((resolve) => (answerLate = resolve))
+  const refresh = store.refresh()
+  await call(deleteAsset, { id: 'a1' })
+  answers['/pending-transactions/'] = []
+  answerLate([entry('first')])
+  expect(await refresh).toEqual({ ok: true, fetched: true })
+  expect(store.items).toEqual([])
 })
 
 test('colours of rises and falls change at once, and back when the server refuses', async () => {

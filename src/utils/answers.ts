@@ -103,8 +103,16 @@ export function expireAnswers(): void {
   for (const entry of kept.values()) if (!entry.flight) entry.askedAt = 0
 }
 
+const listeners = new Set<{ path: string; listener: () => void }>()
+
+/** For what is kept elsewhere: tells of each write that may have changed what `path` answers. */
+export function onWriteAbout(path: string, listener: () => void): void {
+  listeners.add({ path, listener })
+}
+
 /** After a write to `path`: answers that it may have changed are old from now on, also those on their way. */
 export function announceWrite(path: string, body?: unknown): void {
+  for (const about of listeners) if (makesOld(path, body, about.path)) about.listener()
   for (const entry of kept.values()) {
     if (!makesOld(path, body, entry.path)) continue
     entry.askedAt = 0

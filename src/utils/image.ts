@@ -2,8 +2,8 @@ import { readFile, readFileAsBase64, dropFile } from '@/platform/files'
 import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
-import type { UploadTicket } from '@/records/messages'
-import { request } from './request'
+import { getFeedbackUpload, getVisionUpload, type UploadTicket } from '@/records/messages'
+import { call } from './call'
 
 /** Sizes in bytes, sides in pixels. */
 export const imageLimits = {
@@ -157,10 +157,8 @@ async function typeOf(path: string, known: string[], fallback: string): Promise<
   return known.includes(own) ? own : fallback
 }
 
-/** Both ticket calls are writes whose parameters travel in the query. */
-async function askForTicket(url: string, params: Record<string, string>): Promise<UploadTicket> {
-  const answer = await request<{ data?: Partial<UploadTicket> } | null>({ url, method: 'POST', params })
-  const { key, upload_url, form_data } = answer?.data ?? {}
+function checkedTicket(ticket: Partial<UploadTicket> | undefined): UploadTicket {
+  const { key, upload_url, form_data } = ticket ?? {}
   if (!key || !upload_url || !form_data) throw new Error('上传凭证无效')
   return { key, upload_url, form_data }
 }
@@ -183,7 +181,7 @@ async function upload(path: string, ticket: UploadTicket): Promise<void> {
 /** Uploads a picture as it was chosen. */
 export async function uploadFeedbackImage(path: string): Promise<{ key: string }> {
   const file_ext = await typeOf(path, acceptedTypes, 'png')
-  const ticket = await askForTicket('/feedback/cos-upload-token', { file_ext })
+  const ticket = checkedTicket(await call(getFeedbackUpload, { file_ext }))
   await upload(path, ticket)
   return { key: ticket.key }
 }
@@ -200,7 +198,7 @@ export async function uploadVisionImage(
   const { compressedPath, size } = await compressImageToBudget(path, visionImageBudget)
   const type = await typeOf(compressedPath, ['jpg', 'jpeg', 'png', 'webp'], 'jpg')
   const file_ext = type === 'jpeg' ? 'jpg' : type
-  const ticket = await askForTicket('/imports/vision/upload-token', { scene, file_ext })
+  const ticket = checkedTicket(await call(getVisionUpload, { scene, file_ext }))
   await upload(compressedPath, ticket)
   return { key: ticket.key, path: compressedPath, size }
 }

@@ -1,4 +1,5 @@
-import { request } from './request'
+import { getSetting, removeSetting, saveSetting, saveSettings } from '@/records/account'
+import { call, type CallOptions } from './call'
 
 /** Preferences that the server keeps for the user. */
 
@@ -8,7 +9,6 @@ let generation = 0
 /** Raised by each change: what was asked before tells of the former value. */
 let changes = 0
 
-const pathOf = (key: string) => `/settings/${encodeURIComponent(key)}`
 const isUnset = (value: unknown) => value === null || value === undefined || value === ''
 
 function remember(key: string, value: unknown): void {
@@ -17,10 +17,10 @@ function remember(key: string, value: unknown): void {
   else memory.set(key, value)
 }
 
-async function attempt(what: string, call: () => Promise<unknown>, done: () => void): Promise<boolean> {
+async function attempt(what: string, save: () => Promise<void>, done: () => void): Promise<boolean> {
   const mine = generation
   try {
-    await call()
+    await save()
     if (mine === generation) done()
     return true
   } catch (error) {
@@ -29,15 +29,15 @@ async function attempt(what: string, call: () => Promise<unknown>, done: () => v
   }
 }
 
-/** With a memory for the run of the app; nothing here rejects. A key belongs to this or to the plain calls below, not to both. */
+/** With a memory for the run of the app; nothing here rejects. A key belongs to this or to the endpoints, not to both. */
 export const settingsApi = {
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
     if (useCache && memory.has(key)) return memory.get(key) as T
     const mine = generation
     const known = changes
     try {
-      const answer = await getUserSetting(key)
-      const value = (answer?.value ?? fallback) as T | null
+      const stored = await call(getSetting, { key })
+      const value = (stored.value ?? fallback) as T | null
       if (useCache && mine === generation && known === changes) memory.set(key, value)
       return value
     } catch (error) {
@@ -49,7 +49,7 @@ export const settingsApi = {
   set(key: string, value: unknown): Promise<boolean> {
     return attempt(
       `set ${key}`,
-      () => saveUserSetting(key, value),
+      () => call(saveSetting, { body: { key, value } }),
       () => remember(key, value),
     )
   },
@@ -57,7 +57,7 @@ export const settingsApi = {
   setBatch(settings: Record<string, unknown>): Promise<boolean> {
     return attempt(
       `set ${Object.keys(settings).join(', ')}`,
-      () => request({ url: '/settings/batch', method: 'POST', data: { settings } }),
+      () => call(saveSettings, { body: { settings } }),
       () => Object.entries(settings).forEach(([key, value]) => remember(key, value)),
     )
   },
@@ -65,7 +65,7 @@ export const settingsApi = {
   delete(key: string): Promise<boolean> {
     return attempt(
       `delete ${key}`,
-      () => request({ url: pathOf(key), method: 'DELETE' }),
+      () => call(removeSetting, { key }),
       () => remember(key, null),
     )
   },
@@ -98,16 +98,7 @@ export const settingsApi = {
   },
 }
 
-type Options = { hideErrorToast?: boolean; errorDisplay?: 'silent' | 'toast' | 'modal' }
+export const getUserSetting = (key: string, options?: CallOptions) => call(getSetting, { key }, options)
 
-export function getUserSetting(key: string, options?: Options): Promise<{ value?: unknown } | null> {
-  return request({ url: pathOf(key), ...options })
-}
-
-export function getUserSettings(options?: Options): Promise<{ settings?: Record<string, unknown> } | null> {
-  return request({ url: '/settings/', ...options })
-}
-
-export function saveUserSetting(key: string, value: unknown, options?: Options): Promise<unknown> {
-  return request({ url: '/settings/', method: 'POST', data: { key, value }, ...options })
-}
+export const saveUserSetting = (key: string, value: unknown, options?: CallOptions) =>
+  call(saveSetting, { body: { key, value } }, options)

@@ -31,6 +31,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   page.unmount()
+  useUserStore().logout()
   setTransport()
   installPhoneHost(browserHost)
   vi.restoreAllMocks()
@@ -70,7 +71,7 @@ test('the counts belong to one user', async () => {
   answers['/auth/me/stats'] = new Promise((resolve) => (answer = resolve))
   signIn('second')
   await settle()
-  expect(counts()).toEqual(['', '', '1'])
+  expect(counts()).toEqual(['', '', ''])
   answer({ portfolioCount: 1, assetCount: 0, usageDays: 0 })
   await settle()
   expect(counts()).toEqual(['1', '0', '1'])
@@ -79,6 +80,18 @@ test('the counts belong to one user', async () => {
   signIn('first')
   await settle()
   expect(counts()).toEqual(['3', '21', '400'])
+})
+
+test('counts that can’t be had are none, until another try', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  signIn('first')
+  await open()
+  await settle()
+  expect(counts()).toEqual(['--', '--', '--'])
+  answers['/auth/me/stats'] = { portfolioCount: 0, assetCount: 0, usageDays: 2 }
+  await press('重试')
+  await settle()
+  expect([counts(), page.text().includes('重试')]).toEqual([['0', '0', '2'], false])
 })
 
 test('a newer version is announced until it is gone; the dot falls, and one look a minute is enough', async () => {

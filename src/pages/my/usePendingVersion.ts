@@ -1,7 +1,13 @@
-import { shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
 import { onShow } from '@/platform/pageLife'
-import { checkAppVersion } from '@/services/messages/version'
-import { useUserStore } from '@/stores/user'
+import { checkVersion } from '@/records/messages'
+import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
+import {
+  getLatestVersionInfo,
+  getPendingVersionInfo,
+  setLatestVersionInfo,
+} from '@/services/messages/versionStore'
 import {
   getAppChannel,
   getAppVersion,
@@ -10,52 +16,48 @@ import {
   isInstalledApp,
   type InstalledVersion,
 } from '@/utils/appVersion'
-import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
-import {
-  getLatestVersionInfo,
-  getPendingVersionInfo,
-  setLatestVersionInfo,
-} from '@/services/messages/versionStore'
 
 const checkInterval = 60_000
 
 /** The installed version, and the newer one that waits; in a browser none ever does. */
 export function usePendingVersion() {
-  const user = useUserStore()
-  const installed = shallowRef<Pick<InstalledVersion, 'versionName' | 'build'>>(
-    getCachedAppVersion() ?? { versionName: '1.0.0', build: 0 },
-  )
-  const pending = shallowRef(isInstalledApp() ? getLatestVersionInfo() : null)
-  let lastCheck = 0
+  const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
+  void getAppVersion().then((version) => (installed.value = version))
 
-  async function checkForNewVersion() {
-    if (!user.isLoggedIn || Date.now() - lastCheck < checkInterval) return
-    lastCheck = Date.now()
-    try {
-      const version = await getAppVersion()
-      const answer = await checkAppVersion({
-        platform: getVersionPlatform(version),
-        build: version.build,
-        version: version.versionName,
-        channel: getAppChannel(),
-      })
-      const offered = answer.has_update ? (answer.version_info ?? null) : null
-      setLatestVersionInfo(offered)
-      pending.value = offered
-      if (!offered) setTabBarRedDotFlag('version', false)
-    } catch (error) {
-      console.error('[My] 检查版本更新失败:', error)
+  const question = () => {
+    const version = installed.value
+    if (!version || !isInstalledApp()) return undefined
+    const { build, versionName } = version
+    return {
+      platform: getVersionPlatform(version),
+      build,
+      version_name: versionName,
+      channel: getAppChannel() || undefined,
     }
   }
-
-  onShow(async () => {
-    // Who comes here has seen what the dot tells of.
-    setTabBarRedDotFlag('version', false)
-    installed.value = getCachedAppVersion() ?? (await getAppVersion())
-    if (!isInstalledApp()) return
-    pending.value = getPendingVersionInfo(installed.value.build)
-    await checkForNewVersion()
+  const check = useAnswer('version', question, checkVersion, { freshFor: checkInterval })
+  const offered = computed(() => {
+    const answer = check.data.value
+    return answer && ((answer.has_update && answer.version_info) || null)
   })
 
-  return { installed, pending }
+  /** What this device has heard of before. */
+  const remembered = shallowRef(isInstalledApp() ? getLatestVersionInfo() : null)
+  watch(
+    offered,
+    (version) => {
+      if (version === undefined) return
+      setLatestVersionInfo(version)
+      remembered.value = version
+      if (!version) setTabBarRedDotFlag('version', false)
+    },
+    { immediate: true },
+  )
+  onShow(() => {
+    // Who comes here has seen what the dot tells of.
+    setTabBarRedDotFlag('version', false)
+    if (isInstalledApp()) remembered.value = getPendingVersionInfo(installed.value?.build)
+  })
+
+  return { installed, pending: remembered }
 }

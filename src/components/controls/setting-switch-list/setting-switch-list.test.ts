@@ -7,13 +7,14 @@ import { useUserStore } from '@/stores/user'
 import SettingSwitchList from './setting-switch-list.vue'
 import { readStoredSwitch, type SettingSwitch } from './settingSwitch'
 
-/** What the server keeps, by setting; a status stands for a call that fails. */
-let stored: Record<string, unknown>
+/** What the server keeps, by setting; nothing when it can't be read. */
+let stored: Record<string, unknown> | undefined
 let saveStatus: number
 let saved: unknown[]
 
 beforeEach(() => {
   setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   stored = {}
   saveStatus = 200
@@ -21,14 +22,17 @@ beforeEach(() => {
   setTransport(async (request) => {
     const answer = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
     if (request.method === 'POST') {
-      saved.push(await request.json())
-      return answer(saveStatus, saveStatus === 200 ? {} : { detail: '保存不了' })
+      const { key, value } = await request.json()
+      saved.push({ key, value })
+      if (saveStatus !== 200) return answer(saveStatus, { detail: '保存不了' })
+      stored = { ...stored, [key]: value }
+      return answer(200, {})
     }
-    const value = stored[new URL(request.url).pathname.split('/').at(-1) ?? '']
-    return value === 'gone' ? answer(404, { detail: '读不到' }) : answer(200, { value: value ?? null })
+    return stored ? answer(200, { settings: stored }) : answer(404, { detail: '读不到' })
   })
 })
 afterEach(() => {
+  useUserStore().logout()
   setTransport()
   hideToast()
   vi.restoreAllMocks()
@@ -84,20 +88,20 @@ it('shows what is stored, else what the device knows, and tells the store', asyn
   expect(user.displayFxPnl).toBe(false)
 })
 
-it('a failed read leaves the other switches true, and its own as last known, until another try', async () => {
+it('what can’t be read shows as last known, and can’t be changed until another try', async () => {
   useUserStore().setDisplayFxPnl(false)
-  stored = { fx: 'gone', tags: false }
+  stored = undefined
   const { list, on, switches } = await show([
     item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' }),
     item('tags', { defaultValue: true }),
   ])
-  expect(on()).toEqual([false, false])
-  expect(switches().map((one) => one.attributes('disabled') !== undefined)).toEqual([true, false])
-  stored = { fx: true }
-  await list.get('.retry').trigger('click')
+  expect(on()).toEqual([false, true])
+  expect(switches().every((one) => one.attributes('disabled') !== undefined)).toBe(true)
+  stored = { fx: true, tags: false }
+  await list.get('.retry-row').trigger('click')
   await flushPromises()
   expect(on()).toEqual([true, false])
-  expect(list.find('.retry').exists()).toBe(false)
+  expect(list.find('.retry-row').exists()).toBe(false)
 })
 
 it('saves a flip at once, and takes it back in switch and store when that fails', async () => {
@@ -119,7 +123,7 @@ it.each([1, 2])('%i flips that fail leave what is stored, also when it was read 
   const waiting: (() => void)[] = []
   setTransport((request) => {
     const status = request.method === 'POST' ? 400 : 200
-    const answer = () => new Response(JSON.stringify({ value: false }), { status })
+    const answer = () => new Response(JSON.stringify({ settings: { fx: false } }), { status })
     return new Promise((resolve) => waiting.push(() => resolve(answer())))
   })
   const { on, flip } = await show([item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' })])
@@ -129,6 +133,28 @@ it.each([1, 2])('%i flips that fail leave what is stored, also when it was read 
     await flushPromises()
   }
   expect([on()[0], user.displayFxPnl]).toEqual([false, false])
+})
+
+it('of many flips the last one is stored, whatever was on its way', async () => {
+  const { on, flip } = await show([item('fx')])
+  let release = () => {}
+  const posted: unknown[] = []
+  setTransport(async (request) => {
+    if (request.method !== 'POST') return Response.json({ settings: stored })
+    const { key, value } = await request.json()
+    posted.push(value)
+    await new Promise<void>((resolve) => (release = resolve))
+    stored = { [key]: value }
+    return Response.json({})
+  })
+  for (let count = 0; count < 4; count++) await flip(0)
+  expect([on()[0], posted]).toEqual([false, [true]])
+  release()
+  await flushPromises()
+  expect([on()[0], posted]).toEqual([false, [true, false]])
+  release()
+  await flushPromises()
+  expect([on()[0], stored]).toEqual([false, { fx: false }])
 })
 
 it('a flip that fails after its user has gone changes nothing for the next', async () => {

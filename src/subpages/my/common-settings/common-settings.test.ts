@@ -2,46 +2,46 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
+import { httpRequest, setTransport } from '@/platform/http'
+import { getSettings, saveSetting } from '@/records/account'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
+import { call } from '@/utils/call'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import CommonSettings from './common-settings.vue'
 
-const user = { id: 'first' }
+let backend: LocalBackend
 let page: VueWrapper
-/** What the server keeps; a save fails while it is refused. */
-let settings: Record<string, unknown>
-let refuses: boolean
-let saves: unknown[]
+const stored = async () => (await call(getSettings)).settings
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  settings = { display_main_currency: 'HKD' }
-  refuses = false
-  saves = []
-  setTransport(async (request) => {
-    const key = new URL(request.url).pathname.split('/').at(-1) ?? ''
-    if (request.method !== 'POST') return new Response(JSON.stringify({ value: settings[key] ?? null }))
-    saves.push(await request.json())
-    return new Response('{}', { status: refuses ? 400 : 200 })
-  })
-  useUserStore().setAuth('token', user)
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  backend = startLocalBackend()
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+  await call(saveSetting, { body: { key: 'display_main_currency', value: 'HKD' } })
   writeSwrCache('portfolio_list_cache', user, ['in the old currency'])
-  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
-  await settle()
+  await open()
 })
 afterEach(() => {
   page.unmount()
+  useUserStore().logout()
   hideToast()
-  setTransport()
+  backend.end()
   vi.restoreAllMocks()
 })
 
+async function open() {
+  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
+  await settle()
+}
+const badDays = (rules: string) =>
+  httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 const settle = async () => {
   for (let turn = 0; turn < 10; turn++) await flushPromises()
 }
@@ -51,22 +51,22 @@ const choose = async (row: string, option: string) => {
   await settle()
 }
 const sheetIsOpen = () => document.querySelector('.sheet') !== null
-const hasOldFigures = () => readSwrCache('portfolio_list_cache', user) !== null
+const hasOldFigures = () => readSwrCache('portfolio_list_cache', useUserStore().userInfo) !== null
 
 test('a new summary currency lets go of the figures in the old one', async () => {
   expect(page.text()).toContain('港币 (HK$)')
   await choose('汇总币种', '港币 (HK$)')
-  expect([saves, sheetIsOpen(), hasOldFigures()]).toEqual([[], false, true])
+  expect([sheetIsOpen(), hasOldFigures()]).toEqual([false, true])
 
   await choose('汇总币种', '美元 ($)')
-  expect(saves).toEqual([{ key: 'display_main_currency', value: 'USD' }])
+  expect(await stored()).toMatchObject({ display_main_currency: 'USD' })
   expect([useUserStore().mainCurrency, sheetIsOpen(), hasOldFigures()]).toEqual(['USD', false, false])
 })
 
 test('what the server refuses goes back to what it was', async () => {
-  refuses = true
+  await badDays('fail 400 /settings/')
   await choose('汇总币种', '美元 ($)')
-  expect(openLayers.toast?.title).toBe('设置失败，请重试')
+  expect(openLayers.toast?.title).toBe('服务暂时不可用，请稍后重试')
   expect([useUserStore().mainCurrency, sheetIsOpen(), hasOldFigures()]).toEqual(['HKD', true, true])
   await press('取消')
 
@@ -75,37 +75,40 @@ test('what the server refuses goes back to what it was', async () => {
 })
 
 test('the appearance changes at once and needs no server', async () => {
+  const before = await stored()
   await choose('外观', '深色')
-  expect([useThemeStore().dataTheme, sheetIsOpen(), saves]).toEqual(['dark', false, []])
+  expect([useThemeStore().dataTheme, sheetIsOpen(), await stored()]).toEqual(['dark', false, before])
 })
 
-test('a currency that can’t be read stays as it was', async () => {
+test('a currency that can’t be read stays as it was, also when no other is taken', async () => {
   page.unmount()
-  setTransport(() => new Response('{}', { status: 500 }))
-  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
-  await settle()
+  await badDays('fail 400 /settings/')
+  forgetAnswers()
+  await open()
+  expect([useUserStore().mainCurrency, page.findAll('.retry-row').length > 0]).toEqual(['HKD', true])
+  await choose('汇总币种', '美元 ($)')
   expect(useUserStore().mainCurrency).toBe('HKD')
 })
 
 test('a choice outlives an older answer, and a late refusal leaves the next user alone', async () => {
   page.unmount()
+  forgetAnswers()
   const { setMainCurrency, logout } = useUserStore()
   let answer = (_: unknown) => {}
-  const late = (status: number) => (request: Request) =>
-    request.url.endsWith(status === 200 ? 'display_main_currency' : '/settings/')
+  const late = (method: string, status: number) => (request: Request) =>
+    request.method === method && request.url.endsWith('/settings/')
       ? new Promise<Response>(
           (resolve) => (answer = (body) => resolve(new Response(JSON.stringify(body), { status }))),
         )
       : new Response('{}')
-  setTransport(late(200))
-  page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
-  await settle()
+  setTransport(late('GET', 200))
+  await open()
   await choose('汇总币种', '美元 ($)')
-  answer({ value: 'HKD' })
+  answer({ settings: { display_main_currency: 'HKD' } })
   await settle()
   expect(useUserStore().mainCurrency).toBe('USD')
 
-  setTransport(late(400))
+  setTransport(late('POST', 400))
   await choose('汇总币种', '港币 (HK$)')
   logout()
   setMainCurrency('EUR')
@@ -115,7 +118,7 @@ test('a choice outlives an older answer, and a late refusal leaves the next user
 })
 
 test('colours chosen one after the other don’t end on one that was never saved', async () => {
-  refuses = true
+  await badDays('fail 400 /settings/')
   await press('涨跌颜色，')
   const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="radio"]')]
   options[1]!.click()
