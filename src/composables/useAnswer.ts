@@ -160,6 +160,7 @@ export function useAnswer<Question extends object, Answer>(
       return failure.value === undefined || current.value.entry.isAsking.value ? 'waiting' : 'failed'
     }),
     problem,
+    failure,
     isAsking: computed(() => current.value?.entry.isAsking.value ?? false),
     async reload() {
       const entry = current.value?.entry
@@ -186,6 +187,8 @@ export interface ShownAnswer<Question, Answer> {
   state: ComputedRef<AnswerState>
   /** Why the newest try failed, for users; data of an earlier one may stand all the same. */
   problem: ComputedRef<string>
+  /** What the newest try failed with, for statistics; users read `problem`. */
+  failure: ComputedRef<unknown>
   isAsking: ComputedRef<boolean>
   /** Asks anew; false when that failed, which the user has been told by then. */
   reload(): Promise<boolean>

@@ -1,7 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { SystemAsset } from '@/records/catalogue'
 import type { Portfolio } from '@/records/portfolios'
-import { request } from '@/utils/request'
 
 /** The catalogue of listed funds, shares and other instruments. */
 
@@ -36,10 +35,6 @@ export const quickAddItems = [
   },
 ]
 export type QuickAddItem = (typeof quickAddItems)[number]
-
-export function searchSystemAssets(keyword: string, limit = searchLimit): Promise<SystemAsset[]> {
-  return request({ url: '/assets/system/list', params: { keyword, limit } })
-}
 
 /** One or two digits would find half the catalogue; one letter or character is worth a search. */
 export function isShortNumericKeyword(keyword: string): boolean {
@@ -95,39 +90,4 @@ export function heldAlreadyText(name: string, added: AddedEntry, hasPortfolio: b
     ? `检测到当前组合里已有 ${added.count} 条「${name}」。`
     : `检测到你的账户里已有 ${added.count} 条「${name}」（${places}）。`
   return `${found}\n\n选「新建资产」会再创建新资产并设置定投；\n选「去已有资产」则为已有资产设置定投。`
-}
-
-export const applyMarkets = ['A股', '港股', '美股', '其它']
-export const applyTypes = ['股票', '基金', '可转债', '黄金', '其它']
-
-/** An asset that the catalogue lacks, and that the user would like to find there. */
-export interface AssetApplication {
-  assetCode: string
-  market: string
-  assetType: string
-  assetName: string
-  remark: string
-}
-
-export function applicationProblem(form: AssetApplication): string {
-  if (!form.assetCode.trim()) return '请输入资产代码'
-  if (!form.market) return '请选择市场'
-  return form.assetType ? '' : '请选择资产类型'
-}
-
-export function sendAssetApplication(form: AssetApplication, deviceInfo: unknown): Promise<unknown> {
-  const content = [
-    '【资产申请】',
-    `资产代码：${form.assetCode}`,
-    `市场：${form.market}`,
-    `资产类型：${form.assetType}`,
-    `资产名称：${form.assetName || '未填写'}`,
-    `备注：${form.remark || '无'}`,
-  ].join('\n')
-  return request({
-    url: '/feedback/',
-    method: 'POST',
-    data: { type: 'asset_apply', content, device_info: deviceInfo },
-    errorDisplay: 'silent',
-  })
 }

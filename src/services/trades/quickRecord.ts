@@ -1,11 +1,6 @@
 import type { SimpleAsset } from '@/records/catalogue'
-import { request } from '@/utils/request'
 
 /** The holdings that a trade can be recorded for at once, as the quick-record sheet lists them. */
-
-export function getSimpleAssets(): Promise<SimpleAsset[] | null> {
-  return request({ url: '/assets/simple' })
-}
 
 export interface AssetGroup {
   id: string

@@ -65,13 +65,13 @@ test('a list that can’t be fetched is no empty one, and stays once it is there
   expect(sheet()).not.toContain('还没有资产')
   isUp = true
   await press('重新加载')
-  expect(sheet()).toContain('潮声互联')
+  expect(sheet()).toContain('09801')
   await press('取消')
   isUp = false
   await press('记一笔')
   await flushPromises()
-  expect([asked, sheet()]).toEqual([3, expect.stringContaining('潮声互联')])
-  await press('潮声互联')
+  expect([asked, sheet()]).toEqual([3, expect.stringContaining('09801')])
+  await press('09801')
   expect(whereWeAre().query).toEqual({ assetId: '潮声互联' })
   app.unmount()
   useUserStore().logout()

@@ -1,71 +1,71 @@
-import { onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { stale, useLatest } from '@/composables/useLatest'
-import type { SystemAsset } from '@/records/catalogue'
-import { isSearchable, searchLimit, searchSystemAssets } from '@/services/catalogue/catalogue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { searchInstruments } from '@/records/catalogue'
+import { isSearchable, searchLimit } from '@/services/catalogue/catalogue'
 import { analytics } from '@/utils/analytics'
 import { showError } from '@/utils/toast'
 
 const typingPause = 500
 
-/** Finds catalogue entries while the user types; only the newest keyword's answer counts. */
+/** Finds catalogue entries while the user types; what is found answers the keyword as it stands. */
 export function useCatalogueSearch() {
   const keyword = ref('')
-  const found = shallowRef<SystemAsset[]>([])
-  const state = ref<'idle' | 'loading' | 'done' | 'failed'>('idle')
-  const openedAt = Date.now()
-  let reported = 0
+  const text = computed(() => keyword.value.trim())
+  /** The keyword once the user has paused, and until it changes. */
+  const searched = shallowRef('')
   let timer: ReturnType<typeof setTimeout> | undefined
-  const newest = useLatest()
+
+  const answer = useAnswer(
+    'catalogue',
+    () => (isSearchable(searched.value) ? { keyword: searched.value, limit: searchLimit } : undefined),
+    searchInstruments,
+    { freshFor: 60_000 },
+  )
+  const found = computed(() => answer.data.value ?? [])
+  const state = computed(() => {
+    if (!isSearchable(text.value)) return 'idle'
+    return searched.value ? answer.state.value : 'waiting'
+  })
 
   watch(
-    keyword,
+    text,
     () => {
       clearTimeout(timer)
-      newest.forget()
-      found.value = []
-      state.value = isSearchable(keyword.value) ? 'loading' : 'idle'
+      searched.value = ''
       timer = setTimeout(search, typingPause)
     },
     { flush: 'sync' },
   )
   onScopeDispose(() => clearTimeout(timer))
 
-  async function search() {
+  /** At once, without the pause; the same keyword is searched anew. */
+  function search(): void {
     clearTimeout(timer)
-    const text = keyword.value.trim()
-    if (!isSearchable(text)) return
-    state.value = 'loading'
-    try {
-      const answer = await newest.ask(() => searchSystemAssets(text))
-      if (answer === stale) return
-      found.value = Array.isArray(answer) ? answer : []
-      state.value = 'done'
-      report(text, { status: 'ok', result_overflow: found.value.length >= searchLimit })
-    } catch (error) {
-      found.value = []
-      state.value = 'failed'
-      // The request layer has told of a failed answer; a missing one may have been too soon after another.
-      if ((error as { statusCode?: number }).statusCode === undefined) showError('获取系统资产失败')
-      report(text, {
-        status: 'error',
-        error: String((error as { errMsg?: string }).errMsg ?? error).slice(0, 60),
-      })
-    }
+    if (searched.value === text.value) void answer.reload()
+    else searched.value = text.value
   }
 
-  function report(text: string, outcome: Record<string, unknown>) {
+  const openedAt = Date.now()
+  let reported = 0
+  watch([searched, answer.state], () => {
+    const isOk = answer.state.value === 'ready'
+    if (!isOk && answer.state.value !== 'failed') return
+    const { errMsg, message } = (answer.failure.value ?? {}) as { errMsg?: string; message?: string }
+    if (!isOk) showError('获取系统资产失败')
     reported += 1
     analytics.track('system_asset_search', {
-      ...searchFacts(text),
+      ...searchFacts(),
       result_count: found.value.length,
-      is_empty: state.value === 'done' && found.value.length === 0,
-      ...outcome,
+      is_empty: isOk && !found.value.length,
+      ...(isOk
+        ? { status: 'ok', result_overflow: found.value.length >= searchLimit }
+        : { status: 'error', error: (errMsg ?? message ?? '').slice(0, 60) }),
     })
-  }
+  })
 
-  const searchFacts = (text = keyword.value.trim()) => ({
-    keyword: text.slice(0, 20),
-    keyword_len: text.length,
+  const searchFacts = () => ({
+    keyword: text.value.slice(0, 20),
+    keyword_len: text.value.length,
     search_seq: reported,
     since_open_ms: Date.now() - openedAt,
   })
