@@ -163,6 +163,8 @@ export interface Asset {
   has_recurring_plan?: boolean
   recurring_plans?: RecurringPlan[]
   tags_detail?: TagDetail[]
+  /** Its part of the portfolio as a ready text, where the service sends one. */
+  ratioStr?: string
 }
 
 export interface PriceRefreshResult {

@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
-import {
-  costSection,
-  countdownText,
-  holdingSection,
-  profitSection,
-  type AssetDrawerItem,
-  type DrawerRow,
-} from './assetDrawer'
+import { costSection, countdownText, holdingSection, profitSection, type DrawerRow } from './assetDrawer'
 import { interestSection, principalRows } from './assetDrawerInterest'
 import { describePlan } from './assetDrawerPlans'
 
@@ -28,8 +22,7 @@ const fund = {
   cumulative_pnl: 200,
   cumulative_pnl_original: 200,
   cumulative_pnl_status: 'estimated',
-  priceAnchors: [],
-} as unknown as AssetDrawerItem
+} as unknown as Asset
 const share = {
   ...fund,
   type: 'stock_us',
@@ -40,7 +33,7 @@ const share = {
   price: 148.3,
   holding_pnl: 70.6,
   holding_pnl_original: 10,
-} as AssetDrawerItem
+} as Asset
 
 const told = (rows: DrawerRow[]) =>
   Object.fromEntries(rows.map((row) => [row.key, row.figures.map(({ text }) => text).join(' ')]))
@@ -55,7 +48,7 @@ test('each figure stands behind the symbol of its own currency', () => {
 })
 
 test('what was paid out or sold is told apart from what is still held', () => {
-  const parts = (item: AssetDrawerItem, key: string) =>
+  const parts = (item: Asset, key: string) =>
     profitSection(item)
       .find((row) => row.key === key)
       ?.parts?.map(({ label, figure }) => `${label} ${figure.text}`)
@@ -98,13 +91,13 @@ test.each([
 
 test('sections follow the kind of holding', () => {
   const keys = (rows: DrawerRow[]) => rows.map(({ key }) => key)
-  const money = { ...fund, invest_type: '货币型-普通货币' } as AssetDrawerItem
+  const money = { ...fund, invest_type: '货币型-普通货币' } as Asset
   expect(keys(profitSection(money))).toEqual(['daily'])
   expect(keys(costSection(money))).toEqual(['per10k', '7d'])
-  const sold = { ...fund, is_cleared: true, cleared_date: '2025-05-06' } as AssetDrawerItem
+  const sold = { ...fund, is_cleared: true, cleared_date: '2025-05-06' } as Asset
   expect(keys(profitSection(sold))).toEqual(['cumulative'])
   expect(told(holdingSection(sold, '2026-01-01'))).toEqual({ cleared: '2025-05-06' })
-  const unknown = { ...fund, cost_price_status: null, cumulative_pnl_status: null } as AssetDrawerItem
+  const unknown = { ...fund, cost_price_status: null, cumulative_pnl_status: null } as Asset
   expect(told(profitSection(unknown))).toMatchObject({ position: '--', cumulative: '--' })
 })
 
@@ -126,7 +119,7 @@ test('every amount of a deposit and of a plan can be hidden', () => {
     interest_enabled: true,
     cumulative_interest_original: 12.5,
     today_interest: 0.3,
-  } as AssetDrawerItem
+  } as Asset
   const changes = {
     current_principal: 1000,
     total: 1,
@@ -141,7 +134,7 @@ test('every amount of a deposit and of a plan can be hidden', () => {
   expect(rows).toHaveLength(5)
   expect(rows.flatMap(({ figures }) => figures).every(({ masked }) => masked)).toBe(true)
   expect(told(describePlan(plan, fund).rows)).toMatchObject({ amount: '¥500.00', frequency: '每月 1号' })
-  const connect = { ...fund, is_hk_connect: true, original_currency: 'HKD' } as AssetDrawerItem
+  const connect = { ...fund, is_hk_connect: true, original_currency: 'HKD' } as Asset
   expect(told(describePlan(plan, { ...connect, exchange_rate: 0.9 }).rows).amount).toBe('¥450.00')
   expect(told(describePlan(plan, connect).rows).amount).toBe('HK$500.00')
 })

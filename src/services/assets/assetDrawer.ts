@@ -1,5 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { PriceAnchor } from '@/records/market'
+import { readFigure, round } from '@/records/numbers'
 import {
   getAssetDisplayCurrency,
   getAssetUnit,
@@ -8,7 +9,7 @@ import {
   getQuantityDecimals,
   pickMoney,
 } from '@/utils/currency'
-import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,
   formatDateTag,
@@ -21,13 +22,6 @@ import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMark
 import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
 
 /** What the drawer of one holding says of its figures; the drawer only draws and masks it. */
-
-/** One holding with its target prices. */
-export type AssetDrawerItem = Asset & {
-  priceAnchors: PriceAnchor[]
-  /** Its part of the portfolio, where the backend sends one. */
-  ratioStr?: string
-}
 
 export type HelpTopic = 'position' | 'cumulative' | 'cost' | 'days' | 'price'
 
@@ -70,15 +64,15 @@ const rate = (value: unknown): Figure[] =>
 const present = (rows: (DrawerRow | false | undefined)[]) =>
   rows.filter((row): row is DrawerRow => Boolean(row))
 
-const cleared = (item: AssetDrawerItem) => item.is_cleared === true
+const cleared = (item: Asset) => item.is_cleared === true
 
 /** A profit in the display currency, split into what the price did and what the exchange rate did. */
-function currencySplit(item: AssetDrawerItem, key: string, asset?: number | null, fx?: number | null) {
+function currencySplit(item: Asset, key: string, asset?: number | null, fx?: number | null) {
   if (!isSet(asset) || !isSet(fx)) return undefined
   // What rounds to nothing is neither a gain nor a loss.
   const money = (value: number) => ({
     ...signed(value, item.display_currency),
-    tone: signClass(Number(value.toFixed(2))),
+    tone: signClass(round(value, 2)),
   })
   return {
     key,
@@ -92,21 +86,21 @@ function currencySplit(item: AssetDrawerItem, key: string, asset?: number | null
   }
 }
 
-function dailyRow(item: AssetDrawerItem): DrawerRow {
+function dailyRow(item: Asset): DrawerRow {
   const own = getOriginalCurrency(item)
   const takesOwn = !item.is_hk_connect && own !== 'CNY' && isSet(item.holding_pnl_original)
   const figure = takesOwn ? signed(item.holding_pnl_original, own) : signed(item.holding_pnl, 'CNY')
   return { key: 'daily', label: '每日收益', figures: [figure, ...rate(item.holding_pnl_rate)] }
 }
 
-function positionRow(item: AssetDrawerItem): DrawerRow {
+function positionRow(item: Asset): DrawerRow {
   const row = { key: 'position', label: '持仓收益', help: 'position' } as const
   if (!item.cost_price_status) return { ...row, figures: [missing] }
   const currency = item.position_currency || 'CNY'
-  const isFree = isSet(item.original_cost_price) && Number(item.original_cost_price) === 0
+  const isFree = readFigure(item.original_cost_price) === 0
   const unrated: Figure[] = isFree ? [{ text: '(--)', quiet: true }] : []
-  const profit = toFiniteNumberOrNull(item.position_pnl)
-  const dividend = toFiniteNumberOrNull(item.cumulative_cash_dividend)
+  const profit = readFigure(item.position_pnl)
+  const dividend = readFigure(item.cumulative_cash_dividend) ?? 0
   return {
     ...row,
     figures: [
@@ -114,7 +108,7 @@ function positionRow(item: AssetDrawerItem): DrawerRow {
       ...(isSet(item.position_pnl_rate) ? rate(item.position_pnl_rate) : unrated),
     ],
     parts:
-      profit !== null && dividend !== null && dividend > 0
+      profit !== undefined && dividend > 0
         ? [
             {
               label: '含现金分红',
@@ -140,7 +134,7 @@ const cumulativeTags: Record<string, { text: string; tone: string }> = {
   manual: { text: '手动录入', tone: 'quiet' },
 }
 
-function cumulativeTag(item: AssetDrawerItem): DrawerRow['tag'] {
+function cumulativeTag(item: Asset): DrawerRow['tag'] {
   const status = item.cumulative_pnl_status
   if (!status) return { text: '未设置', tone: 'quiet', leads: true }
   if (status === 'estimated') return undefined
@@ -154,14 +148,14 @@ function cumulativeTag(item: AssetDrawerItem): DrawerRow['tag'] {
 const shortDay = (date: string) => `(${/-(\d{2}-\d{2})/.exec(date)?.[1] ?? date})`
 
 /** Of a cumulative profit, what has been sold or paid out already. */
-function soldParts(item: AssetDrawerItem, total: unknown, currency: string): DrawerRow['parts'] {
-  const sum = toFiniteNumberOrNull(total)
-  if (sum === null || item.cumulative_pnl_status !== 'estimated') return undefined
+function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['parts'] {
+  const sum = readFigure(total)
+  if (sum === undefined || item.cumulative_pnl_status !== 'estimated') return undefined
   // Dividends come in the currency of the position, which may be the one shown already.
   const isForeign = item.is_hk_connect && item.position_currency !== 'CNY'
-  const toShown = isForeign ? Number(item.exchange_rate) || 1 : 1
-  const dividend = (toFiniteNumberOrNull(item.cumulative_cash_dividend) ?? 0) * toShown
-  if (!Number(item.quantity)) {
+  const toShown = isForeign ? readFigure(item.exchange_rate) || 1 : 1
+  const dividend = (readFigure(item.cumulative_cash_dividend) ?? 0) * toShown
+  if (!readFigure(item.quantity)) {
     if (dividend <= 0.005) return undefined
     const paid: Figure = {
       text: getCurrencySymbol(currency) + formatAmount(dividend),
@@ -172,18 +166,19 @@ function soldParts(item: AssetDrawerItem, total: unknown, currency: string): Dra
     return [{ label: '其中 分红', figure: paid }, ...(item.has_sell_tx === false ? [] : [sold])]
   }
   const position = positionInShownCurrency(item)
-  if (item.has_sell_tx === false || position === null || Math.abs(sum - position) < 0.005) return undefined
+  if (item.has_sell_tx === false || position === undefined || Math.abs(sum - position) < 0.005)
+    return undefined
   return [{ label: '含已卖出落袋', figure: signed(sum - position, currency) }]
 }
 
 /** The position's profit in the currency that the cumulative one is shown in, so that the two compare. */
-function positionInShownCurrency(item: AssetDrawerItem): number | null {
+function positionInShownCurrency(item: Asset): number | undefined {
   const isShownInCny = getAssetDisplayCurrency(item) === 'CNY'
-  const cny = toFiniteNumberOrNull(item.position_pnl_cny)
-  return isShownInCny && cny !== null ? cny : toFiniteNumberOrNull(item.position_pnl)
+  const cny = readFigure(item.position_pnl_cny)
+  return isShownInCny && cny !== undefined ? cny : readFigure(item.position_pnl)
 }
 
-function cumulativeRow(item: AssetDrawerItem): DrawerRow {
+function cumulativeRow(item: Asset): DrawerRow {
   const { amount, currency } = pickMoney(item, item.cumulative_pnl_original, item.cumulative_pnl)
   return {
     key: 'cumulative',
@@ -195,7 +190,7 @@ function cumulativeRow(item: AssetDrawerItem): DrawerRow {
   }
 }
 
-function xirrRow(item: AssetDrawerItem): DrawerRow {
+function xirrRow(item: Asset): DrawerRow {
   const row = { key: 'xirr', label: '年化收益' }
   if (!isSet(item.xirr)) return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
   return {
@@ -204,7 +199,7 @@ function xirrRow(item: AssetDrawerItem): DrawerRow {
   }
 }
 
-export function profitSection(item: AssetDrawerItem): DrawerRow[] {
+export function profitSection(item: Asset): DrawerRow[] {
   const isFundOfMoney = isMoneyMarketFund(item)
   return present([
     !cleared(item) && dailyRow(item),
@@ -217,12 +212,13 @@ export function profitSection(item: AssetDrawerItem): DrawerRow[] {
   ])
 }
 
-const price = (value: unknown, currency: string | null | undefined): Figure =>
-  isSet(value)
-    ? { text: getCurrencySymbol(currency) + Number(value).toFixed(4), masked: true }
-    : { text: '--', quiet: true }
+function price(value: unknown, currency: string | null | undefined): Figure {
+  const figure = readFigure(value)
+  if (figure === undefined) return missing
+  return { text: getCurrencySymbol(currency) + figure.toFixed(4), masked: true }
+}
 
-export function costSection(item: AssetDrawerItem): DrawerRow[] {
+export function costSection(item: Asset): DrawerRow[] {
   const priceDay: Figure[] = item.price_date ? [{ text: formatDateTag(item.price_date), quiet: true }] : []
   if (isMoneyMarketFund(item)) {
     return [
@@ -247,8 +243,8 @@ export function costSection(item: AssetDrawerItem): DrawerRow[] {
   ])
 }
 
-export function anchorSection(item: AssetDrawerItem): DrawerRow[] {
-  return item.priceAnchors.map((anchor) => {
+export function anchorSection(item: Asset, anchors: PriceAnchor[]): DrawerRow[] {
+  return anchors.map((anchor) => {
     const status = getAnchorStatusText(anchor.direction, anchor.deviation_pct)
     return {
       key: anchor.id,
@@ -282,7 +278,7 @@ export function countdownText(date: string | null | undefined, today: string): s
   return [left < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
 }
 
-function worthRow(item: AssetDrawerItem): DrawerRow {
+function worthRow(item: Asset): DrawerRow {
   const { amount, currency } = pickMoney(item, item.original_amount, item.amount)
   const shown = item.display_currency || 'CNY'
   const other = isSet(item.display_amount)
@@ -307,7 +303,7 @@ function worthRow(item: AssetDrawerItem): DrawerRow {
   }
 }
 
-export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[] {
+export function holdingSection(item: Asset, today: string): DrawerRow[] {
   const row = (key: string, label: string, text: string | null | undefined, more: Partial<DrawerRow> = {}) =>
     Boolean(text) && { key, label, figures: [{ text: text! }], ...more }
   if (cleared(item)) {
@@ -325,7 +321,7 @@ export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[
       figures: [{ text: getCustomAssetFormLabel(item.custom_asset_form) || '未设置' }],
       leadsTo: 'form',
     },
-    (!item.is_custom || Number(item.quantity) > 0) && {
+    (!item.is_custom || (readFigure(item.quantity) ?? 0) > 0) && {
       key: 'quantity',
       label: `持有${getAssetUnit(item.type, item.unit).name}`,
       figures: [{ text: quantity, masked: true }],
@@ -339,7 +335,7 @@ export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[
     Boolean(item.is_custom) && row('maturity', '到期日', item.custom_maturity_date),
     Boolean(item.is_custom) && row('countdown', '距到期', countdownText(item.custom_maturity_date, today)),
     !item.is_custom &&
-      Number(item.holding_days) > 0 &&
+      (item.holding_days ?? 0) > 0 &&
       row('days', '持有时间', formatHoldingDays(item.holding_days), { help: 'days' }),
     Boolean(item.ratioStr) && {
       key: 'share',
@@ -350,16 +346,14 @@ export function holdingSection(item: AssetDrawerItem, today: string): DrawerRow[
 }
 
 export const sectionTitles = {
-  cost: (item: AssetDrawerItem) =>
-    cleared(item) ? '最新行情' : isMoneyMarketFund(item) ? '行情指标' : '成本与估值',
-  holdings: (item: AssetDrawerItem) =>
-    cleared(item) ? '清仓信息' : item.is_custom ? '资产信息' : '持仓信息',
+  cost: (item: Asset) => (cleared(item) ? '最新行情' : isMoneyMarketFund(item) ? '行情指标' : '成本与估值'),
+  holdings: (item: Asset) => (cleared(item) ? '清仓信息' : item.is_custom ? '资产信息' : '持仓信息'),
 }
 
 /** The dialogs behind the help marks. */
 export function helpText(
   topic: Exclude<HelpTopic, 'price'>,
-  item: AssetDrawerItem,
+  item: Asset,
 ): { title: string; content: string } {
   const paragraphs = {
     position: [

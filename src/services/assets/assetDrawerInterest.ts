@@ -1,14 +1,14 @@
-import type { InterestDetail, PrincipalChanges } from '@/records/assets'
+import type { Asset, InterestDetail, PrincipalChanges } from '@/records/assets'
 import { getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
 import { signClass } from '@/utils/figures'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
-import type { AssetDrawerItem, DrawerRow } from './assetDrawer'
+import type { DrawerRow } from './assetDrawer'
 
 /** What a deposit earns, by which terms, and how its principal came about. */
 
-const earns = (item: AssetDrawerItem) => Boolean(item.is_custom && item.interest_enabled)
+const earns = (item: Asset) => Boolean(item.is_custom && item.interest_enabled)
 
-export function interestSection(item: AssetDrawerItem, detail?: InterestDetail): DrawerRow[] {
+export function interestSection(item: Asset, detail?: InterestDetail): DrawerRow[] {
   if (!earns(item)) return []
   const row = (key: string, label: string, text: string, tone?: 'up'): DrawerRow => ({
     key,
@@ -41,7 +41,7 @@ export function interestSection(item: AssetDrawerItem, detail?: InterestDetail):
 
 const basisLabels: Record<number, string> = { 360: '360天/年', 365: '365天/年', 366: '平年365天 / 闰年366天' }
 
-export function termsSection(item: AssetDrawerItem): DrawerRow[] {
+export function termsSection(item: Asset): DrawerRow[] {
   if (!earns(item)) return []
   const row = (key: string, label: string, text: string): DrawerRow => ({ key, label, figures: [{ text }] })
   const { annual_rate: rate, interest_days_basis: basis } = item
@@ -63,7 +63,7 @@ const changeLabels: Record<string, string> = {
 
 const shownChanges = 5
 
-export function principalRows(item: AssetDrawerItem, principal?: PrincipalChanges): DrawerRow[] {
+export function principalRows(item: Asset, principal?: PrincipalChanges): DrawerRow[] {
   if (!earns(item) || !principal?.items?.length) return []
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(item))
   return [

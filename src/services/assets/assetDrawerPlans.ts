@@ -1,7 +1,8 @@
+import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
 import { getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
-import type { AssetDrawerItem, DrawerRow } from './assetDrawer'
+import type { DrawerRow } from './assetDrawer'
 import { hkConnectValueToCny } from './hkConnect'
 
 /** A holding's recurring plans, as its drawer tells them. */
@@ -40,14 +41,14 @@ function dayText(plan: RecurringPlan): string {
   }
 }
 
-function amountRow(plan: RecurringPlan, item: AssetDrawerItem): DrawerRow {
+function amountRow(plan: RecurringPlan, item: Asset): DrawerRow {
   const isUnrated = item.is_hk_connect && !item.exchange_rate
   const amount = hkConnectValueToCny(plan.amount, item.is_hk_connect, item.exchange_rate)
   const symbol = getCurrencySymbol(isUnrated ? item.original_currency : getAssetDisplayCurrency(item))
   return { key: 'amount', label: '金额', figures: [{ text: symbol + formatAmount(amount), masked: true }] }
 }
 
-export function describePlan(plan: RecurringPlan, item: AssetDrawerItem) {
+export function describePlan(plan: RecurringPlan, item: Asset) {
   const isTrade = plan.type === 'buy' || plan.type === 'sell'
   const byQuantity = isTrade && plan.invest_mode === 'fixed_quantity'
   const row = (key: string, label: string, text: string): DrawerRow => ({ key, label, figures: [{ text }] })

@@ -1,5 +1,5 @@
+import type { Asset } from '@/records/assets'
 import { assetClassLabel, investMarketLabel, riskLevelLabel } from '@/services/assets/assetAttributes'
-import type { AssetDrawerItem } from '@/services/assets/assetDrawer'
 import { formatDateTag } from '@/utils/format'
 
 /** Telling the operators that something about a catalogue holding is wrong. */
@@ -18,7 +18,6 @@ export const feedbackForms = {
     about: '当前价格信息',
     type: 'price_issue',
     shown: 'feedback_price_issue_show',
-    failed: '提交净值问题反馈失败',
     issues: ['净值不及时', '净值不准确', '币种不对', '其它'],
     correctLabel: '正确价格（选填）',
     correctPlaceholder: '请输入您认为正确的价格',
@@ -28,14 +27,13 @@ export const feedbackForms = {
     about: '当前资产信息',
     type: 'asset_attribute_issue',
     shown: 'feedback_basic_info_issue_show',
-    failed: '提交基础信息反馈失败',
     issues: ['资产大类错误', '投资市场错误', '风险等级错误', '投资类型错误', '其他基础信息问题'],
     correctLabel: '正确值（选填）',
     correctPlaceholder: '请输入您认为正确的值',
   },
 } as const
 
-export function attributeFacts(item: AssetDrawerItem): string[] {
+export function attributeFacts(item: Asset): string[] {
   const facts = [
     ['大类', assetClassLabel(item.custom_asset_category)],
     ['市场', investMarketLabel(item.custom_invest_market)],
@@ -44,7 +42,7 @@ export function attributeFacts(item: AssetDrawerItem): string[] {
   return facts.filter(([, value]) => value).map(([name, value]) => `${name}：${value}`)
 }
 
-export function feedbackContent(kind: FeedbackKind, item: AssetDrawerItem, form: FeedbackForm): string {
+export function feedbackContent(kind: FeedbackKind, item: Asset, form: FeedbackForm): string {
   const lines: [string, unknown][] =
     kind === 'price'
       ? [

@@ -1,8 +1,8 @@
-import type { AssetDrawerItem } from '@/services/assets/assetDrawer'
+import type { OpenedAsset } from '../useAsset'
 
 /** What a page can ask of its drawer. */
 export interface AssetDetailDrawerApi {
-  open(item: AssetDrawerItem): void
+  open(asset: OpenedAsset): void
   close(): void
   readonly isOpen: boolean
 }

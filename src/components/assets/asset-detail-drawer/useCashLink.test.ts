@@ -1,29 +1,34 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setTransport } from '@/platform/http'
-import type { AssetDrawerItem } from '@/services/assets/assetDrawer'
+import type { Asset } from '@/records/assets'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../../tests/onPage'
 import { useCashLink } from './useCashLink'
 import { useShownHolding } from './useShownHolding'
 
-let scope: EffectScope
 beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   setActivePinia(createPinia())
-  scope = effectScope()
+  useUserStore().setAuth('token', { id: 'me' })
 })
 afterEach(() => {
-  scope.stop()
+  useUserStore().logout()
   setTransport()
 })
 
-const record = (id: string, more: Partial<AssetDrawerItem> = {}) =>
-  ({ id, original_currency: 'CNY', ...more }) as AssetDrawerItem
+const record = (id: string, more: Partial<Asset> = {}): Asset => ({
+  ...{ id, portfolio_id: 'p', name: id, system_asset_id: 's', original_currency: 'CNY' },
+  ...more,
+})
+const idOf = (url: string) => /assets\/(\w+)/.exec(url)?.[1] ?? ''
 
-function startLink() {
-  const holding = scope.run(() => useShownHolding(() => {}))!
-  return { item: holding.item, link: scope.run(() => useCashLink(holding))! }
-}
+const startLink = () =>
+  onPage(() => {
+    const holding = useShownHolding()
+    return { opened: holding.opened, link: useCashLink(holding) }
+  }).result
 
 test('a fund that can’t be linked leaves the former choice in force', async () => {
   let stored = 'cash'
@@ -33,41 +38,74 @@ test('a fund that can’t be linked leaves the former choice in force', async ()
       if (!isLink) return new Response('{"detail":"不能关联自己"}', { status: 400 })
       stored = ((await request.json()) as { mode: string }).mode
     }
-    return new Response(JSON.stringify(isLink ? { mode: stored } : []))
+    if (isLink) return Response.json({ mode: stored })
+    return Response.json(request.url.includes('/cash/') ? [] : record(idOf(request.url)))
   })
 
-  const { item, link } = startLink()
-  item.value = record('a')
+  const { opened, link } = startLink()
+  opened.value = record('a')
   await flushPromises()
   expect(link.text.value).toBe('现金账户')
 
-  await link.linkAsset('b')
+  const linked = link.linkAsset(record('b'))
+  expect(link.text.value).toBe('b')
+  await linked
   await flushPromises()
   expect([stored, link.text.value]).toEqual(['cash', '现金账户'])
 })
 
 test('the link of one holding never shows with another, nor an old answer after a new choice', async () => {
-  const reads = new Map<string, (answer: object) => void>()
-  setTransport(async ({ url, method }) => {
-    const id = /assets\/(\w+)\/link/.exec(url)?.[1]
-    if (!id) return new Response('[]')
-    if (method === 'PUT') return new Response('{"mode":"none"}')
-    return new Response(JSON.stringify(await new Promise((resolve) => reads.set(id, resolve))))
+  const modes: Record<string, string> = { a: 'cash', b: 'asset' }
+  /** Answers on their way, as the links stood when they were asked for. */
+  const reads: (() => void)[] = []
+  const release = async () => {
+    reads.splice(0).forEach((go) => go())
+    await flushPromises()
+  }
+  setTransport(async (request) => {
+    const id = idOf(request.url)
+    if (!request.url.endsWith('/link'))
+      return Response.json(request.url.includes('/cash/') ? [] : (known[id] ?? null))
+    if (request.method === 'PUT') modes[id] = ((await request.json()) as { mode: string }).mode
+    const answer = Response.json({ mode: modes[id], linked_asset_name: id === 'b' ? '活期备用' : '' })
+    if (request.method === 'GET') await new Promise<void>((go) => reads.push(go))
+    return answer
   })
+  const known: Record<string, Asset> = {
+    a: record('a'),
+    b: record('b', { linked_asset_id: 'c', linked_asset_name: '活期备用' }),
+  }
 
-  const { item, link } = startLink()
-  item.value = record('a')
+  const { opened, link } = startLink()
+  opened.value = known.a
   await flushPromises()
-  reads.get('a')?.({ mode: 'cash' })
-  await flushPromises()
+  expect(link.text.value).toBe('--')
+  await release()
   expect(link.text.value).toBe('现金账户')
 
-  item.value = record('b', { linked_asset_id: 'c', linked_asset_name: '活期备用' })
+  opened.value = known.b
   await flushPromises()
   expect(link.text.value).toBe('活期备用')
 
-  await link.setMode('none')
-  reads.get('b')?.({ mode: 'asset', linked_asset_name: '活期备用' })
+  const chosen = link.setMode('none')
+  await release()
+  await chosen
+  expect(link.text.value).toBe('未关联')
+  await release()
+  expect(link.text.value).toBe('未关联')
+})
+
+test('a link that could not be read is told as such, and read again on a tap', async () => {
+  let isDown = true
+  setTransport(async ({ url }) => {
+    if (url.endsWith('/link')) return Response.json({ mode: 'none' }, { status: isDown ? 400 : 200 })
+    return Response.json(url.includes('/cash/') ? [] : record(idOf(url)))
+  })
+  const { opened, link } = startLink()
+  opened.value = record('a')
   await flushPromises()
+  expect(link.text.value).toBe('未能读取，点击重试')
+  isDown = false
+  await link.reload()
   expect(link.text.value).toBe('未关联')
 })

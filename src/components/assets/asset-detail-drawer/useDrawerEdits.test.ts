@@ -3,81 +3,125 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { AssetDrawerItem } from '@/services/assets/assetDrawer'
+import type { Asset } from '@/records/assets'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../../tests/onPage'
 import { useDrawerEdits } from './useDrawerEdits'
 import { useShownHolding } from './useShownHolding'
 
-let sent: { path: string; body: unknown }[]
-let answer: () => Response | Promise<Response>
-beforeEach(() => {
-  setActivePinia(createPinia())
-  sent = []
-  answer = () => new Response('{}')
-  setTransport(async (request) => {
-    sent.push({ path: request.url.replace(/.*(?=\/assets)/, ''), body: await request.json() })
-    return answer()
-  })
-})
-afterEach(() => setTransport())
-
 const fund = {
   id: 'a',
+  portfolio_id: 'p',
+  name: '沪深300联接',
   system_asset_id: 's',
   custom_asset_category: '权益类',
   custom_risk_level: '中风险',
   system_asset_category: '股票类',
   dividend_mode: 'cash',
   dividend_auto_record: true,
-  priceAnchors: [],
-} as unknown as AssetDrawerItem
-const deposit = { id: 'd', is_custom: true, priceAnchors: [] } as unknown as AssetDrawerItem
+} as Asset
+const deposit = { id: 'd', portfolio_id: 'p', name: '定期', is_custom: true } as Asset
 
-function open(item: AssetDrawerItem) {
-  const onChange = vi.fn()
-  const holding = useShownHolding(onChange)
-  holding.item.value = item
-  return { ...holding, edits: useDrawerEdits(holding), onChange }
+/** What the backend holds, and the writes that it got. */
+let stored: Record<string, Asset>
+let sent: { path: string; body: Partial<Asset> }[]
+/** Holds back or refuses the answer to a write. */
+let answer: () => Response | Promise<Response>
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'me' })
+  stored = { a: fund, b: { ...fund, id: 'b' }, d: deposit }
+  sent = []
+  answer = () => new Response('{}')
+  setTransport(async (request) => {
+    const path = request.url.replace(/.*(?=\/assets)/, '')
+    const id = path.split('/')[2]!
+    if (request.method === 'GET') return Response.json(stored[id])
+    const body = await request.json()
+    sent.push({ path, body })
+    const answered = await answer()
+    if (answered.ok) stored[id] = { ...stored[id]!, ...body }
+    return answered
+  })
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+})
+
+async function open(asset: Asset) {
+  const { result } = onPage(() => {
+    const holding = useShownHolding()
+    return { ...holding, edits: useDrawerEdits(holding) }
+  })
+  result.opened.value = asset
+  await flushPromises()
+  return result
 }
 
 async function answerDialog(confirm: boolean) {
   await flushPromises()
   openLayers.dialogs[0]?.close({ confirm, content: '' })
+  await flushPromises()
 }
 
-test('an answer that comes after another holding was opened changes neither the other nor its list', async () => {
+test('what is chosen for one holding never shows with another, and is there when the first is opened again', async () => {
   let finish = () => {}
   answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
-  const { item, isSaving, edits, onChange } = open(fund)
+  const { opened, item, edits } = await open(fund)
   const saved = edits.saveAlias('定投')
+  expect(item.value?.alias).toBe('定投')
+  opened.value = deposit
   await flushPromises()
-  expect(isSaving.value).toBe(true)
-  item.value = deposit
-  expect(isSaving.value).toBe(false)
+  expect(item.value).toEqual(deposit)
   finish()
   await saved
-  expect(sent).toEqual([{ path: '/assets/a', body: { alias: '定投' } }])
-  expect(item.value).toEqual(deposit)
-  expect(onChange).not.toHaveBeenCalled()
+  expect([sent, item.value]).toEqual([[{ path: '/assets/a', body: { alias: '定投' } }], deposit])
+  opened.value = fund
+  await flushPromises()
+  expect(item.value?.alias).toBe('定投')
 })
 
 test('a question answered after another holding was opened writes nothing', async () => {
-  const { item, edits } = open(fund)
+  const { opened, edits } = await open(fund)
   const change = edits.changeAttribute('risk_level', '高风险')
-  item.value = { ...fund, id: 'b' }
+  opened.value = stored.b
   await answerDialog(true)
   await change
   expect(sent).toEqual([])
 })
 
-test('a refused edit leaves the record, and tells the reason', async () => {
-  answer = () => new Response('{"detail":"别名太长"}', { status: 422 })
-  const { item, isSaving, edits } = open(fund)
-  expect(await edits.saveAlias('定投')).toBe(false)
-  expect([item.value, isSaving.value, openLayers.toast?.title]).toEqual([fund, false, '别名太长'])
+test('of several choices the last one is stored, and a refused one gives way to what is', async () => {
+  const answers: ((status: number) => void)[] = []
+  answer = () =>
+    new Promise((resolve) =>
+      answers.push((status) => resolve(new Response('{"detail":"暂时不可用"}', { status }))),
+    )
+  const next = async (status: number) => {
+    answers.shift()?.(status)
+    await flushPromises()
+  }
+  const { item, edits } = await open(fund)
+  const choices = [
+    edits.changeDividendMode('reinvest'),
+    edits.changeDividendMode('cash'),
+    edits.changeDividendMode('reinvest'),
+  ]
+  await flushPromises()
+  expect(item.value?.dividend_mode).toBe('reinvest')
+  await next(200)
+  await next(200)
+  expect(item.value?.dividend_mode).toBe('reinvest')
+  await next(422)
+  await Promise.all(choices)
+  expect([stored.a?.dividend_mode, item.value?.dividend_mode]).toEqual(['cash', 'cash'])
+  expect(openLayers.toast?.title).toBe('暂时不可用')
 })
 
 test('attributes: an older name is no change, a class brings its risk only to a custom holding', async () => {
-  const listed = open(fund)
+  const listed = await open(fund)
   await listed.edits.changeAttribute('asset_category', '股票类')
   expect(sent).toEqual([])
 
@@ -85,22 +129,21 @@ test('attributes: an older name is no change, a class brings its risk only to a 
   await answerDialog(true)
   await change
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '现金类' })
-  expect(listed.item.value).toMatchObject({ asset_category_override: '现金类', custom_risk_level: '中风险' })
+  expect(listed.item.value).toMatchObject({ custom_asset_category: '现金类', custom_risk_level: '中风险' })
 
   const reset = listed.edits.resetAttribute('asset_category')
   await answerDialog(true)
   await reset
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '' })
-  expect(listed.item.value).toMatchObject({ custom_asset_category: '股票类', asset_category_override: null })
 
-  const own = open(deposit)
+  const own = await open(deposit)
   await own.edits.changeAttribute('asset_category', '现金类')
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '现金类', custom_risk_level: '低风险' })
   expect(own.item.value?.custom_risk_level).toBe('低风险')
 })
 
 test('automatic booking needs a dividend mode, and ends with it', async () => {
-  const { item, edits } = open(fund)
+  const { item, edits } = await open(fund)
   await edits.changeDividendMode(null)
   expect(sent.pop()?.body).toEqual({ dividend_mode: null, dividend_auto_record: false })
   expect(item.value?.dividend_auto_record).toBe(false)

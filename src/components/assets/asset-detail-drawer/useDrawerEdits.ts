@@ -1,11 +1,18 @@
 import { computed } from 'vue'
 import { tell } from '@/components/trades/record-form/messages'
-import type { Asset, DividendMode } from '@/records/assets'
+import {
+  setDividendPreference,
+  setSubscriptionFeeRate,
+  updateAsset,
+  type Asset,
+  type AssetChange,
+  type DividendMode,
+  type DividendPreference,
+} from '@/records/assets'
 import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
-import { updateAssetSubscriptionFeeRate } from '@/services/assets/holdings'
-import { updateDividendPreference, type DividendPreferenceChange } from '@/services/trades/trades'
 import { analytics } from '@/utils/analytics'
-import { request } from '@/utils/request'
+import { call } from '@/utils/call'
+import type { Once } from '@/composables/useWrite'
 import type { ShownHolding } from './useShownHolding'
 
 export type Attribute = 'asset_category' | 'invest_market' | 'risk_level'
@@ -16,27 +23,18 @@ export const attributeLabels: Record<Attribute, string> = {
   risk_level: '风险等级',
 }
 
-/** What a drawer changes about its holding: one thing at a time, shown once the service took it. */
+/** What a drawer changes about its holding. */
 export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 
-  const putAsset =
-    (data: Partial<Asset>, change = data) =>
-    async (id: string) => {
-      await request({ url: `/assets/${encodeURIComponent(id)}`, method: 'PUT', data, errorDisplay: 'silent' })
-      return change
-    }
-  const putPreference =
-    (data: DividendPreferenceChange, change = data) =>
-    async (id: string) => {
-      await updateDividendPreference(id, data)
-      return change
-    }
+  const putAsset = (body: AssetChange) => (id: string, once: Once) => call(updateAsset, { id, body }, once)
+  const putPreference = (body: DividendPreference) => (id: string, once: Once) =>
+    call(setDividendPreference, { id, body }, once)
 
   async function saveAlias(text: string): Promise<boolean> {
     const alias = text.trim()
     if (alias === (item.value?.alias ?? '')) return true
-    return save(putAsset({ alias }), { done: '别名已更新', event: 'update-alias' })
+    return save({ change: { alias }, send: putAsset({ alias }), done: '别名已更新' })
   }
 
   async function setHkConnect(on: boolean): Promise<void> {
@@ -55,7 +53,8 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
             confirmText: '关闭',
           },
     )
-    if (confirmed) await save(putAsset({ is_hk_connect: on }), { done: '已更新' })
+    const change = { is_hk_connect: on }
+    if (confirmed) await save({ change, send: putAsset(change), done: '已更新' })
   }
 
   /** The stored value that a choice is compared with; a class may be stored under an older name. */
@@ -81,12 +80,15 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
     const risk =
       attribute === 'asset_category' && item.value?.is_custom ? assetClasses[value]?.risk : undefined
     const data = { [`custom_${attribute}`]: value, ...(risk && { custom_risk_level: risk }) }
-    const override = isCatalogue.value
-      ? { [`${attribute}_override`]: value, [`${attribute}_can_reset`]: false }
-      : {}
-    const isCatalogueEdit = isCatalogue.value
-    const saved = await save(putAsset(data, { ...data, ...override }), { done: '已更新' })
-    if (saved && isCatalogueEdit) analytics.track('asset_attr_override_edit', { attr_type: attribute, value })
+    const isOverride = isCatalogue.value
+    const override = { [`${attribute}_override`]: value, [`${attribute}_can_reset`]: false }
+    await save({
+      change: { ...data, ...(isOverride && override) },
+      send: putAsset(data),
+      done: '已更新',
+      onStored: () =>
+        isOverride && analytics.track('asset_attr_override_edit', { attr_type: attribute, value }),
+    })
   }
 
   async function resetAttribute(attribute: Attribute): Promise<void> {
@@ -105,11 +107,13 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       [`${attribute}_override`]: null,
       [`${attribute}_can_reset`]: false,
     }
-    const saved = await save(putAsset({ [`custom_${attribute}`]: '' }, change), {
+    await save({
+      change,
+      send: putAsset({ [`custom_${attribute}`]: '' }),
       done: '已恢复系统默认',
-      failed: '操作失败',
+      refused: '操作失败',
+      onStored: () => analytics.track('asset_attr_override_reset', { attr_type: attribute }),
     })
-    if (saved) analytics.track('asset_attr_override_reset', { attr_type: attribute })
   }
 
   async function changeDividendMode(mode: DividendMode | null): Promise<void> {
@@ -117,9 +121,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
     if (mode === (current?.dividend_mode ?? null)) return
     const change = { dividend_mode: mode, ...(!mode && { dividend_auto_record: false }) }
     const sent = current?.dividend_auto_record ? change : { dividend_mode: mode }
-    await save(putPreference(sent, change), {
-      done: mode ? '已更新' : '已清除分红方式',
-    })
+    await save({ change, send: putPreference(sent), done: mode ? '已更新' : '已清除分红方式' })
   }
 
   async function setAutoRecord(on: boolean): Promise<void> {
@@ -140,27 +142,26 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       })
       if (!confirmed) return
     }
+    const change = { dividend_auto_record: on }
     const done = on ? '已开启分红自动记账' : '已关闭分红自动记账'
-    await save(putPreference({ dividend_auto_record: on }), { done, icon: 'none' })
+    await save({ change, send: putPreference(change), done, icon: 'none' })
   }
 
   async function saveFeeRate(rate: number | null): Promise<void> {
-    const id = item.value?.id
-    const saved = await save(
-      async (assetId) => {
-        await updateAssetSubscriptionFeeRate(assetId, rate, { errorDisplay: 'silent' })
-        return { subscription_fee_rate: rate }
-      },
-      { done: rate === null ? '已清除费率' : '已更新' },
-    )
     const action = rate === null ? 'clear' : rate === 0 ? 'set_zero' : 'set_positive'
-    if (saved) analytics.track('asset_fee_rate_set', { asset_id: id, source: 'drawer', action })
+    const asset_id = item.value?.id
+    await save({
+      change: { subscription_fee_rate: rate },
+      send: (id, once) => call(setSubscriptionFeeRate, { id, body: { rate } }, once),
+      done: rate === null ? '已清除费率' : '已更新',
+      onStored: () => analytics.track('asset_fee_rate_set', { asset_id, source: 'drawer', action }),
+    })
   }
 
-  const changeForm = (form: string) =>
-    form === item.value?.custom_asset_form
-      ? Promise.resolve(true)
-      : save(putAsset({ custom_asset_form: form }), { done: '已更新' })
+  async function changeForm(form: string): Promise<void> {
+    const change = { custom_asset_form: form }
+    if (form !== item.value?.custom_asset_form) await save({ change, send: putAsset(change), done: '已更新' })
+  }
 
   return {
     isCatalogue,

@@ -1,49 +1,63 @@
 import { computed, shallowRef } from 'vue'
+import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast, type DialogOptions } from '@/platform/dialogs'
-import type { AssetDrawerItem } from '@/services/assets/assetDrawer'
-import { serverReason } from '@/utils/toast'
+import type { Asset } from '@/records/assets'
+import { useAsset, type OpenedAsset } from '../useAsset'
 
-export type ChangeEvent = 'update-alias' | 'update-custom-attrs'
-
-interface SaveWords {
+interface Choice {
+  /** What it makes of the record. */
+  change: Partial<Asset>
+  send(id: string, once: Once): Promise<unknown>
   done: string
-  failed?: string
   icon?: 'success' | 'none'
-  event?: ChangeEvent
+  /** Said when the backend refuses without a reason. */
+  refused?: string
+  /** What is to happen also when the drawer was left meanwhile. */
+  onStored?(): void
 }
 
-/** The holding that a drawer shows, and the one way to change it. */
-export function useShownHolding(onChange: (event: ChangeEvent, item: AssetDrawerItem) => void) {
-  const item = shallowRef<AssetDrawerItem>()
-  const savingId = shallowRef<string>()
-  /** Its controls rest meanwhile: another choice would be measured against the old record. */
-  const isSaving = computed(() => Boolean(savingId.value) && savingId.value === item.value?.id)
+/** The holding that a drawer shows, and the one way to change it: a choice is in force at once. */
+export function useShownHolding() {
+  const opened = shallowRef<OpenedAsset>()
+  const answer = useAsset(() => opened.value)
+  const { write } = useWrite()
+  /** Chosen and not taken by the backend yet, the latest last. */
+  const waiting = shallowRef<(Choice & { id: string })[]>([])
 
-  /**
-   * Shows a change once the service took it, and only while the same holding is shown.
-   * False when nothing was saved; the user has been told why.
-   */
-  async function save(
-    write: (id: string) => Promise<Partial<AssetDrawerItem>>,
-    words: SaveWords,
-  ): Promise<boolean> {
+  const item = computed(() => {
+    const { value: stored } = answer.data
+    const own = waiting.value.filter(({ id }) => id === stored?.id)
+    return stored && own.reduce<Asset>((shown, { change }) => ({ ...shown, ...change }), stored)
+  })
+
+  /** Saves follow one another, so that the backend ends with what was chosen last. */
+  let queue: Promise<unknown> = Promise.resolve()
+
+  /** True once the choice is stored; a refused one gives way to what is, and the user has been told. */
+  function save(choice: Choice): Promise<boolean> {
     const id = item.value?.id
-    if (!id || isSaving.value) return false
-    savingId.value = id
-    try {
-      const change = await write(id)
-      if (item.value?.id === id) {
-        item.value = { ...item.value, ...change }
-        onChange(words.event ?? 'update-custom-attrs', { ...item.value })
-      }
-      showToast({ title: words.done, icon: words.icon ?? 'success' })
-      return true
-    } catch (error) {
-      showToast({ title: serverReason(error) || (words.failed ?? '更新失败'), duration: 2500 })
-      return false
-    } finally {
-      if (savingId.value === id) savingId.value = undefined
-    }
+    if (!id) return Promise.resolve(false)
+    const mine = { ...choice, id }
+    waiting.value = [...waiting.value, mine]
+    const saved = queue.then(() => send(mine))
+    queue = saved
+    return saved
+  }
+
+  async function send(choice: Choice & { id: string }): Promise<boolean> {
+    const { id, change, done, icon = 'success', refused = '更新失败' } = choice
+    const written = await write({
+      name: '这项修改',
+      refused,
+      send: (once) => choice.send(id, once),
+      onStored() {
+        if (answer.data.value?.id === id) answer.change((stored) => ({ ...stored, ...change }))
+        choice.onStored?.()
+      },
+    })
+    waiting.value = waiting.value.filter((each) => each !== choice)
+    if (written) showToast({ title: done, icon })
+    return Boolean(written)
   }
 
   /** A yes counts only for the holding that was shown when it was asked. */
@@ -53,7 +67,7 @@ export function useShownHolding(onChange: (event: ChangeEvent, item: AssetDrawer
     return confirm && item.value?.id === id
   }
 
-  return { item, isSaving, save, agrees }
+  return { opened, answer, item, save, agrees }
 }
 
 export type ShownHolding = ReturnType<typeof useShownHolding>

@@ -1,0 +1,97 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { httpRequest } from '@/platform/http'
+import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import { useAssetDetailDrawer } from '../useAssetDetailDrawer'
+import AssetDetailDrawer from './asset-detail-drawer.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let openAssetDetail: ReturnType<typeof useAssetDetailDrawer>['openAssetDetail']
+let deposit: Asset
+let car: Asset
+
+const host = defineComponent({
+  setup() {
+    const { assetDetailDrawer, ...drawer } = useAssetDetailDrawer()
+    openAssetDetail = drawer.openAssetDetail
+    return () => h(AssetDetailDrawer, { ref: assetDetailDrawer })
+  },
+})
+const settle = async () => {
+  for (let turn = 0; turn < 20; turn++) await flushPromises()
+}
+const drawer = () => document.querySelector('.asset-detail-drawer')?.textContent ?? ''
+const badDays = (rules: string) =>
+  httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-02' })
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  const { id } = await call(createPortfolio, { body: { name: '家底' } })
+  const add = (name: string, more = {}) =>
+    call(createAsset, {
+      body: { name, portfolio_id: id, is_custom: true, original_amount: 36_500, amount: 36_500, ...more },
+    })
+  const interest = { interest_enabled: true, annual_rate: 0.02, interest_days_basis: 365 }
+  deposit = await add('三年存款', { ...interest, custom_start_date: '2026-02-20' })
+  car = await add('旧车')
+  page = await openPage('subpages/portfolio/detail/detail', host)
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  backend.end()
+})
+
+test('of quick taps the last one is shown, be it by its id or by the record that the page has', async () => {
+  openAssetDetail(deposit.id)
+  openAssetDetail(car)
+  await flushPromises()
+  expect(drawer()).toContain('旧车')
+  openAssetDetail(deposit.id)
+  await settle()
+  expect(drawer()).toMatch(/三年存款.*累计利息.*本金变动/)
+  expect(drawer()).not.toContain('旧车')
+})
+
+test('what cannot be read is told with a retry, and never looks like nothing', async () => {
+  await badDays('fail 500 /assets/*')
+  openAssetDetail(deposit.id)
+  await settle()
+  expect(drawer()).toMatch(/加载失败.*重新加载/)
+  await badDays('fail 500 /assets/*/principal-changes, fail 500 /assets/*/interest-detail')
+  await press('重新加载')
+  await settle()
+  expect(drawer()).toMatch(/三年存款.*本金变动未能读取/)
+
+  await press('查看利息明细')
+  await settle()
+  expect(document.body.textContent).not.toContain('起息日至今日累计')
+  await badDays('')
+  await press('重新加载')
+  await press('本金变动未能读取')
+  await settle()
+  expect(document.body.textContent).toMatch(/起息日至今日累计 \+22\.00/)
+  expect(drawer()).toMatch(/当前本金\s*36,500\.00/)
+})
+
+test('what is saved in the drawer shows by itself', async () => {
+  openAssetDetail(deposit)
+  await settle()
+  await press('未设置')
+  await press('高风险')
+  await settle()
+  expect(drawer()).toMatch(/风险等级\s*高风险/)
+  expect(await call(getAsset, { id: deposit.id })).toMatchObject({ custom_risk_level: '高风险' })
+})

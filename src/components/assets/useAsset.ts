@@ -1,0 +1,24 @@
+import { useAnswer } from '@/composables/useAnswer'
+import { getAsset, type Asset } from '@/records/assets'
+import { isRecalculating } from '@/services/assets/recalculation'
+
+/** A holding to be shown: its id alone, or the whole record, which stands until the backend has answered. */
+export type OpenedAsset = Asset | Pick<Asset, 'id'>
+
+/** One holding as the backend has it now; nothing is asked while nothing is opened. */
+export function useAsset(opened: () => OpenedAsset | undefined) {
+  const question = () => {
+    const id = opened()?.id
+    return id ? { id } : undefined
+  }
+  return useAnswer('asset', question, getAsset, {
+    pollWhile: isRecalculating,
+    copy: {
+      read({ id }) {
+        const known = opened()
+        return known && 'name' in known && known.id === id ? { data: known, timestamp: 0 } : undefined
+      },
+      keep() {},
+    },
+  })
+}

@@ -1,0 +1,7 @@
+import type { Asset } from '@/records/assets'
+
+const isUnderWay = (status: unknown) => status === 'pending' || status === 'running'
+
+/** The backend still works out the holding's cost or profit: it is worth asking again in a moment. */
+export const isRecalculating = (asset: Asset) =>
+  isUnderWay(asset.cost_price_status) || isUnderWay(asset.cumulative_pnl_status)
