@@ -4,10 +4,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { browserHost } from '@/platform/browserHost'
 import { openLayers } from '@/platform/dialogs'
-import { emitEvent } from '@/platform/events'
 import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import type { ImportantNotice } from '@/services/messages/notices'
+import { useUserStore } from '@/stores/user'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import ImportantNotificationPopup from './important-notification-popup.vue'
 
@@ -91,12 +91,16 @@ test('one notice at a time, and no way out but its buttons', async () => {
 })
 
 test('a message goes with its user, unanswered; news of a version stay', async () => {
+  const { setAuth, logout } = useUserStore()
+  setAuth('token', { id: 'first' })
+  await flushPromises()
+  reports = []
   await show({})
-  emitEvent('auth:logout')
+  logout()
   await flushPromises()
   expect([dialog(), reports]).toEqual([null, []])
   await show({ id: 0 })
-  emitEvent('auth:logout')
+  setAuth('token', { id: 'second' })
   await flushPromises()
   expect(dialog()).not.toBeNull()
 })
