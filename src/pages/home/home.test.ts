@@ -4,10 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
+import { getSettings } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
+import { invalidateHomeStatsCache } from '@/services/home/homeStatsCache'
 import { useUserStore } from '@/stores/user'
-import { announceWrite } from '@/utils/answers'
+import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
@@ -104,21 +106,25 @@ test('without figures a failure is told with a retry; with figures it changes no
 
 /** Answers each path with what stands here, be it a promise; everything else with nothing. */
 function answerWith(answers: Record<string, unknown>) {
+  const asked: string[] = []
   setTransport(async ({ url }) => {
     const path = Object.keys(answers).find((known) => url.includes(known))
+    if (path) asked.push(path)
     return new Response(JSON.stringify((path && (await answers[path])) ?? null))
   })
+  return asked
 }
+
+const worth = (total: number, more = {}) => ({
+  '/assets/home-stats': { totalAssets: total, ...more },
+  '/assets/trend': {
+    categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
+    series: [{ data: [10_000, 20_000, total] }],
+  },
+})
 
 test('a trade recorded elsewhere moves total and trend together', async () => {
   await signIn()
-  const worth = (total: number) => ({
-    '/assets/home-stats': { totalAssets: total },
-    '/assets/trend': {
-      categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
-      series: [{ data: [10_000, 20_000, total] }],
-    },
-  })
   answerWith(worth(30_000))
   const home = await open()
   expect(home.textContent).toMatch(/¥30,000\.00.*3\.0万/)
@@ -130,14 +136,101 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
   await settle()
   expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
 
-  // Figures that come while a new range is on its way are kept beside the range on screen.
+  // Figures that come while a new range is on its way are kept beside the range that is known.
   await press('近1年')
+  expect(home.textContent).not.toContain('5.0万')
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
   announceWrite('/transactions/')
   await navigateBack()
   await settle()
   const { userInfo } = useUserStore()
   expect(storage.get('home_stats_cache', userInfo)).toMatchObject({ trendTimeRange: '1m' })
+})
+
+async function restart() {
+  page?.unmount()
+  forgetAnswers()
+  setActivePinia(createPinia())
+  return open()
+}
+
+test('a restart shows the last figures, and asks for them only when they may have changed', async () => {
+  await signIn()
+  answerWith(worth(30_000))
+  await open()
+
+  const asked = answerWith(worth(50_000))
+  expect((await restart()).textContent).toMatch(/¥30,000\.00.*3\.0万/)
+  expect(asked).toEqual([])
+
+  invalidateHomeStatsCache()
+  expect((await restart()).textContent).toMatch(/¥50,000\.00.*5\.0万/)
+
+  // Something was recorded, and the app closed before the home tab showed again.
+  storage.set('analysis_data_dirty_at', Date.now())
+  answerWith({ '/assets/': new Promise(() => {}) })
+  expect((await restart()).textContent).toContain('¥50,000.00')
+  answerWith(worth(60_000))
+  expect((await restart()).textContent).toMatch(/¥60,000\.00.*6\.0万/)
+
+  // Amounts in another currency than today's, and the line of another range, answer other questions.
+  answerWith({ '/assets/': new Promise(() => {}) })
+  storage.set('home_trend_time_range', '1y')
+  const other = await restart()
+  expect(other.textContent).toContain('¥60,000.00')
+  expect(other.textContent).not.toContain('6.0万')
+  storage.set('display_main_currency', 'USD')
+  expect((await restart()).textContent).not.toContain('60,000')
+})
+
+test('new prices move every figure without a mask, at most once a minute', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await signIn()
+  answerWith(worth(30_000, { holdingPnl: 1 }))
+  const home = await open()
+  let finish: (answer: object) => void = () => {}
+  answerWith({
+    '/refresh-all': new Promise((resolve) => (finish = resolve)),
+    ...worth(50_000, { holdingPnl: 2 }),
+  })
+  await press('刷新行情')
+  expect([openLayers.loading, home.querySelector('.turning') !== null]).toEqual([undefined, true])
+  expect(home.querySelector('.flash')).toBeNull()
+  finish({ success: true, total_updated: 3 })
+  await settle()
+  expect(openLayers.toast?.title).toBe('更新成功: 3个资产')
+  expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
+  expect([home.querySelector('.turning'), home.querySelector('.flash') !== null]).toEqual([null, true])
+
+  vi.advanceTimersByTime(20_000)
+  await press('刷新行情')
+  expect(openLayers.toast?.title).toBe('刷新太频繁，请40秒后再试')
+})
+
+test('a goal is saved whole and stands in its field until it is cancelled', async () => {
+  await signIn()
+  await open()
+  const field = () => document.querySelector<HTMLInputElement>('[aria-label="目标金额"]')!
+  const type = (text: string) => {
+    field().value = text
+    field().dispatchEvent(new Event('input'))
+  }
+  const stored = async () => (await call(getSettings)).settings
+  await press('趋势图设置')
+  type('1万')
+  await press('完成')
+  expect(openLayers.toast?.title).toBe('请输入正确的目标金额')
+  type('20000')
+  await press('完成')
+  await settle()
+  expect(await stored()).toMatchObject({ asset_goal_amount: 20_000, asset_goal_currency: 'CNY' })
+
+  await press('趋势图设置')
+  expect(field().value).toBe('20000')
+  await press('取消目标')
+  await settle()
+  expect(await stored()).toMatchObject({ asset_goal_amount: 0 })
+  expect(field().value).toBe('')
 })
 
 test('a notice that comes late waits until its page is back', async () => {
@@ -157,4 +250,26 @@ test('a notice that comes late waits until its page is back', async () => {
   await settle()
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('今晚停机')
+})
+
+test('one important message follows the other once it was noted, and none comes twice', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await signIn()
+  const message = (id: number, title: string) => ({ id, title, content: '', type: 'important' })
+  const answers = {
+    '/important-unread': { has_unread: true, messages: [message(8, '今晚停机'), message(9, '明日休市')] },
+    '/unread-count': { total_unread: 5, important_unread: 2 },
+  }
+  answerWith(answers)
+  const home = await open()
+  expect(home.querySelector('[aria-label="消息，2条重要未读"]')).not.toBeNull()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(home.textContent).toContain('今晚停机')
+
+  // The backend takes its time with what was noted.
+  answerWith({ ...answers, '/8/read': new Promise(() => {}) })
+  await press('我知道了')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(home.textContent).toContain('明日休市')
+  expect(home.textContent).not.toContain('今晚停机')
 })
