@@ -1,6 +1,7 @@
 import { computed } from 'vue'
+import { readFigure } from '@/records/numbers'
 import { useUserStore } from '@/stores/user'
-import { formatAmount, formatSignedMoney, readFigure, type Figure } from '@/utils/format'
+import { formatAmount, formatSignedMoney, type Figure } from '@/utils/format'
 
 const hidden = '****'
 

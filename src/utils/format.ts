@@ -5,14 +5,14 @@ import { getCurrencySymbol, getQuantityDecimals } from './currency'
 export type Figure = number | string | null | undefined | false
 
 /** The number that a text begins with, grouping commas left out; undefined without one. */
-export function readFigure(value: unknown): number | undefined {
+function leadingNumber(value: Figure): number | undefined {
   if (value === undefined || value === null || value === '' || value === false) return undefined
   const number = typeof value === 'number' ? value : Number.parseFloat(String(value).replaceAll(',', ''))
   return Number.isNaN(number) ? undefined : number
 }
 
 export function formatAmount(value: Figure, decimals = 2): string {
-  const number = readFigure(value) || 0
+  const number = leadingNumber(value) || 0
   if (Math.abs(number) >= 1e21) return String(number)
   const [whole = '', fraction] = number.toFixed(decimals).split('.')
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',')
@@ -24,7 +24,7 @@ export function formatMoney(value: Figure, currency?: string | null, decimals = 
 }
 
 export function formatSignedMoney(value: Figure, symbol = '¥', decimals = 2): string {
-  const number = readFigure(value)
+  const number = leadingNumber(value)
   if (number === undefined) return '--'
   const sign = number > 0 ? '+' : number < 0 ? '-' : ''
   return sign + symbol + formatAmount(Math.abs(number), decimals)
@@ -57,12 +57,12 @@ export function formatGroupedPrice(value: Figure): string {
 }
 
 export function toRoundedString(value: Figure, decimals = 4): string {
-  const number = readFigure(value)
+  const number = leadingNumber(value)
   return number === undefined ? '' : String(Number(number.toFixed(decimals)) || 0)
 }
 
 export function formatWan(value: Figure): string {
-  const number = readFigure(value) ?? 0
+  const number = leadingNumber(value) ?? 0
   return Math.abs(number) >= 10_000 ? `${(number / 10_000).toFixed(1)}万` : toRoundedString(number, 0)
 }
 

@@ -1,4 +1,5 @@
 import type { ProfitStatus } from '@/records/assets'
+import { readFigure } from '@/records/numbers'
 import {
   getAssetDisplayCurrency,
   getAssetUnit,
@@ -14,7 +15,6 @@ import {
   formatPrice,
   formatSignedMoney,
   parseServerDate,
-  readFigure,
 } from '@/utils/format'
 import type { AssetCardItem } from './assetCard'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'

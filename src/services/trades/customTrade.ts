@@ -1,6 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { TransactionPreviewResult } from '@/records/trades'
-import { formatAmount, readFigure } from '@/utils/format'
+import { readFigure } from '@/records/numbers'
+import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { toNumberOrZero } from './transactionLabels'
 import { correctedTotal, type PreviewRow } from './transactionPreview'
