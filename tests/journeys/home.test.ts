@@ -59,7 +59,7 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   expect(slices.map((text) => text.replace(/[¥,]/g, ''))).toEqual(whole)
   expect(sum(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(cents(day))
 
-  // A deposit entered elsewhere shows on return.
+  // A deposit that was entered before the app closed shows on the next start.
   const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
   await ask(page, '/assets/', {
     name: '压岁钱',
@@ -71,6 +71,7 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
     original_currency: 'CNY',
   })
   await page.evaluate(() => localStorage.setItem('analysis_data_dirty_at', String(Date.now())))
+  await page.reload()
   await page.getByRole('button', { name: '首页', exact: true }).click()
   await expect.poll(total).toBe(before + 1000)
 

@@ -1,4 +1,5 @@
 import type { ChartData, ChartNode } from '@/records/charts'
+import { round } from '@/records/numbers'
 
 /** Figures as an account of several years would show them; the same on every start. */
 
@@ -16,7 +17,7 @@ export function marketCurve(count: number, start: number, end: number): number[]
   return Array.from({ length: count }, (_, index) => {
     const growth = start + ((end - start) * index) / Math.max(1, count - 1)
     const swing = Math.sin(index / 9) * 0.02 + Math.sin(index / 31) * 0.035 + Math.sin(index * 2.3) * 0.006
-    return Math.round(growth * (1 + swing) * 100) / 100
+    return round(growth * (1 + swing), 2)
   })
 }
 

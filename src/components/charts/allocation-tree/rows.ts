@@ -1,4 +1,5 @@
 import type { ChartNode } from '@/records/charts'
+import { round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 
 export interface TreeRow {
@@ -48,7 +49,7 @@ function sizeText(amount: number, currency: string): string {
 }
 
 export function amountText(amount: number | null | undefined, currency: string): string {
-  const value = Number(amount) || 0
+  const value = amount ?? 0
   return (value < 0 ? '-' : '') + sizeText(value, currency)
 }
 
@@ -60,7 +61,7 @@ export function signedAmountText(amount: number | null | undefined, currency: st
 /** How far a node's share lies above its target, in percentage points; none without a target. */
 export function targetGap({ ratio, target_ratio: target }: ChartNode): number | undefined {
   // Decimal shares leave traces far behind the point, which must not tip a gap over a limit.
-  return target == null ? undefined : Math.round(((ratio ?? 0) - target) * 1e6) / 1e6
+  return target == null ? undefined : round((ratio ?? 0) - target, 6)
 }
 
 export function gapText(gap: number): string {

@@ -1,3 +1,4 @@
+import { readFigure } from '@/records/numbers'
 import { chartPalette, paletteColor } from '@/services/charts/chartColors'
 import type { Slice, SliceChartData } from '@/services/charts/charts'
 import { shortAmount, shownAmount, tenThousandAmount } from './amounts'
@@ -148,7 +149,7 @@ function ringCenter(slices: Slice[], context: ChartContext): DrawnOption {
 
 function centerValue(slices: Slice[], { ringCenterConfig: center, maskFormatted }: ChartContext): string {
   if (center.showTotal) {
-    const total = slices.reduce((sum, { value }) => sum + (Number(value) || 0), 0)
+    const total = slices.reduce((sum, { value }) => sum + (readFigure(value) ?? 0), 0)
     return maskFormatted((center.totalPrefix ?? '') + shortAmount(total))
   }
   return center.subtext ? maskFormatted(center.subtext) : ''

@@ -1,3 +1,4 @@
+import { readFigure } from '@/records/numbers'
 import { familyColor } from '@/services/charts/chartColors'
 
 interface Link {
@@ -52,5 +53,5 @@ export function traceSankeyFlow(links: Link[]): SankeyFlow {
 }
 
 function amountOf({ value }: Link): number {
-  return Number(value) || 0
+  return readFigure(value) ?? 0
 }

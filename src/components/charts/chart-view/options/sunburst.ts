@@ -1,3 +1,4 @@
+import { readFigure } from '@/records/numbers'
 import { chartThemeColors, familyColor } from '@/services/charts/chartColors'
 import type { ChartOptions, SunburstChartData, SunburstItem } from '@/services/charts/charts'
 import { percentOf, shortAmount, shownAmount, tenThousandAmount } from './amounts'
@@ -27,7 +28,7 @@ export function buildSunburst(
 ): DrawnOption {
   const items = data.data ?? []
   if (!items.length) return { ...settings, series: [] }
-  const total = items.reduce((sum, { value }) => sum + (Number(value) || 0), 0)
+  const total = items.reduce((sum, { value }) => sum + (readFigure(value) ?? 0), 0)
   const inner = data.style === 'solid' ? 0 : 15
   return {
     ...settings,
@@ -73,7 +74,7 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
       name,
       value,
       itemStyle: { color: familyColor(family, level) },
-      percentage: total > 0 ? percentOf(Number(value) || 0, total) : '0',
+      percentage: total > 0 ? percentOf(readFigure(value) ?? 0, total) : '0',
       ...(children?.length ? { children: toSectors(children, total, family, level + 1) } : {}),
     }
   })
