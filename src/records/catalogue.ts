@@ -155,6 +155,7 @@ export interface SnapshotPrice {
 
 export interface InstrumentQuestion {
   code: string
+  type?: string
   market: string
   is_exchange_traded?: boolean
 }

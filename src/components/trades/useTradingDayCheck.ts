@@ -1,6 +1,7 @@
-import { stale, useLatest } from '@/composables/useLatest'
+import { shallowRef } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
 import { showDialog } from '@/platform/dialogs'
-import { checkTradingDay } from '@/services/trades/trades'
+import { checkTradingDay } from '@/records/market'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 
 interface Priced {
@@ -11,22 +12,21 @@ interface Priced {
 
 /** Tells when a chosen date is no trading day; the user keeps it or chooses again. */
 export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
-  const newest = useLatest()
+  const chosen = shallowRef<{ date: string; market: string }>()
+  const day = useAnswer('trading day', () => chosen.value, checkTradingDay)
 
   return async function checkDate(date: string): Promise<void> {
     const { market, byNetValue } = getAsset()
-    try {
-      const check = await newest.ask(() => checkTradingDay(date, toMarketCode(market)))
-      if (check === stale || check?.is_trading_day !== false) return
-      const { confirm } = await showDialog({
-        title: '非交易日提醒',
-        content: `${date} 为非交易日。\n\n${byNetValue ? '净值确认日' : '成交日'}应为交易日，未来最近交易日为 ${check.next_trading_day || '下一交易日'}。`,
-        cancelText: '重新选择',
-        confirmText: '仍要记录',
-      })
-      if (!confirm) chooseAgain()
-    } catch (error) {
-      console.error('交易日检查失败:', error)
-    }
+    const asked = { date, market: toMarketCode(market) }
+    chosen.value = asked
+    await day.settled()
+    if (chosen.value !== asked || day.data.value?.is_trading_day !== false) return
+    const { confirm } = await showDialog({
+      title: '非交易日提醒',
+      content: `${date} 为非交易日。\n\n${byNetValue ? '净值确认日' : '成交日'}应为交易日，未来最近交易日为 ${day.data.value.next_trading_day || '下一交易日'}。`,
+      cancelText: '重新选择',
+      confirmText: '仍要记录',
+    })
+    if (!confirm) chooseAgain()
   }
 }

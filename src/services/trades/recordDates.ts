@@ -34,7 +34,7 @@ export function navDateChips(recent: string[], today: string): { date: string; l
  * two weeks old; else the last trading day before today, as the day's own figures are still to come.
  */
 export async function defaultRecordDate(question: {
-  asset: Asset
+  asset: Pick<Asset, 'is_custom' | 'is_exchange_traded'>
   type: string
   today: string
   now: number

@@ -42,8 +42,9 @@ export function dateKindOf(asset?: DatedAsset | null, type?: string): { dateKind
   return named('nav', dateLabels.nav)
 }
 
-const marketCodes: Record<string, MarketCode> = { A股: 'a', 港股: 'hk', 美股: 'us' }
+const marketCodes: Record<string, MarketCode> = { A股: 'a', 港股: 'hk', 美股: 'us', hk: 'hk', us: 'us' }
 
+/** Holdings carry the code already, the catalogue its name. */
 export function toMarketCode(market: string | null | undefined): MarketCode {
   return marketCodes[market ?? ''] ?? 'a'
 }

@@ -1,0 +1,24 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getExchangeRate } from '@/records/market'
+
+/** CNY for one unit of a currency. */
+export function useExchangeRate(currency: () => string | null | undefined) {
+  const isForeign = computed(() => (currency() || 'CNY') !== 'CNY')
+  const quote = useAnswer(
+    'exchange rate',
+    () => (isForeign.value ? { from: currency()!, to: 'CNY' } : undefined),
+    getExchangeRate,
+  )
+  return {
+    /** Null while the service hasn't said, or when it doesn't know: nothing foreign counts one to one. */
+    rate: computed(() => {
+      if (!isForeign.value) return 1
+      const rate = Number(quote.data.value?.rate)
+      return rate > 0 && rate !== 1 ? rate : null
+    }),
+    isAsking: quote.isAsking,
+    settled: quote.settled,
+    reload: quote.reload,
+  }
+}

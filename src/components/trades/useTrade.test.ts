@@ -1,0 +1,140 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { setTransport } from '@/platform/http'
+import type { Asset } from '@/records/assets'
+import { setBuyEntryMode } from '@/services/trades/buyEntryMode'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../tests/onPage'
+import { useTrade } from './useTrade'
+
+const fund: Partial<Asset> = { id: 'fund', code: '980101', type: 'fund', system_asset_id: 's1' }
+const asset = shallowRef<Partial<Asset>>()
+const prices: Record<string, number | undefined> = { '2026-03-05': 1.5, '2026-03-06': 2 }
+
+/** The prices that are on their way, by day; each is let go by hand. */
+let waiting: Map<string, () => void>
+let holds: boolean
+const arrive = async (date: string) => {
+  waiting.get(date)?.()
+  await flushPromises()
+}
+
+async function answer({ url }: Request) {
+  const { pathname, searchParams } = new URL(url)
+  if (pathname.includes('/exchange-rates/')) return Response.json({ rate: 7 })
+  if (pathname.includes('/trading-day-check')) return Response.json({ is_trading_day: true })
+  if (pathname.includes('-dates')) {
+    return Response.json({ dates: ['2026-03-05'], default_date: '2026-03-05' })
+  }
+  const date = searchParams.get('date') ?? searchParams.get('price_date') ?? ''
+  if (holds) await new Promise<void>((go) => waiting.set(date, go))
+  return Response.json({ has_price: prices[date] !== undefined, original_price: prices[date] ?? null })
+}
+
+let page: ReturnType<typeof onPage<ReturnType<typeof useTrade>>> | undefined
+async function open(given: Partial<Parameters<typeof useTrade>[0]> = {}) {
+  page?.leave()
+  page = onPage(() => useTrade({ asset: () => asset.value, ...given }))
+  await flushPromises()
+  return page.result
+}
+const texts = ({ price, quantity, amount, fee }: Awaited<ReturnType<typeof open>>) =>
+  [price, quantity, amount, fee].map(({ value }) => value)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-06T10:00:00') })
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  setBuyEntryMode('shares')
+  asset.value = fund
+  waiting = new Map()
+  holds = false
+  setTransport(answer)
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+  vi.useRealTimers()
+})
+
+test('a price fills in what was left alone, and never what was typed while it was on its way', async () => {
+  const trade = await open()
+  expect([trade.date.value, ...texts(trade)]).toEqual(['2026-03-05', '1.5', '', '', '0'])
+  trade.quantity.value = '100'
+  expect(texts(trade)).toEqual(['1.5', '100', '150.00', '0'])
+
+  holds = true
+  trade.date.value = '2026-03-06'
+  expect(texts(trade)).toEqual(['', '100', '', '0'])
+  trade.price.value = '1.8'
+  await arrive('2026-03-06')
+  expect(texts(trade)).toEqual(['1.8', '100', '180.00', '0'])
+
+  const asked = trade.takePriceOfDay()
+  await arrive('2026-03-06')
+  await asked
+  expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
+})
+
+test('no price of a former day or holding ever lands', async () => {
+  const trade = await open()
+  holds = true
+  trade.date.value = '2026-03-06'
+  trade.date.value = '2026-03-04'
+  const late = [...waiting.values()]
+  await arrive('2026-03-04')
+  late.forEach((go) => go())
+  await flushPromises()
+  expect([trade.price.value, trade.priceOfDay.isMissing.value]).toEqual(['', true])
+
+  trade.date.value = '2026-03-06'
+  asset.value = { ...fund, id: 'other' }
+  expect(trade.price.value).toBe('')
+  const isSettled = vi.fn()
+  void trade.settled().then(isSettled)
+  await flushPromises()
+  expect(isSettled).not.toHaveBeenCalled()
+  await arrive('2026-03-06')
+  expect([trade.price.value, isSettled.mock.calls.length]).toEqual(['2', 1])
+})
+
+test('another figure leads without changing the trade, and a fee by rate gives way to a typed one', async () => {
+  asset.value = { ...fund, subscription_fee_rate: 1 }
+  const trade = await open()
+  trade.quantity.value = '1000'
+  expect([texts(trade), trade.isFeeByRate.value]).toEqual([['1.5', '1000', '1515.00', '15.00'], true])
+  trade.toggleEntryMode()
+  expect(texts(trade)).toEqual(['1.5', '1000.0000', '1515.00', '15.00'])
+  trade.fee.value = '0'
+  expect(texts(trade)).toEqual(['1.5', '1010.0000', '1515.00', '0'])
+  expect(trade.feeRateSuggestion.value).toMatchObject({ kind: 'update', display: '0', current: '1' })
+  trade.changeType('sell')
+  expect(texts(trade)).toEqual(['1.5', '1010.0000', '1515.00', '0'])
+  trade.amount.value = '150'
+  expect(texts(trade)).toEqual(['1.5', '100.0000', '150', '0'])
+  trade.changeType('buy')
+  expect(texts(trade)).toEqual(['1.5', '99.0067', '150', '1.49'])
+})
+
+test('an instrument that is only being added is looked up in the catalogue, and an order not at all', async () => {
+  asset.value = { code: 'LKSP', type: 'stock', market: '美股', original_currency: 'USD' }
+  const trade = await open()
+  expect([trade.date.value, trade.price.value, trade.exchange.rate.value]).toEqual(['2026-03-05', '1.5', 7])
+
+  const calls: string[] = []
+  setTransport((request) => {
+    calls.push(request.url)
+    return answer(request)
+  })
+  asset.value = { ...fund, subscription_fee_rate: 1.5 }
+  const order = await open({ orderDay: () => '2026-03-09' })
+  order.amount.value = '1000'
+  expect([order.date.value, ...texts(order)]).toEqual(['2026-03-09', '', '', '1000', '14.78'])
+  order.fee.value = ''
+  order.amount.value = '2000'
+  expect([order.fee.value, calls]).toEqual(['', []])
+  order.begin('sell')
+  expect(texts(order)).toEqual(['', '', '', ''])
+})

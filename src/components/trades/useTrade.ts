@@ -1,0 +1,195 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { onShow } from '@/platform/pageLife'
+import { showToast } from '@/platform/dialogs'
+import type { Asset } from '@/records/assets'
+import type { TransactionType } from '@/records/trades'
+import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
+import type { FeeDetailChange } from '@/services/trades/feeDetail'
+import { isOffExchangeFund } from '@/services/trades/feeMath'
+import { suggestDefaultFeeRate } from '@/services/trades/feeRate'
+import {
+  automaticFee,
+  automaticFeeRate,
+  completeNote,
+  defaultFeeRateOf,
+  nothingTyped,
+  sizeOf,
+  type ContractNote,
+  type TypedTrade,
+} from '@/services/trades/trade'
+import { getTodayString } from '@/utils/format'
+import { readNumber } from '@/utils/numberInput'
+import { useExchangeRate } from './useExchangeRate'
+import { usePriceOfDay, useTradeDates } from './useTradeDay'
+
+/**
+ * Day, price, quantity, amount and fee of one trade, as texts to be bound to fields. Each is what the user typed, else
+ * what follows from the rest or was looked up: nothing is filled in by hand, and no look-up overwrites a typed text.
+ */
+export function useTrade(given: {
+  /** Nothing until it is known. What is only being added has no id, and is looked up in the catalogue. */
+  asset: () => Partial<Asset> | undefined
+  type?: TransactionType
+  /** Of an order that waits for its price: then nothing is looked up. */
+  orderDay?: () => string
+  /** The price is no part of what is recorded now. */
+  needsPrice?: () => boolean
+}) {
+  const { orderDay } = given
+  const asset = computed(() => given.asset() ?? {})
+  const type = shallowRef<TransactionType>(given.type ?? 'buy')
+  const today = shallowRef(getTodayString())
+  onShow(() => (today.value = getTodayString()))
+  const typed: TypedTrade = reactive(nothingTyped())
+
+  // Day and price
+
+  const traded = () => (orderDay ? undefined : given.asset())
+  const dates = useTradeDates({ asset: traded, type: type.value, today: () => today.value })
+  const date = computed({
+    get: () => orderDay?.() ?? typed.date ?? dates.proposed.value,
+    set(day) {
+      typed.date = day
+      // An emptied price is looked up again for another day.
+      if (!typed.price?.trim()) typed.price = undefined
+    },
+  })
+  /** What is typed belongs to the day on screen, so that stays. */
+  const keepDay = () => void (typed.date ??= date.value || undefined)
+
+  const priceOfDay = usePriceOfDay(
+    () => (given.needsPrice?.() === false ? undefined : traded()),
+    () => date.value,
+  )
+  const price = computed({
+    get: () => typed.price ?? String(priceOfDay.price.value ?? ''),
+    set(text) {
+      keepDay()
+      typed.price = text
+    },
+  })
+
+  /** The price of the day takes the place of a typed one, unless that is typed meanwhile. */
+  async function takePriceOfDay() {
+    const before = typed.price
+    await priceOfDay.reload()
+    if (priceOfDay.price.value === null) showToast({ title: '暂无该日净值' })
+    else if (typed.price === before) typed.price = undefined
+  }
+
+  const exchange = useExchangeRate(() => traded()?.original_currency)
+
+  // Size and fee
+
+  const entryMode = shallowRef(getBuyEntryMode())
+  /** A buy is typed by one of the two, a sell by either. */
+  const leadingOf = (kind: TransactionType) => {
+    const byAmount = orderDay ? kind === 'buy' : entryMode.value === 'amount' && !asset.value.is_hk_connect
+    return kind === 'buy' && byAmount ? 'amount' : 'quantity'
+  }
+  const basis = computed(() => ({ type: type.value, asset: asset.value, price: price.value }))
+  const feeByRate = computed(() => automaticFee(typed, basis.value))
+  const fee = computed({
+    get: () => typed.fee ?? feeByRate.value ?? (orderDay ? '' : '0'),
+    set: (text) => (typed.fee = text),
+  })
+  const figures = computed(() => sizeOf(typed, { ...basis.value, fee: fee.value }))
+
+  const figure = (name: TypedTrade['leading']) =>
+    computed({
+      get: () => figures.value[name],
+      set(text) {
+        keepDay()
+        Object.assign(typed, { leading: name, size: text })
+      },
+    })
+
+  /** The trade stays what it came to, while another of its figures leads from now on. */
+  function turn(change: () => void) {
+    const before = { ...figures.value }
+    change()
+    const leading = leadingOf(type.value)
+    if (before[leading]) Object.assign(typed, { leading, size: before[leading] })
+  }
+
+  function changeType(next: TransactionType) {
+    if (next === type.value) return
+    turn(() => (type.value = next))
+    if (automaticFeeRate(basis.value) !== null) typed.fee = undefined
+  }
+
+  function toggleEntryMode() {
+    if (type.value !== 'buy' || asset.value.is_hk_connect) return
+    turn(() => (entryMode.value = entryMode.value === 'amount' ? 'shares' : 'amount'))
+    setBuyEntryMode(entryMode.value)
+  }
+
+  // Hong Kong Connect
+
+  const note = computed(() => completeNote(typed.note, type.value))
+  const noteFigure = (name: keyof ContractNote) =>
+    computed({
+      get: () => note.value[name],
+      set(text) {
+        keepDay()
+        typed.note = { ...typed.note, [name]: text }
+        // Items say nothing of a fee that was typed in one figure.
+        if (name === 'fee') typed.noteItems = null
+      },
+    })
+
+  function takeNoteItems({ total, detail }: FeeDetailChange) {
+    if (detail) typed.note = { ...typed.note, fee: total.toFixed(2) }
+    typed.noteItems = detail
+  }
+
+  return {
+    type,
+    changeType,
+    today,
+    date,
+    dateChips: dates.chips,
+    price,
+    priceOfDay,
+    takePriceOfDay,
+    /** CNY for one unit of the asset's own currency; null while it isn't known. */
+    exchange,
+    entryMode,
+    toggleEntryMode,
+    quantity: figure('quantity'),
+    amount: figure('amount'),
+    fee,
+    defaultFeeRate: computed(() => defaultFeeRateOf(asset.value)),
+    isFeeTyped: computed(() => typed.fee !== undefined),
+    /** The fee on screen is the one by the default rate. */
+    isFeeByRate: computed(() => typed.fee === undefined && feeByRate.value !== undefined),
+    takeFeeByRate: () => void (typed.fee = undefined),
+    /** To keep the rate of a typed fee, or to set one at all. */
+    feeRateSuggestion: computed(() =>
+      type.value === 'buy' && isOffExchangeFund(asset.value) && !asset.value.is_hk_connect
+        ? suggestDefaultFeeRate({
+            amount: figures.value.amount,
+            fee: fee.value,
+            defaultFeeRate: defaultFeeRateOf(asset.value),
+            userEdited: typed.fee !== undefined,
+            discoverable: true,
+          })
+        : null,
+    ),
+    note: { trade: noteFigure('trade'), fee: noteFigure('fee'), settle: noteFigure('settle') },
+    noteItems: computed(() => typed.noteItems),
+    takeNoteItems,
+    /** Once nothing that fills the fields is on its way any more. */
+    async settled() {
+      await dates.settled()
+      await Promise.all([priceOfDay.settled(), exchange.settled()])
+    },
+    /** Empty again, for the next trade. */
+    begin(kind: TransactionType = type.value) {
+      type.value = kind
+      Object.assign(typed, { date: undefined, price: undefined, fee: undefined }, nothingTyped())
+    },
+  }
+}
+
+export type Trade = ReturnType<typeof useTrade>

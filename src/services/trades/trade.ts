@@ -1,0 +1,95 @@
+import type { Asset } from '@/records/assets'
+import { round } from '@/records/numbers'
+import type { FeeDetail, TransactionType } from '@/records/trades'
+import { readNumber } from '@/utils/numberInput'
+import { calcBuyAmount, calcBuyQuantity } from './buyEntryMode'
+import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
+
+/**
+ * What the user typed of a trade. What they left alone is missing, and follows from the rest or from a look-up: so a
+ * look-up never overwrites a typed text, whenever it began.
+ */
+export interface TypedTrade {
+  date?: string
+  price?: string
+  fee?: string
+  /** Which of the two was typed, and decides the other. */
+  leading: 'quantity' | 'amount'
+  size: string
+  /** The contract note of a trade through Hong Kong Connect, in CNY. */
+  note: Partial<ContractNote>
+  noteItems: FeeDetail | null
+}
+
+/** Without fees, the fees, and what was paid or received in all. */
+export interface ContractNote {
+  trade: string
+  fee: string
+  settle: string
+}
+
+export const nothingTyped = (): TypedTrade => ({ leading: 'quantity', size: '', note: {}, noteItems: null })
+
+/** What counts besides the typed texts. */
+export interface TradeBasis {
+  type: TransactionType
+  asset: Partial<Asset>
+  /** In the asset's own currency: the typed one, else the one of the day. */
+  price: string
+}
+
+const numberIn = (text: string | undefined) => readNumber(text) ?? 0
+const fixed = (value: number | null | undefined, decimals: number) =>
+  value ? round(value, decimals).toFixed(decimals) : ''
+
+export function defaultFeeRateOf(asset: Partial<Asset>): number | null {
+  return readNumber(String(asset.subscription_fee_rate ?? '')) ?? null
+}
+
+/** The rate by which the fee fills in by itself: off-exchange funds are bought with one. */
+export function automaticFeeRate({ type, asset }: Pick<TradeBasis, 'type' | 'asset'>): number | null {
+  const applies = type === 'buy' && !asset.is_hk_connect && isOffExchangeFund(asset)
+  return applies ? defaultFeeRateOf(asset) : null
+}
+
+/** The fee by the default rate; undefined where there is none, or nothing to take it from yet. */
+export function automaticFee(typed: TypedTrade, basis: TradeBasis): string | undefined {
+  const rate = automaticFeeRate(basis)
+  const fee =
+    typed.leading === 'amount'
+      ? calcFeeFromInclusiveAmount(numberIn(typed.size), rate)
+      : calcFeeFromAmount(numberIn(typed.size) * numberIn(basis.price), rate)
+  return rate === null || fee === null ? undefined : fee.toFixed(2)
+}
+
+/** Amount and quantity of a buy or sell. A buy's amount includes the fee, a sell's doesn't. */
+export function sizeOf(
+  { leading, size }: Pick<TypedTrade, 'leading' | 'size'>,
+  { type, price, fee }: Pick<TradeBasis, 'type' | 'price'> & { fee: string },
+): { quantity: string; amount: string } {
+  const [typed, each] = [numberIn(size), numberIn(price)]
+  const isKnown = typed > 0 && each > 0
+  if (leading === 'amount') {
+    const bought = calcBuyQuantity({ amount: typed, price: each, fee: numberIn(fee) })?.quantity
+    const quantity = type === 'buy' ? bought : isKnown ? typed / each : undefined
+    return { quantity: fixed(quantity, 4), amount: size }
+  }
+  const paid = calcBuyAmount({ quantity: typed, price: each, fee: numberIn(fee) })
+  const amount = type === 'buy' ? paid : isKnown ? typed * each : undefined
+  return { quantity: size, amount: fixed(amount, 2) }
+}
+
+/** Two typed amounts of a contract note decide the third; all three stay as they were typed. */
+export function completeNote(typed: Partial<ContractNote>, type: TransactionType): ContractNote {
+  const [trade, fee, settle] = [typed.trade, typed.fee, typed.settle].map(
+    (text) => readNumber(text) ?? Number.NaN,
+  ) as [number, number, number]
+  const sign = type === 'buy' ? 1 : -1
+  const isFollowing = Object.values(typed).filter((text) => text !== undefined).length === 2
+  const follow = (value: number) => (isFollowing && Number.isFinite(value) ? round(value, 2).toFixed(2) : '')
+  return {
+    trade: typed.trade ?? follow(settle - sign * fee),
+    fee: typed.fee ?? follow(Math.abs(settle - trade)),
+    settle: typed.settle ?? follow(trade + sign * fee),
+  }
+}
