@@ -128,8 +128,8 @@ test('an instrument that is only being added is looked up in the catalogue, and 
     calls.push(request.url)
     return answer(request)
   })
-  asset.value = { ...fund, subscription_fee_rate: 1.5 }
-  const order = await open({ orderDay: () => '2026-03-09' })
+  const dear = { ...fund, subscription_fee_rate: 1.5 }
+  const order = await open({ asset: () => dear, orderDay: () => '2026-03-09' })
   order.amount.value = '1000'
   expect([order.date.value, ...texts(order)]).toEqual(['2026-03-09', '', '', '1000', '14.78'])
   order.fee.value = ''

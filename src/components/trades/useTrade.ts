@@ -18,7 +18,6 @@ import {
   type TypedTrade,
 } from '@/services/trades/trade'
 import { getTodayString } from '@/utils/format'
-import { readNumber } from '@/utils/numberInput'
 import { useExchangeRate } from './useExchangeRate'
 import { usePriceOfDay, useTradeDates } from './useTradeDay'
 
