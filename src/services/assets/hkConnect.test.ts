@@ -28,7 +28,7 @@ it.each([
   ['sell', '20', 11, '需涨 45.00%', 'neutral'],
   ['buy', '0', 9.5, '--', 'neutral'],
   ['buy', 'abc', 9.5, '--', 'neutral'],
-  ['buy', '10', null, '--', 'neutral'],
+  ['buy', '10', undefined, '--', 'neutral'],
 ] as const)('a %s anchor at %s with the price at %s: %s', (direction, typed, latest, text, className) => {
   expect(anchorDeviation(direction, typed, latest, undefined)).toEqual({ text, className })
 })

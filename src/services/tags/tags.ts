@@ -1,5 +1,5 @@
-import type { TagChoice, TagDetail, TagType } from '@/records/tags'
-import { request } from '@/utils/request'
+import { getTagTypes as ofScope, type TagChoice, type TagDetail, type TagType } from '@/records/tags'
+import { call } from '@/utils/call'
 
 /** What the sheet of tags shows of its types; a type without a colour of its own takes this one. */
 export const defaultTagColor = '#0052D9'
@@ -7,17 +7,7 @@ export const defaultTagColor = '#0052D9'
 /** One value for each type: from the type's id to the value's. */
 export type TagSelection = Map<string, string>
 
-export function getTagTypes(scope?: 'portfolio' | 'asset'): Promise<TagType[]> {
-  return request<TagType[]>({ url: '/tags/types', params: { scope } })
-}
-
-export function getAssetTags(assetId: string): Promise<string[]> {
-  return request<string[]>({ url: `/assets/${encodeURIComponent(assetId)}/tags` })
-}
-
-export function setAssetTags(assetId: string, tagData: TagChoice[]): Promise<unknown> {
-  return request({ url: `/assets/${encodeURIComponent(assetId)}/tags`, method: 'PUT', data: { tagData } })
-}
+export const getTagTypes = (scope: 'portfolio' | 'asset') => call(ofScope, { scope })
 
 /** A list, the text of a JSON list, or one bare word; nothing means everywhere. */
 function scopesOf(type: TagType): string[] {

@@ -1,17 +1,16 @@
-import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { defineComponent } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import type { Asset, PriceRefreshResult } from '@/records/assets'
 import type { PriceAnchor } from '@/records/market'
-import { toAssetCardItem } from '@/services/assets/assetCard'
-import { openPage } from '../../../../tests/openPage'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../../tests/onPage'
 import { usePriceAnchors } from './usePriceAnchors'
 
-let page: VueWrapper
 let editor: ReturnType<typeof usePriceAnchors>
+let leave: () => void
 /** What is stored for each holding. */
 let stored: Record<string, PriceAnchor[]>
 let refusesSell: boolean
@@ -21,16 +20,15 @@ let slowWrite: Promise<void>
 let refreshed: Partial<PriceRefreshResult>
 let quoted: Partial<Asset>
 
-const host = defineComponent({
-  setup() {
-    editor = usePriceAnchors()
-    return () => null
-  },
-})
-const item = (id: string) => toAssetCardItem({ id, portfolio_id: 'p', name: id, code: id })
+const item = (id: string): Asset => ({ id, portfolio_id: 'p', name: id, code: id })
+const settle = async () => {
+  for (let turn = 0; turn < 10; turn++) await flushPromises()
+}
 
-beforeEach(async () => {
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'me' })
   stored = { first: [], second: [] }
   refusesSell = false
   slow = slowPrice = slowWrite = Promise.resolve()
@@ -40,39 +38,44 @@ beforeEach(async () => {
     const [, id = '', tail] = /assets\/(\w+)(\/[\w-]+)?$/.exec(new URL(request.url).pathname) ?? []
     if (tail === '/refresh-price') {
       await slowPrice
-      return new Response(JSON.stringify(refreshed))
+      return Response.json(refreshed)
     }
-    if (tail !== '/price-anchors') return new Response(JSON.stringify(quoted))
+    if (request.method === 'PUT') return Response.json({})
+    if (tail !== '/price-anchors') return Response.json({ ...item(id), ...quoted })
     if (request.method === 'GET') {
       if (id === 'first') await slow
-      return new Response(JSON.stringify({ data: stored[id] }))
+      return Response.json({ data: stored[id] })
     }
     const anchor = await request.json()
     await slowWrite
     if (refusesSell && anchor.direction === 'sell')
-      return new Response('{"detail":"暂时不可用"}', { status: 500 })
+      return new Response('{"detail":"暂时不可用"}', { status: 422 })
     stored[id]?.push({ ...anchor, id: `${stored[id].length}` })
-    return new Response('{}')
+    return Response.json({})
   })
-  page = await openPage('subpages/portfolio/detail/detail', host)
+  const page = onPage(usePriceAnchors)
+  editor = page.result
+  leave = page.leave
 })
 afterEach(() => {
-  page.unmount()
+  leave()
+  useUserStore().logout()
   setTransport()
 })
 
 test('a save that broke off half-way makes no second anchor beside the stored one', async () => {
   editor.open(item('first'))
-  await flushPromises()
-  Object.assign(editor.cards.buy, { price: '10' })
-  Object.assign(editor.cards.sell, { price: '12', remark: '减仓' })
+  await settle()
+  editor.type('buy', { price: '10' })
+  editor.type('sell', { price: '12', remark: '减仓' })
   refusesSell = true
   expect(await editor.save()).toBe(false)
-  expect([editor.cards.buy.anchor?.id, editor.cards.sell.price, editor.cards.sell.remark]).toEqual([
-    '0',
-    '12',
-    '减仓',
-  ])
+  await settle()
+  expect(openLayers.toast?.title).toBe('暂时不可用')
+  expect(editor.cards.value).toMatchObject({
+    buy: { anchor: { id: '0' } },
+    sell: { price: '12', remark: '减仓' },
+  })
   refusesSell = false
   expect(await editor.save()).toBe(true)
   expect(stored.first?.map(({ direction }) => direction)).toEqual(['buy', 'sell'])
@@ -83,39 +86,43 @@ test('nothing can be saved before the stored anchors are there, and those of ano
   slow = new Promise((resolve) => (answer = resolve))
   stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, status: 'active' }]
   editor.open(item('first'))
-  await flushPromises()
-  expect([editor.state.value, await editor.save()]).toEqual(['loading', false])
+  await settle()
+  editor.type('buy', { price: '5' })
+  expect([editor.anchors.state.value, await editor.save()]).toEqual(['waiting', false])
   editor.open(item('second'))
-  await flushPromises()
+  await settle()
   answer()
-  await flushPromises()
-  expect([editor.state.value, editor.cards.buy.price, editor.latestPrice.value]).toEqual(['ready', '', 9.5])
+  await settle()
+  const { anchors, cards, quote } = editor
+  expect([anchors.state.value, cards.value.buy.price, quote.value.price]).toEqual(['ready', '', 9.5])
 })
 
-test('a refresh that ends during a save takes nothing from what is being saved', async () => {
+test('what was typed stands when the stored anchors come again, and is what is saved', async () => {
+  stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, remark: '旧', status: 'active' }]
   editor.open(item('first'))
-  await flushPromises()
+  await settle()
   let answer = () => {}
   slowPrice = new Promise((resolve) => (answer = resolve))
   const refresh = editor.refresh()
-  Object.assign(editor.cards.buy, { price: '10' })
-  Object.assign(editor.cards.sell, { price: '12' })
+  editor.type('sell', { price: '12' })
   let store = () => {}
   slowWrite = new Promise((resolve) => (store = resolve))
   const saved = editor.save()
+  stored.first[0]!.remark = '新'
   answer()
-  await flushPromises()
+  await settle()
+  expect(editor.cards.value).toMatchObject({ buy: { price: '3.0000', remark: '新' }, sell: { price: '12' } })
   store()
   await refresh
-  expect([await saved, stored.first?.length]).toEqual([true, 2])
+  expect([await saved, stored.first.length]).toEqual([true, 2])
 })
 
 test('the latest price is the one in the currency of its symbol, and a refused refresh is told as such', async () => {
   quoted = { original_currency: 'USD', price: 71 }
   refreshed = { success: false, error: '行情暂不可用' }
-  editor.open({ ...item('first'), originalCurrency: 'USD' })
-  await flushPromises()
-  expect(editor.latestPrice.value).toBeNull()
+  editor.open({ ...item('first'), original_currency: 'USD' })
+  await settle()
+  expect(editor.quote.value.price).toBeUndefined()
   await editor.refresh()
   expect(openLayers.toast?.title).toBe('刷新失败')
 })

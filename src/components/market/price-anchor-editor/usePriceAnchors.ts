@@ -1,225 +1,190 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { stale, useLatest } from '@/composables/useLatest'
-import { useSubmitGuard } from '@/composables/useSubmitGuard'
+import { useAsset } from '@/components/assets/useAsset'
+import { useAnswer } from '@/composables/useAnswer'
+import { useWrite, type Once } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
-import type { PriceAnchor } from '@/records/market'
-import type { AssetCardItem } from '@/services/assets/assetCard'
-import { getAsset, refreshAssetPrice } from '@/services/assets/holdings'
+import { refreshAssetPrice, type Asset } from '@/records/assets'
 import {
-  anchorDeviation,
   createPriceAnchor,
   deletePriceAnchor,
   getPriceAnchors,
   updatePriceAnchor,
-  type AnchorDirection,
-} from '@/services/market/priceAnchors'
+  type PriceAnchor,
+} from '@/records/market'
+import { readFigure } from '@/records/numbers'
+import { anchorDeviation, type AnchorDirection } from '@/services/market/priceAnchors'
+import { call } from '@/utils/call'
 import { getOriginalCurrency } from '@/utils/currency'
-import { toFiniteNumberOrNull } from '@/utils/figures'
+import { readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
-import { showSaveError, showSuccess } from '@/utils/toast'
+import { showSuccess } from '@/utils/toast'
 
-interface AnchorCard {
+interface AnchorFields {
   price: string
   remark: string
   notify: boolean
-  /** What is stored; none until the direction is saved. */
-  anchor?: PriceAnchor
 }
 
-const directions: AnchorDirection[] = ['buy', 'sell']
+const silent = { errorDisplay: 'silent' } as const
 
 export function getPriceAnchorNotifyDefault(): boolean {
   return storage.get('price_anchor_notify_default') === true
 }
 
-const emptyCard = (): AnchorCard => ({ price: '', remark: '', notify: getPriceAnchorNotifyDefault() })
+function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
+  if (!anchor) return { price: '', remark: '', notify: getPriceAnchorNotifyDefault() }
+  return {
+    price: readFigure(anchor.anchor_price)?.toFixed(4) ?? '',
+    remark: anchor.remark ?? '',
+    notify: anchor.notify_enabled !== false,
+  }
+}
+
+const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection) =>
+  anchors?.find((anchor) => anchor.direction === direction)
 
 /** The buy and the sell price that one listed holding is watched for. */
 export function usePriceAnchors() {
-  const asset = shallowRef<AssetCardItem>()
-  const cards = reactive<Record<AnchorDirection, AnchorCard>>({ buy: emptyCard(), sell: emptyCard() })
-  /** Input and saving wait for the stored anchors: else a second one could come to lie beside the first. */
-  const state = shallowRef<'loading' | 'ready' | 'failed'>('loading')
-  const latestPrice = shallowRef<number | null>(null)
-  const priceDate = shallowRef('')
-  const isRefreshing = shallowRef(false)
-  const { isSubmitting, run } = useSubmitGuard()
+  const opened = shallowRef<Asset>()
+  const asset = useAsset(() => opened.value)
+  const anchors = useAnswer('price anchors', () => opened.value && { id: opened.value.id }, getPriceAnchors)
 
-  const anchorAnswer = useLatest()
-  const priceAnswer = useLatest()
+  /** What the user changed; every other field follows what is stored. */
+  const typed = reactive<Record<AnchorDirection, Partial<AnchorFields>>>({ buy: {}, sell: {} })
+  const cardOf = (direction: AnchorDirection) => {
+    const anchor = anchorOf(anchors.data.value, direction)
+    return { ...fieldsOf(anchor), ...typed[direction], anchor }
+  }
+  const cards = computed(() => ({ buy: cardOf('buy'), sell: cardOf('sell') }))
+  const type = (direction: AnchorDirection, change: Partial<AnchorFields>) =>
+    void Object.assign(typed[direction], change)
 
-  function open(item: AssetCardItem) {
-    asset.value = item
-    for (const direction of directions) cards[direction] = emptyCard()
-    latestPrice.value = null
-    priceDate.value = ''
-    isRefreshing.value = false
-    void load()
-    void refreshPrice()
+  const quote = computed(() => {
+    const { original_price, price, price_date } = asset.data.value ?? {}
+    // The other price is in CNY: no price for a holding whose anchors are in its own currency.
+    const own = original_price ?? (getOriginalCurrency(asset.data.value) === 'CNY' ? price : null)
+    const known = anchors.data.value?.find(({ current_price: current }) => current != null)
+    return own == null
+      ? { price: readFigure(known?.current_price), date: known?.price_date ?? '' }
+      : { price: readFigure(own), date: price_date ?? '' }
+  })
+
+  function open(item: Asset) {
+    opened.value = item
+    typed.buy = {}
+    typed.sell = {}
+    void refreshPrice(item)
   }
 
-  async function load(): Promise<void> {
-    if (!asset.value) return
-    state.value = 'loading'
-    try {
-      const anchors = await anchorAnswer.ask(getPriceAnchors(asset.value.id))
-      if (anchors === stale) return
-      for (const direction of directions) cards[direction] = cardOf(anchors, direction)
-      takePriceOf(anchors)
-      state.value = 'ready'
-    } catch (error) {
-      console.error('加载价格锚点失败', error)
-      showSaveError(error, '加载失败')
-      state.value = 'failed'
-    }
+  /** The holding whose price is being fetched. */
+  const refreshing = shallowRef<Asset>()
+  const isRefreshing = computed(() => refreshing.value !== undefined && refreshing.value === opened.value)
+
+  async function refreshPrice(item: Asset): Promise<boolean> {
+    refreshing.value = item
+    const isDone = await call(refreshAssetPrice, { id: item.id }, silent).then(
+      ({ success }) => success,
+      (failure: unknown) => {
+        console.warn('刷新价格失败，使用现有价格', failure)
+        return false
+      },
+    )
+    await asset.settled()
+    if (refreshing.value === item) refreshing.value = undefined
+    return isDone
   }
 
-  function cardOf(anchors: PriceAnchor[], direction: AnchorDirection): AnchorCard {
-    const anchor = anchors.find((each) => each.direction === direction)
-    if (!anchor) return emptyCard()
-    return {
-      price: toFiniteNumberOrNull(anchor.anchor_price)?.toFixed(4) ?? '',
-      remark: anchor.remark ?? '',
-      notify: anchor.notify_enabled !== false,
-      anchor,
-    }
-  }
-
-  /** Until a refresh brings the latest price, the one that came with the anchors stands. */
-  function takePriceOf(anchors: PriceAnchor[]) {
-    const known = directions
-      .map((direction) => anchors.find((each) => each.direction === direction))
-      .find((anchor) => anchor?.current_price != null)
-    if (latestPrice.value !== null || !known) return
-    latestPrice.value = toFiniteNumberOrNull(known.current_price)
-    priceDate.value = known.price_date ?? ''
-  }
-
-  async function refreshPrice(): Promise<'done' | 'failed' | 'stale'> {
-    const id = asset.value?.id
-    if (!id) return 'stale'
-    isRefreshing.value = true
-    try {
-      const answer = await priceAnswer.ask(async () => {
-        const result = await refreshAssetPrice(id)
-        return { isRefused: result?.success === false, quoted: await getAsset(id) }
-      })
-      if (answer === stale) return 'stale'
-      const { isRefused, quoted } = answer
-      // The other price is in CNY: no price for a holding whose anchors are in its own currency.
-      const price = quoted.original_price ?? (getOriginalCurrency(quoted) === 'CNY' ? quoted.price : null)
-      latestPrice.value = toFiniteNumberOrNull(price) ?? latestPrice.value
-      priceDate.value = quoted.price_date ?? ''
-      isRefreshing.value = false
-      return isRefused ? 'failed' : 'done'
-    } catch (error) {
-      console.warn('刷新价格失败，使用现有价格', error)
-      isRefreshing.value = false
-      return 'failed'
-    }
-  }
-
-  /** The user's own refresh also shows the stored anchors again. */
   async function refresh(): Promise<void> {
-    if (isRefreshing.value || isSubmitting.value) return
-    const outcome = await refreshPrice()
-    if (outcome === 'stale') return
-    // What is being saved stands in the cards: nothing stored may take its place.
-    if (isSubmitting.value) return
-    showToast({ title: outcome === 'done' ? '已刷新' : '刷新失败' })
-    await load()
+    const item = opened.value
+    if (!item || isRefreshing.value) return
+    const isDone = await refreshPrice(item)
+    if (opened.value === item) showToast({ title: isDone ? '已刷新' : '刷新失败' })
   }
 
   function setNotify(direction: AnchorDirection, notify: boolean) {
-    cards[direction].notify = notify
+    type(direction, { notify })
     storage.set('price_anchor_notify_default', notify)
   }
 
   function clear(direction: AnchorDirection) {
-    cards[direction].price = ''
-    cards[direction].remark = ''
+    type(direction, { price: '', remark: '' })
     showToast({ title: '已清除，保存后生效' })
   }
 
-  async function reset(direction: AnchorDirection): Promise<void> {
-    const { anchor } = cards[direction]
-    if (!anchor) return
-    try {
-      await updatePriceAnchor(anchor.id, { status: 'active' })
-      if (cards[direction].anchor?.id === anchor.id) {
-        cards[direction].anchor = { ...anchor, status: 'active', triggered_at: null }
-      }
-      showSuccess('已重置监控')
-    } catch (error) {
-      console.error('重置价格锚点失败', error)
-      showToast({ title: '重置失败' })
-    }
+  const { write: rearm } = useWrite()
+  async function reset({ id }: PriceAnchor): Promise<void> {
+    const written = await rearm({
+      name: '这次重置',
+      send: (once) => call(updatePriceAnchor, { id, body: { status: 'active' } }, once),
+      refused: '重置失败',
+    })
+    if (written) showSuccess('已重置监控')
   }
 
+  const { write, isWriting } = useWrite()
   /** True once everything is stored. */
   async function save(): Promise<boolean> {
-    const id = asset.value?.id
-    if (!id || state.value !== 'ready') return false
-    const isInvalid = ({ price }: AnchorCard) =>
-      price.trim() !== '' && !((toFiniteNumberOrNull(price.trim()) ?? 0) > 0)
-    if (directions.some((direction) => isInvalid(cards[direction]))) {
+    const id = opened.value?.id
+    if (!id || !anchors.data.value) return false
+    const { buy, sell } = cards.value
+    if ([buy, sell].some(({ price }) => price.trim() && !((readNumber(price) ?? 0) > 0))) {
       showToast({ title: '请输入有效的锚点价格' })
       return false
     }
-    const saved = await run(async () => {
-      try {
-        for (const direction of directions) await saveDirection(id, direction)
-        showSuccess('已保存')
-        return true
-      } catch (error) {
-        showSaveError(error)
-        await recallAnchors(id)
-        return false
-      }
+    const written = await write({
+      name: '价格锚点',
+      draft: { id, buy: { ...typed.buy }, sell: { ...typed.sell } },
+      async send(once) {
+        // An earlier try may have stored the one and not the other.
+        const stored = await call(getPriceAnchors, { id }, silent)
+        await saveAnchor(id, 'buy', buy, anchorOf(stored, 'buy'), once)
+        await saveAnchor(id, 'sell', sell, anchorOf(stored, 'sell'), once)
+      },
     })
-    return saved === true
-  }
-
-  async function saveDirection(assetId: string, direction: AnchorDirection): Promise<void> {
-    const { price, remark, notify, anchor } = cards[direction]
-    const values = { anchor_price: Number(price.trim()), remark, notify_enabled: notify }
-    if (price.trim() === '') {
-      if (anchor) await deletePriceAnchor(anchor.id)
-    } else if (anchor) await updatePriceAnchor(anchor.id, values)
-    else await createPriceAnchor(assetId, { direction, ...values })
-  }
-
-  /** After a save that broke off: what is stored now, beside the input as it was typed. */
-  async function recallAnchors(assetId: string): Promise<void> {
-    try {
-      const anchors = await anchorAnswer.ask(getPriceAnchors(assetId))
-      if (anchors === stale) return
-      for (const direction of directions) {
-        cards[direction].anchor = anchors.find((each) => each.direction === direction)
-      }
-    } catch {
-      state.value = 'failed'
-    }
+    if (written) showSuccess('已保存')
+    return Boolean(written)
   }
 
   return {
-    asset,
+    opened,
     cards,
-    state,
-    latestPrice,
-    priceDate,
+    type,
+    anchors,
+    quote,
     isRefreshing,
-    isSubmitting,
-    deviations: computed(() => ({
-      buy: anchorDeviation('buy', cards.buy.price, latestPrice.value, cards.buy.anchor),
-      sell: anchorDeviation('sell', cards.sell.price, latestPrice.value, cards.sell.anchor),
-    })),
+    isWriting,
+    deviations: computed(() => {
+      const told = (direction: AnchorDirection) => {
+        const { price, anchor } = cards.value[direction]
+        return anchorDeviation(direction, price, quote.value.price, anchor)
+      }
+      return { buy: told('buy'), sell: told('sell') }
+    }),
     open,
-    load,
     refresh,
     setNotify,
     clear,
     reset,
     save,
   }
+}
+
+async function saveAnchor(
+  assetId: string,
+  direction: AnchorDirection,
+  { price, remark, notify }: AnchorFields,
+  stored: PriceAnchor | undefined,
+  once: Once,
+): Promise<void> {
+  const body = { anchor_price: readNumber(price), remark, notify_enabled: notify }
+  if (!price.trim()) {
+    if (stored) await call(deletePriceAnchor, { id: stored.id }, once)
+  } else if (stored) await call(updatePriceAnchor, { id: stored.id, body }, once)
+  // Both directions are created at one address: each is an entry of its own.
+  else
+    await call(
+      createPriceAnchor,
+      { id: assetId, body: { direction, ...body } },
+      { ...once, key: `${once.key}-${direction}` },
+    )
 }

@@ -43,6 +43,7 @@ beforeEach(() => {
       return new Response('{"id":"p","name":"家底","total_amount":150}')
     }
     if (path === '/tags/types') return new Response(JSON.stringify(tagTypes))
+    if (path.endsWith('/tags')) return new Response('[]')
     if (path.endsWith('/display-settings')) {
       if (request.method === 'PUT') await slow
       return new Response(JSON.stringify({ asset_sort: sort }))
@@ -166,11 +167,10 @@ test('tags that could not be read are asked for again, and never look like none'
   await press('更多')
   await press('设置标签')
   await settle()
-  expect(openLayers.toast?.title).toBe('加载标签失败')
+  expect(document.body.textContent).toContain('加载标签失败')
   expect(document.body.textContent).not.toContain('还没有用户标签')
   tagTypes = [{ id: '1', name: '用途', values: [] }]
-  await press('更多')
-  await press('设置标签')
+  await press('重新加载')
   await settle()
   expect(document.body.textContent).toContain('用途')
 })
