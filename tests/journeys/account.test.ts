@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { code, startWalk, type Walk } from './support'
+import { code, samplePhone, startWalk, type Walk } from './support'
 
 let walk: Walk
 afterEach(() => walk.end())
@@ -50,6 +50,45 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
   await page.getByRole('button', { name: '确定' }).click()
   await page.locator('[data-page="pages/home/home"]').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('auth_token'))).toBeNull()
+})
+
+/** The user fills a form, and learns on saving that the sign-in has expired. */
+async function expireInForm() {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.open('pages/portfolio/portfolio')
+  await walk.page.getByRole('button', { name: '新建组合' }).click()
+  await walk.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
+  await walk.page.getByRole('button', { name: '保存' }).click()
+  const signIn = walk.page.locator('[data-page="pages/login/login"]:not([inert])')
+  await signIn.waitFor()
+  return signIn
+}
+
+test('a form waits below an expired sign-in until its user is back, and saves', async () => {
+  const signIn = await expireInForm()
+  await signIn.getByPlaceholder('请输入手机号或邮箱').fill(samplePhone)
+  await signIn.getByRole('button', { name: '获取验证码' }).click()
+  await signIn.getByText('60s').or(signIn.getByText('59s')).waitFor()
+  await signIn.getByPlaceholder('请输入验证码').fill(code)
+  await signIn.getByText('我已阅读并同意').click()
+  await signIn.getByRole('button', { name: '验证并登录' }).click()
+  await walk.page.locator('[data-page="pages/portfolio/portfolio"]:not([inert])').waitFor()
+  expect(await walk.page.getByPlaceholder('请输入组合名称').inputValue()).toBe('旅行基金')
+  await walk.page.getByRole('button', { name: '保存' }).click()
+  await walk.page.getByRole('button', { name: '打开组合 旅行基金' }).waitFor()
+})
+
+test('who leaves the sign-in page starts at home, and finds no way to what lay below it', async () => {
+  await expireInForm()
+  const isAtHome = () => walk.page.waitForFunction(() => location.hash === '#/pages/home/home')
+  await walk.page.goBack()
+  await walk.page.locator('[data-page="pages/home/home"]:not([inert])').waitFor()
+  await isAtHome()
+  await walk.page.goForward()
+  await isAtHome()
+  expect(await walk.page.getByPlaceholder('请输入组合名称').count()).toBe(0)
 })
 
 test('a password opens the account as well, and a wrong one says so', async () => {

@@ -87,5 +87,5 @@ test('an expired sign-in asks once for a new one, whatever was loading', async (
   await page('pages/login/login').waitFor()
   await walk.page.waitForLoadState('networkidle')
   await walk.page.goBack()
-  await page(portfolioTab).waitFor()
+  await page('pages/home/home').waitFor()
 })
