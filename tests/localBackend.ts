@@ -5,6 +5,8 @@ import { httpRequest, setTransport } from '../src/platform/http'
 export interface LocalBackend {
   /** The token and profile of this phone number's user, as the sign-in page would get them. */
   signIn(identity?: string): Promise<SignInAnswer>
+  /** Answers one call, for a test that puts a network of its own before the backend. */
+  answer(request: Request): Promise<Response>
   end(): void
 }
 
@@ -13,8 +15,10 @@ const code = '123456'
 /** Answers every call of the app from an empty backend in this process, until `end`. */
 export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
   const backend = createBackend({ file: ':memory:', loginCode: code, ...options })
-  setTransport((request) => Promise.race([backend.fetch(request), givenUp(request.signal)]))
+  const answer = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
+  setTransport(answer)
   return {
+    answer,
     async signIn(identity = '13900000001') {
       const post = (path: string, data: object) =>
         httpRequest({ url: `http://127.0.0.1:8000/api/v1${path}`, method: 'POST', data })

@@ -137,6 +137,8 @@ const besideTheBooks = [
   'daily-quote',
 ]
 const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'imports']
+/** What is known of listed instruments, whoever holds them. */
+const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 
 /** The settings by which the backend reckons, with the answers that each one changes. */
 const settingReach: Record<string, string> = {
@@ -150,6 +152,7 @@ const settingReach: Record<string, string> = {
 
 function makesOld(write: string, body: unknown, answer: string): boolean {
   const [writes, asks] = [areaOf(write), areaOf(answer)]
+  if (ofTheMarket.test(answer)) return false
   if (writes === asks) return true
   if (besideTheBooks.includes(asks)) return false
   if (writes !== 'settings') return !changesNoBooks.includes(writes)

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import {
   collectFilledFields,
-  deriveBuy,
   deriveSnapshot,
   firstBuyPayload,
+  isSameHolding,
+  marketPriceOf,
   resolveQuotePrice,
   snapshotPayload,
+  spendingOf,
   switchHkConnect,
   usableRate,
   type NewHoldingForm,
@@ -53,8 +55,7 @@ const form = (change: Partial<NewHoldingForm> = {}): NewHoldingForm => ({
   enableCost: false,
   enableCumulative: false,
   enableXirr: true,
-  linkedAssetId: null,
-  cashAccountId: null,
+  source: { kind: 'unset' },
   ...change,
 })
 const hkd = { quoteCurrency: 'HKD', exchangeRate: 0.92, hkConnect: true }
@@ -65,14 +66,6 @@ test('of a holding’s quantity and amount the one typed last decides', () => {
   expect(deriveSnapshot(form({ ...hkd, price: '10' }))).toEqual({ amount: '920.00' })
   expect(deriveSnapshot(form({ ...hkd, exchangeRate: null }))).toEqual({})
   expect(deriveSnapshot(form({ price: '1,2' }))).toEqual({})
-})
-
-test('a first buy follows its amount or its shares', () => {
-  expect(deriveBuy(form())).toEqual({ buyQuantity: '49.5000' })
-  expect(deriveBuy(form({ buyFee: '100' }))).toEqual({ buyQuantity: '' })
-  const byShares = { entryMode: 'shares', buyQuantity: '100', buyPrice: '1.2', buyFee: '3' } as const
-  expect(deriveBuy(form(byShares))).toEqual({ buyAmount: '123.00' })
-  expect(deriveBuy(form({ ...byShares, ...hkd }))).toEqual({ buyAmount: '120.00' })
 })
 
 test('turning Hong Kong Connect on or off converts what was typed', () => {
@@ -141,7 +134,7 @@ test('a holding is sent in CNY and in its own currency', () => {
 })
 
 test('a first buy carries its price, and the market’s only when there is one', () => {
-  const payload = firstBuyPayload(form({ ...buy, linkedAssetId: 'a2', cashAccountId: 'c1' }))
+  const payload = firstBuyPayload(form({ ...buy, source: { kind: 'asset', id: 'a2' } }))
   expect(payload).toMatchObject({ first_tx_fee: 1, first_tx_rate: null, linked_asset_id: 'a2' })
   expect(payload).not.toHaveProperty('cash_account_id')
   expect(payload).not.toHaveProperty('price')
@@ -153,6 +146,47 @@ test('a first buy carries its price, and the market’s only when there is one',
   expect(connect.first_tx_rate).toBeCloseTo(0.92)
   expect(connect.first_tx_fee).toBeCloseTo(10)
 })
+
+test('a holding of the books is the one that was sent, or another', () => {
+  const sent = firstBuyPayload(form({ ...buy, buyQuantity: '49.50001' }))
+  const stored = { id: 'a1', name: '', portfolio_id: 'p1', system_asset_id: 's1', quantity: 49.5 }
+  const isSame = (change: object) =>
+    isSameHolding({ ...stored, first_tx_date: '2026-03-02', ...change }, sent, '2026-03-05')
+  expect([{}, { first_tx_date: null }].map(isSame)).toEqual([true, true])
+  const others = [
+    { portfolio_id: 'p2' },
+    { system_asset_id: 's2' },
+    { quantity: 49.6 },
+    { first_tx_date: '2026-03-05' },
+  ]
+  expect(others.map(isSame)).toEqual([false, false, false, false])
+  const snapshot = snapshotPayload(form({ quantity: '49.5' }), '2026-03-05')
+  const today = { ...stored, first_tx_date: '2026-03-05' }
+  expect(isSameHolding(today, snapshot, '2026-03-05')).toBe(true)
+})
+
+test('the market’s price is found under the instrument’s own name', () => {
+  const price = {
+    price: 7,
+    original_price: 1,
+    date: '2026-03-02',
+    original_currency: 'USD',
+    exchange_rate: 7,
+  }
+  const instrument = { code: 'LKSP', type: '', market: 'us' as const, is_exchange_traded: true }
+  const data = { 'us:unknown:LKSP:1': price }
+  expect(marketPriceOf(instrument, { success: true, data })).toBe(price)
+  expect(marketPriceOf({ ...instrument, market: 'hk' }, { success: true, data })).toBeUndefined()
+  expect(marketPriceOf(instrument, { success: false, data })).toBeUndefined()
+})
+
+test.each<[Partial<NewHoldingForm>, number]>([
+  [{}, 125],
+  [{ ...buy, buyFee: '1' }, 100],
+  [{ ...note, hkFee: '4.6' }, 460],
+])('the cash account pays what %j costs', (change, spending) =>
+  expect(spendingOf(form(change))).toBeCloseTo(spending),
+)
 
 test('telemetry learns which fields are filled, not with what', () => {
   expect(collectFilledFields(form({ ...buy, buyPrice: ' ' }))).toEqual({

@@ -1,8 +1,17 @@
-import type { FirstBuyPayload, MarketPriceEntry, SnapshotPayload } from '@/records/catalogue'
+import type { Query } from '@/platform/query'
+import type { Asset } from '@/records/assets'
+import type {
+  FirstBuyPayload,
+  MarketPriceAnswer,
+  MarketPriceEntry,
+  SnapshotPayload,
+} from '@/records/catalogue'
+import { readFigure, round } from '@/records/numbers'
 import type { FeeDetail } from '@/records/trades'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
+import { sourceIds, type MoneySource } from '@/services/trades/moneySource'
+import { toMarketCode } from '@/services/trades/transactionLabels'
 import { readNumber } from '@/utils/numberInput'
-import { toNumberOrZero } from '@/services/trades/transactionLabels'
 
 /** The catalogue entry that is being added. */
 export interface ChosenAsset {
@@ -20,6 +29,39 @@ export interface ChosenAsset {
   is_hk_connect_target: boolean
   /** The user holds it already. */
   isAdded: boolean
+}
+
+/** As the page for adding it is told of it. */
+export const chosenAsset = (query: Query): ChosenAsset => ({
+  id: query.systemAssetId ?? '',
+  name: query.name ?? '',
+  display_name: query.displayName,
+  code: query.code ?? '',
+  type: query.type ?? '',
+  market: query.market ?? '',
+  currency: query.currency || 'CNY',
+  is_exchange_traded: query.isExchangeTraded === 'true',
+  is_dual_form: query.dualForm === 'true',
+  is_hk_connect_target: query.hkConnectTarget === 'true',
+  isAdded: query.isAdded === 'true',
+})
+
+/** As the market knows it. */
+export const instrumentOf = ({ code, type, market, is_exchange_traded }: ChosenAsset) => ({
+  code,
+  type,
+  market: toMarketCode(market),
+  is_exchange_traded,
+})
+export type Instrument = ReturnType<typeof instrumentOf>
+
+export function marketPriceOf(
+  { code, type, market, is_exchange_traded: isTraded }: Instrument,
+  answer: MarketPriceAnswer | undefined,
+): MarketPriceEntry | undefined {
+  return answer?.success
+    ? answer.data?.[`${market}:${type || 'unknown'}:${code}:${isTraded ? 1 : 0}`]
+    : undefined
 }
 
 export type AddMode = 'snapshot' | 'transaction'
@@ -63,25 +105,28 @@ export interface NewHoldingForm {
   enableCost: boolean
   enableCumulative: boolean
   enableXirr: boolean
-  linkedAssetId: string | null
-  cashAccountId: string | null
+  source: MoneySource
 }
 
 export const isAbove = (value: number | null | undefined): value is number =>
   value !== undefined && value !== null && value > 0
-const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
+/** Nothing counts as 0. */
+const typedNumber = (text: string) => readNumber(text) ?? 0
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
 export function usableRate(currency: string, rate: unknown): number | null {
   if (currency === 'CNY') return 1
-  const number = Number(rate)
-  return Number.isFinite(number) && number > 0 && number !== 1 ? number : null
+  const number = readFigure(rate)
+  return isAbove(number) && number !== 1 ? number : null
 }
 
 /** The market's latest price in the quote currency. */
-export function resolveQuotePrice({ market, exchangeRate }: NewHoldingForm): number | null {
+export function resolveQuotePrice({
+  market,
+  exchangeRate,
+}: Pick<NewHoldingForm, 'market' | 'exchangeRate'>): number | null {
   if (market.original_price !== undefined && market.original_price !== null)
-    return Number(market.original_price)
+    return readFigure(market.original_price) ?? null
   return market.price && exchangeRate ? market.price / exchangeRate : null
 }
 
@@ -111,18 +156,10 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
 }
 
 /** The fee that counts: the one in sight. */
-const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : toNumberOrZero(form.buyFee))
+const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : typedNumber(form.buyFee))
 
-export function deriveBuy(form: NewHoldingForm): Partial<NewHoldingForm> {
-  const price = toNumberOrZero(form.buyPrice)
-  const fee = feeInSight(form)
-  if (form.entryMode === 'amount' && !form.hkConnect) {
-    const net = toNumberOrZero(form.buyAmount) - fee
-    return { buyQuantity: price > 0 && net > 0 ? (net / price).toFixed(4) : '' }
-  }
-  const quantity = toNumberOrZero(form.buyQuantity)
-  return { buyAmount: quantity > 0 && price > 0 ? (quantity * price + fee).toFixed(2) : '' }
-}
+/** The user says what was paid; the quantity follows. */
+export const buysByAmount = ({ entryMode, hkConnect }: NewHoldingForm) => entryMode === 'amount' && !hkConnect
 
 /**
  * Turning Hong Kong Connect on or off changes what typed amounts mean, HKD or CNY: they are converted,
@@ -135,24 +172,21 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
     if (amount === undefined || !rate) return ''
     return (hkConnect ? amount * rate : amount / rate).toFixed(2)
   }
-  const switched = {
-    hkConnect,
-    amount: convert(form.amount),
-    cumulativePnl: convert(form.cumulativePnl),
-  }
-  return { ...switched, ...deriveBuy({ ...form, ...switched }) }
+  return { hkConnect, amount: convert(form.amount), cumulativePnl: convert(form.cumulativePnl) }
 }
 
 /** CNY paid for one unit of the quote currency in this very trade. */
 export function impliedRate(form: NewHoldingForm): number | null {
-  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(
-    toNumberOrZero,
-  ) as [number, number, number]
+  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(typedNumber) as [
+    number,
+    number,
+    number,
+  ]
   return price > 0 && quantity > 0 && trade > 0 ? trade / (price * quantity) : null
 }
 
 function common(form: NewHoldingForm) {
-  const { asset, linkedAssetId, cashAccountId } = form
+  const { asset } = form
   return {
     portfolio_id: form.portfolioId,
     system_asset_id: asset.id,
@@ -166,8 +200,7 @@ function common(form: NewHoldingForm) {
     enable_cumulative_pnl: form.enableCumulative,
     xirr_enabled: form.enableXirr,
     ...(form.alias.trim() && { alias: form.alias.trim() }),
-    ...(linkedAssetId && { linked_asset_id: linkedAssetId }),
-    ...(cashAccountId && !linkedAssetId && { cash_account_id: cashAccountId }),
+    ...sourceIds(form.source),
   }
 }
 
@@ -180,9 +213,9 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
     ...common(form),
     add_mode: 'transaction',
     first_tx_date: form.buyDate,
-    first_tx_price: toNumberOrZero(form.buyPrice),
-    first_tx_quantity: toNumberOrZero(form.buyQuantity),
-    first_tx_fee: rate ? toNumberOrZero(form.hkFee) / rate : feeInSight(form),
+    first_tx_price: typedNumber(form.buyPrice),
+    first_tx_quantity: typedNumber(form.buyQuantity),
+    first_tx_fee: rate ? typedNumber(form.hkFee) / rate : feeInSight(form),
     first_tx_rate: rate,
     first_tx_fee_detail: form.hkConnect ? form.hkFeeDetail : null,
     subscription_fee_rate: form.defaultFeeRate,
@@ -198,31 +231,54 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
 /** The holding as it stands on this day. */
 export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPayload {
   const rate = form.exchangeRate ?? 1
-  const typed = toNumberOrZero(form.amount)
-  const price = toNumberOrZero(form.price)
-  const cost = toNumberOrZero(form.costPrice)
-  const baseline = toNumberOrZero(form.cumulativePnl) * (form.isLoss ? -1 : 1)
+  const typed = typedNumber(form.amount)
+  const price = typedNumber(form.price)
+  const cost = typedNumber(form.costPrice)
+  const baseline = typedNumber(form.cumulativePnl) * (form.isLoss ? -1 : 1)
   return {
     ...common(form),
     amount: form.hkConnect ? typed : typed * rate,
-    original_amount: form.hkConnect ? rounded(typed / rate, 6) : typed,
-    quantity: toNumberOrZero(form.quantity),
+    original_amount: form.hkConnect ? round(typed / rate, 6) : typed,
+    quantity: typedNumber(form.quantity),
     ...(form.enableCost && {
       original_cost_price: cost,
       cost_price_source: 'manual' as const,
       cost_price_date: today,
-      cost_price: form.quoteCurrency === 'CNY' ? cost : rounded(cost * rate, 6),
+      cost_price: form.quoteCurrency === 'CNY' ? cost : round(cost * rate, 6),
     }),
     ...(form.enableCumulative && {
-      cumulative_pnl_original: form.hkConnect ? rounded(baseline / rate, 6) : baseline,
+      cumulative_pnl_original: form.hkConnect ? round(baseline / rate, 6) : baseline,
       cumulative_pnl_date: today,
     }),
     original_price: price,
-    price: form.quoteCurrency === 'CNY' ? price : rounded(price * rate, 4),
+    price: form.quoteCurrency === 'CNY' ? price : round(price * rate, 4),
     ...(isOwnPrice(form) ? {} : dated(form.market.date)),
     original_currency: form.quoteCurrency,
     exchange_rate: rate,
   }
+}
+
+/** Whether a holding of the books is what was sent: the same instrument, quantity and first day. */
+export function isSameHolding(
+  holding: Asset,
+  sent: FirstBuyPayload | SnapshotPayload,
+  today: string,
+): boolean {
+  const isBuy = 'add_mode' in sent
+  const [quantity = 0, since] = isBuy ? [sent.first_tx_quantity, sent.first_tx_date] : [sent.quantity, today]
+  return (
+    holding.portfolio_id === sent.portfolio_id &&
+    holding.system_asset_id === sent.system_asset_id &&
+    round(holding.quantity ?? 0, 4) === round(quantity, 4) &&
+    (holding.first_tx_date ?? since) === since
+  )
+}
+
+/** What the chosen cash account pays, in its own currency. */
+export function spendingOf(form: NewHoldingForm): number {
+  if (form.mode === 'snapshot') return typedNumber(form.amount)
+  if (form.hkConnect) return typedNumber(form.hkTradeAmount) + typedNumber(form.hkFee)
+  return typedNumber(form.buyPrice) * typedNumber(form.buyQuantity) + typedNumber(form.buyFee)
 }
 
 /** Which fields of the form in sight are filled in, for telemetry. */

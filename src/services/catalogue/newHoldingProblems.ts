@@ -1,8 +1,8 @@
+import { round } from '@/records/numbers'
 import { getAssetUnit } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
-import { impliedRate, isAbove, type NewHoldingForm } from './newHolding'
-import { toNumberOrZero } from '@/services/trades/transactionLabels'
+import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHolding'
 
 export interface Problem {
   message: string
@@ -69,7 +69,7 @@ const rateCheck = (form: NewHoldingForm): Check => [
 
 function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
   const { hkConnect } = form
-  const byAmount = form.entryMode === 'amount' && !hkConnect
+  const byAmount = buysByAmount(form)
   const isMissing = (text: string) => !isAbove(readNumber(text))
   const gap = hkConnect ? contractNoteGap(form) : 0
   return firstWrong([
@@ -99,8 +99,8 @@ function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
 /** By how much what was paid differs from the trade and its fees. */
 function contractNoteGap({ hkTradeAmount, hkFee, hkSettleAmount }: NewHoldingForm): number {
   if (!hkSettleAmount.trim()) return 0
-  const gap = toNumberOrZero(hkSettleAmount) - toNumberOrZero(hkTradeAmount) - toNumberOrZero(hkFee)
-  return Math.abs(gap) < 0.005 ? 0 : gap
+  const [settled = 0, trade = 0, fee = 0] = [hkSettleAmount, hkTradeAmount, hkFee].map(readNumber)
+  return round(settled - trade - fee, 2)
 }
 
 function snapshotProblem(form: NewHoldingForm): Problem | undefined {

@@ -1,10 +1,14 @@
-import { nextTick, ref, type Ref } from 'vue'
+import { computed, nextTick, shallowRef, type Ref } from 'vue'
 import { tell, tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
+import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
+import { createAsset, getAssets } from '@/records/assets'
+import type { FirstBuyPayload, SnapshotPayload } from '@/records/catalogue'
 import {
   collectFilledFields,
   firstBuyPayload,
+  isSameHolding,
   snapshotPayload,
   type NewHoldingForm,
 } from '@/services/catalogue/newHolding'
@@ -12,60 +16,65 @@ import { findMalformed, findProblem, type Problem } from '@/services/catalogue/n
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
-import { request } from '@/utils/request'
-import { isTimeout, serverReason, showSuccess } from '@/utils/toast'
+import { serverReason, showSuccess } from '@/utils/toast'
 
-/** Checks the form and adds the holding: one press, one holding. */
+/** Checks the form and adds the holding: one visit, one holding. */
 export function useAddAssetSubmission(
   form: NewHoldingForm,
   options: {
     attemptId: string
     problem: Ref<Problem | undefined>
     report: (event: string, properties: Record<string, unknown>) => void
-    loadExchangeRate: () => Promise<void>
+    findExchangeRate: () => Promise<unknown>
     explainNegativeCost: () => void
   },
 ) {
   const { report } = options
-  /** Taken from the press until the page is gone, or until the holding couldn't be added. */
-  const submitting = ref(false)
   const openedAt = Date.now()
   const visit = { submitted: false, succeeded: false, failures: 0 }
-  const leaveLater = useLeaveLater(500)
   const facts = () => ({
     ...collectFilledFields(form),
     duration_ms: Date.now() - openedAt,
     validate_fail_count: visit.failures,
   })
 
+  const { write, isTaken } = useWrite({ single: true })
+  const isChecking = shallowRef(false)
+  const submitting = computed(() => isChecking.value || isTaken.value)
+  const leaveLater = useLeaveLater(500)
+
   async function submit() {
     if (!form.asset.id || submitting.value) return
-    submitting.value = true
-    const added = (await isReady()) && (await add())
-    if (added) leaveLater()
-    else submitting.value = false
+    isChecking.value = true
+    const draft = await check().finally(() => (isChecking.value = false))
+    if (draft && (await add(draft))) leaveLater()
   }
 
-  async function isReady(): Promise<boolean> {
+  /** The form as it stands at the press; nothing while something has to be put right, which the user has been told. */
+  async function check(): Promise<NewHoldingForm | undefined> {
+    const draft = JSON.parse(JSON.stringify(form)) as NewHoldingForm
     // A field that is still wrong is pointed out anew.
     options.problem.value = undefined
     await nextTick()
-    let problem = findMalformed(form)
+    let problem = findMalformed(draft)
     if (!problem) {
-      if (!(await confirmNamelessGold())) return false
-      problem = findProblem(form, getTodayString())
+      if (!(await confirmNamelessGold(draft))) return undefined
+      problem = findProblem(draft, getTodayString())
     }
     if (problem?.kind === 'rate') {
-      await options.loadExchangeRate()
-      problem = findProblem(form, getTodayString())
+      await options.findExchangeRate()
+      draft.exchangeRate = form.exchangeRate
+      problem = findProblem(draft, getTodayString())
     }
-    if (problem) await tellProblem(problem)
-    return !problem
+    if (!problem) return draft
+    await tellProblem(problem)
+    return undefined
   }
 
-  async function confirmNamelessGold(): Promise<boolean> {
-    if (form.asset.type !== 'gold' || !form.asset.isAdded || form.alias.trim()) return true
+  async function confirmNamelessGold({ asset, alias }: NewHoldingForm): Promise<boolean> {
+    if (asset.type !== 'gold' || !asset.isAdded || alias.trim()) return true
     const { confirm } = await showDialog({
       title: '建议填写名称',
       content: '你已添加过黄金。填写「名称」（如“工行积存金”）可区分不同渠道的持仓。仍要直接保存吗？',
@@ -95,50 +104,79 @@ export function useAddAssetSubmission(
     } else if (!kind) showToast({ title: message, duration: 2000 })
   }
 
-  async function add(): Promise<boolean> {
-    visit.submitted = true
-    report('add_asset_submit', { ...facts(), submit_mode: form.mode })
-    const data = form.mode === 'transaction' ? firstBuyPayload(form) : snapshotPayload(form, getTodayString())
-    try {
-      await request({ url: '/assets/', method: 'POST', data, errorDisplay: 'silent' })
-    } catch (error) {
-      tellFailure(error)
-      return false
+  /** The holdings of the portfolio before anything was sent: only one that came since can be ours. */
+  let before: Set<string> | undefined
+
+  async function findOurs(sent: FirstBuyPayload | SnapshotPayload, today: string) {
+    const question = { portfolio_id: sent.portfolio_id }
+    const holdings = await call(getAssets, question, { errorDisplay: 'silent' })
+    const known = (before ??= new Set(holdings.map(({ id }) => id)))
+    return holdings.find((holding) => !known.has(holding.id) && isSameHolding(holding, sent, today))
+  }
+
+  async function confirmAnother(): Promise<boolean> {
+    const { confirm } = await showDialog({
+      title: '这项资产可能已经添加',
+      content: '组合里刚刚多了一项同样的资产，份额和日期都对得上。\n\n确认还要再添加一项吗？',
+      cancelText: '返回检查',
+      confirmText: '仍然添加',
+    })
+    return confirm
+  }
+
+  async function add(draft: NewHoldingForm): Promise<boolean> {
+    const today = getTodayString()
+    const body = draft.mode === 'transaction' ? firstBuyPayload(draft) : snapshotPayload(draft, today)
+    async function send(once: Once) {
+      before ??= new Set()
+      try {
+        return await call(createAsset, { body }, once)
+      } catch (failure) {
+        reportFailure(failure, draft)
+        throw failure
+      }
     }
+
+    visit.submitted = true
+    report('add_asset_submit', { ...facts(), submit_mode: draft.mode })
+    const written = await write({
+      name: '这项资产',
+      draft: body,
+      send,
+      findSame: () => findOurs(body, today),
+      confirmSame: confirmAnother,
+      onStored: () => celebrate(draft),
+      refused: '添加失败',
+    })
+    if (written) showSuccess('添加成功')
+    return Boolean(written)
+  }
+
+  function celebrate({ asset, mode }: NewHoldingForm) {
     visit.succeeded = true
-    showSuccess('添加成功')
     analytics.track('asset_add', {
-      asset_type: form.asset.type,
-      asset_name: form.asset.name,
+      asset_type: asset.type,
+      asset_name: asset.name,
       source: 'add_asset_page',
       channel: 'manual',
       attempt_id: options.attemptId,
-      is_exchange_traded: form.asset.is_exchange_traded,
-      add_mode: form.mode,
+      is_exchange_traded: asset.is_exchange_traded,
+      add_mode: mode,
     })
     useUserStore()
       .fetchUserInfo()
       .catch(() => {})
     useChartCacheStore().clearAllCache()
-    return true
   }
 
-  function tellFailure(error: unknown) {
-    console.error('添加资产失败', error)
-    const reason = serverReason(error)
-    const { statusCode = 0, errMsg = '' } = error as { statusCode?: number; errMsg?: string }
+  function reportFailure(failure: unknown, { mode }: NewHoldingForm) {
+    const { statusCode = 0, errMsg = '' } = failure as { statusCode?: number; errMsg?: string }
     report('add_asset_submit_fail', {
       http_status: statusCode,
-      reason: (reason || errMsg).slice(0, 80),
-      submit_mode: form.mode,
+      reason: (serverReason(failure) || errMsg).slice(0, 80),
+      submit_mode: mode,
       duration_ms: Date.now() - openedAt,
     })
-    if (isTimeout(error)) {
-      void tell(
-        '添加超时',
-        '网络有点慢，没有等到结果，资产可能已经添加。请先回组合里看一眼，再决定要不要重试。',
-      )
-    } else showToast({ title: reason || '添加失败', duration: 2500 })
   }
 
   /** The visit ends without a new holding. */

@@ -1,0 +1,218 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { getAssets } from '@/records/assets'
+import { searchInstruments } from '@/records/catalogue'
+import { createPortfolio } from '@/records/portfolios'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import AddAsset from './add-asset.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let portfolio: string
+/** What the network does to a call: nothing, keep its answer waiting, or lose it. */
+let trouble: (path: string, method: string) => 'held' | 'lost' | undefined
+let asked: string[]
+let held: (() => void)[]
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  trouble = () => undefined
+  ;[asked, held] = [[], []]
+  setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    asked.push(path)
+    const answer = await backend.answer(request)
+    // Who can't send twice without harm has to look into the books.
+    answer.headers.delete('Idempotency-Keys')
+    const end = trouble(path, request.method)
+    if (end === 'held') await new Promise<void>((go) => held.push(go))
+    if (end === 'lost') throw new TypeError('gone')
+    return answer
+  })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+  await call(createPortfolio, { body: { name: '教育' } })
+  portfolio = (await call(createPortfolio, { body: { name: '养老' } })).id
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  hideToast()
+  backend.end()
+  vi.useRealTimers()
+})
+
+const settle = async (ms = 0) => {
+  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  await flushPromises()
+}
+const arrive = async () => {
+  held.splice(0).forEach((go) => go())
+  await settle()
+}
+
+async function open(code: string) {
+  const [found] = await call(searchInstruments, { keyword: code })
+  asked = []
+  const query = new URLSearchParams({
+    portfolioId: portfolio,
+    systemAssetId: found!.id,
+    name: found!.name,
+    code,
+    type: found!.type,
+    market: found!.market,
+    currency: found!.currency ?? '',
+    isExchangeTraded: String(found!.is_exchange_traded),
+    hkConnectTarget: String(found!.is_hk_connect_target),
+  })
+  page = await openPage(`subpages/portfolio/add-asset/add-asset?${query}`, AddAsset)
+  await settle()
+}
+
+const row = (name: string) => page.get(`[role=group][aria-label="${name}"]`)
+const valueOf = (name: string) => row(name).get('input').element.value
+const type = async (name: string, text: string) => {
+  await row(name).get('input').setValue(text)
+  await settle()
+}
+const holdings = () => call(getAssets)
+
+test('what a listed share’s form needs is asked at once, and nothing twice', async () => {
+  const opening = open('09801')
+  trouble = (path) => (path === '/assets/system/list' ? undefined : 'held')
+  await opening
+  const needed = [
+    '/assets/market-prices',
+    '/assets/system-asset/recent-net-value-dates',
+    '/cash/accounts',
+    '/cash/settings',
+    '/exchange-rates/latest/HKD/CNY',
+  ]
+  expect(asked).toEqual(expect.arrayContaining(needed))
+  const before = asked.length
+  await arrive()
+  expect(asked).toHaveLength(before)
+  await press('首次买入交易')
+  await arrive()
+  expect(asked.slice(before)).toEqual(['/assets/system-asset/snapshot-price'])
+  expect(Number(valueOf('买入单价'))).toBeGreaterThan(0)
+})
+
+test('a look-up never replaces what was typed', async () => {
+  trouble = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
+  await open('980101')
+  expect([valueOf('价格/净值'), row('价格/净值').text()]).toEqual(['', expect.stringContaining('获取中')])
+  await type('价格/净值', '2')
+  await type('持有份额', '100')
+  await arrive()
+  expect([valueOf('价格/净值'), valueOf('持有金额')]).toEqual(['2', '200.00'])
+  expect(row('价格/净值').text()).toContain('行情价')
+
+  // Only who asks for the market's price gets it, unless they type meanwhile.
+  await press('刷新行情')
+  await type('价格/净值', '3')
+  await arrive()
+  expect(valueOf('价格/净值')).toBe('3')
+  await press('刷新行情')
+  await arrive()
+  expect(valueOf('价格/净值')).toMatch(/^1\.\d{4}$/)
+  expect(Number(valueOf('持有金额'))).toBeCloseTo(100 * Number(valueOf('价格/净值')), 1)
+})
+
+test('five quick taps add one holding to the chosen portfolio, as it stood at the press', async () => {
+  await open('980101')
+  await type('价格/净值', '2')
+  await type('持有份额', '100')
+  trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'held' : undefined)
+  const button = page.findAll('button').find((one) => one.text() === '确认添加')!
+  for (let tap = 0; tap < 5; tap++) button.element.click()
+  await settle()
+  await type('持有份额', '999')
+  button.element.click()
+  await arrive()
+  expect(openLayers.toast?.title).toBe('添加成功')
+  await settle(600)
+  expect(await holdings()).toMatchObject([{ portfolio_id: portfolio, quantity: 100, original_price: 2 }])
+  expect(whereWeAre().path).toBe('pages/home/home')
+})
+
+test('a holding whose answer was lost is found in the books, and not added again unasked', async () => {
+  await open('AU9999')
+  await press('首次买入交易')
+  await type('买入克数', '10')
+  trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'lost' : undefined)
+  await press('确认添加')
+  await settle()
+  expect([openLayers.toast?.title, (await holdings()).length]).toEqual(['添加成功', 1])
+  page.unmount()
+
+  // Another one just like it, while the books can't be looked into either.
+  await open('AU9999')
+  await press('首次买入交易')
+  await type('买入克数', '10')
+  let isLooking = false
+  trouble = (path, method) => {
+    if (path !== '/assets/') return undefined
+    if (method === 'POST') isLooking = true
+    return isLooking ? 'lost' : undefined
+  }
+  await press('确认添加')
+  await settle(20_000)
+  await press('稍后再说')
+  trouble = () => undefined
+  await press('确认添加')
+  await settle()
+  expect(openLayers.dialogs[0]?.title).toBe('这项资产可能已经添加')
+  await press('返回检查')
+  expect(await holdings()).toHaveLength(2)
+  await press('确认添加')
+  await settle()
+  await press('仍然添加')
+  await settle()
+  expect(await holdings()).toHaveLength(3)
+})
+
+test('through Hong Kong Connect the shares stay, and a contract note says what was paid', async () => {
+  await open('09812')
+  await press('首次买入交易')
+  await press('换成输入金额')
+  await type('买入单价', '40')
+  await type('买入金额', '20100')
+  await type('手续费', '100')
+  expect(row('买入份额').text()).toContain('500')
+  await page.get('[role=switch][aria-label="港股通"]').trigger('click')
+  await press('开启')
+  expect(valueOf('买入份额')).toBe('500.0000')
+  await type('成交金额', '18400')
+  await type('费用', '20')
+  expect(valueOf('实际支出')).toBe('18420.00')
+  await press('确认添加')
+  await settle()
+  expect(await holdings()).toMatchObject([{ quantity: 500, is_hk_connect: true }])
+})
+
+test('without an exchange rate nothing foreign is added', async () => {
+  trouble = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
+  await open('LKSP')
+  await settle(20_000)
+  await type('价格/净值', '200')
+  await type('持有金额', '3000')
+  await press('确认添加')
+  await settle(20_000)
+  expect(openLayers.dialogs[0]?.title).toBe('汇率获取失败')
+  await press('知道了')
+  trouble = () => undefined
+  await press('确认添加')
+  await settle()
+  expect(await holdings()).toMatchObject([{ quantity: 15, original_amount: 3000 }])
+})

@@ -1,0 +1,55 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getMarketPrices } from '@/records/catalogue'
+import {
+  instrumentOf,
+  marketPriceOf,
+  type ChosenAsset,
+  type Instrument,
+} from '@/services/catalogue/newHolding'
+import { call, type CallOptions } from '@/utils/call'
+import { getTodayString } from '@/utils/format'
+
+type Report = (event: string, properties: Record<string, unknown>) => void
+
+/** What the market paid last for an instrument, and in which currency. */
+export function useMarketPrice(asset: ChosenAsset, report: Report) {
+  /** The backend is to look again, too. */
+  let isForced = false
+
+  async function ask(instrument: Instrument, display: CallOptions) {
+    const body = { asset_infos: [instrument], date: getTodayString(), force_refresh: isForced }
+    try {
+      const answer = await call(getMarketPrices, { body }, display)
+      const found = marketPriceOf(instrument, answer)
+      report(
+        'add_asset_price_status',
+        found?.price ? { status: 'ok', price_date: found.date } : { status: 'missing' },
+      )
+      return answer
+    } catch (failure) {
+      const { errMsg, message } = failure as { errMsg?: string; message?: string }
+      const error = (errMsg ?? message ?? '').slice(0, 60)
+      report('add_asset_price_status', { status: 'error', error })
+      throw failure
+    }
+  }
+
+  const answer = useAnswer('market price', () => (asset.code ? instrumentOf(asset) : undefined), ask, {
+    about: getMarketPrices,
+    freshFor: 5 * 60_000,
+  })
+  const found = computed(() => marketPriceOf(instrumentOf(asset), answer.data.value))
+
+  return {
+    found,
+    currency: computed(() => (found.value?.original_currency || asset.currency).toUpperCase()),
+    isAsking: answer.isAsking,
+    async refresh(): Promise<boolean> {
+      isForced = true
+      const isNew = await answer.reload()
+      isForced = false
+      return isNew
+    },
+  }
+}
