@@ -8,6 +8,7 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { useWrite } from '@/composables/useWrite'
 import { livePages, navigateTo, pressBack } from '@/platform/pages'
+import { writeItem } from '@/platform/storage'
 import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
@@ -143,6 +144,19 @@ test('whose sign-in expires in a form finds it as it was, and saves', async () =
   await press('保存')
   await pass(1)
   expect(new Set(app.get('.names').text().split(','))).toEqual(new Set(['养老', '教育金']))
+})
+
+test('a form below an expired sign-in comes back when its user signs in in another window', async () => {
+  await expireInForm()
+  const { access_token, user } = await backend.signIn()
+  writeItem('user_info', user)
+  writeItem('auth_token', access_token)
+  window.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth_token' }))
+  await pass(0)
+  expect([whereWeAre().path, app.get<HTMLInputElement>('.new-name').element.value]).toEqual([
+    formPage,
+    '教育金',
+  ])
 })
 
 test.each([

@@ -212,9 +212,12 @@ connectSession({
 
 // Calls carry the device's token: under a former user's screens, entries would land in the new one's ledger.
 onItemChangedElsewhere('auth_token', () => {
-  const { userInfo, setAuth } = useUserStore()
+  const { ledgerOwner, isLoggedIn, setAuth } = useUserStore()
   const [token, user] = [getToken(), getStoredUser()]
-  if (!token || !user || !userInfo || resolveUserId(user) === resolveUserId(userInfo)) return
+  if (!token || !user || !ledgerOwner) return
+  const isSame = resolveUserId(user) === ledgerOwner
+  if (isSame && isLoggedIn) return
   setAuth(token, user)
+  if (isSame) return
   reLaunch('/pages/home/home').catch((error) => console.warn('切换用户后打开首页失败:', error))
 })

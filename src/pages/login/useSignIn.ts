@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { useCountdown } from '@/composables/useCountdown'
 import { showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
@@ -155,6 +155,11 @@ export function useSignIn() {
     return true
   })
   onUnload(user.forgetExpired)
+  // Somebody who signs in in another window needs no second sign-in here.
+  watch(
+    () => user.isLoggedIn,
+    (isSignedIn) => isSignedIn && !loading.value && closePage(),
+  )
 
   const page = usePage()
   let timer: ReturnType<typeof setTimeout> | undefined
