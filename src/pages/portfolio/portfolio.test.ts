@@ -4,11 +4,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
+import { createAsset } from '@/records/assets'
 import type { Portfolio } from '@/records/portfolios'
-import { createCustomAsset } from '@/services/assets/customAsset'
 import { updatePortfolioDisplaySettings } from '@/services/assets/holdings'
 import { createPortfolio } from '@/services/portfolios/portfolios'
 import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import PortfolioPage from './portfolio.vue'
@@ -84,14 +85,8 @@ test('a second portfolio ends the display without a list, for the server too', a
 
 test('what the holdings look like follows a change made on another page', async () => {
   const { id } = await createPortfolio({ name: '家底' })
-  const car = { name: '旧车', portfolio_id: id, is_custom: true, custom_asset_form: 'other' }
-  await createCustomAsset({
-    ...car,
-    amount: 5,
-    original_amount: 5,
-    original_currency: 'CNY',
-    exchange_rate: 1,
-  })
+  const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
+  await call(createAsset, { body })
   useUserStore().setSinglePortfolioMode(true)
   const { element } = await open()
   expect(element.textContent).toContain('排序：自定义')

@@ -3,8 +3,9 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import {
   checkCustomAsset,
   chooseAssetClass,
-  customAssetPayload,
+  customAssetChange,
   editCustomAssetForm,
+  newCustomAsset,
   newCustomAssetForm,
   type CustomAssetForm,
 } from './customAsset'
@@ -41,25 +42,21 @@ describe('the form of a custom holding', () => {
     expect(openLayers.toast?.title).toBe(problem)
   })
 
-  it('sends a foreign amount at its rate, and never without one', () => {
-    const foreign = filled({ original_currency: 'USD', exchange_rate: 7.1, category: '债券类' })
-    expect(customAssetPayload(foreign, 'p', true, '2025-01-10')).toMatchObject({
+  it('sends a foreign amount at its rate', () => {
+    const foreign = filled({ original_currency: 'USD', category: '债券类', cumulative_pnl: '3' })
+    expect(newCustomAsset(foreign, 'p', 7.1, '2025-01-10')).toMatchObject({
       original_amount: 100,
       original_currency: 'USD',
       exchange_rate: 7.1,
       amount: 710,
       type: 'bond',
+      cumulative_pnl_date: '2025-01-10',
     })
-    expect(() => customAssetPayload({ ...foreign, exchange_rate: null }, 'p', true, '')).toThrow()
   })
 
   it('leaves amounts out of a change, and gives profits their sign', () => {
-    const payload = customAssetPayload(
-      filled({ ...withInterest, holding_pnl: '50', holding_is_loss: true }),
-      'p',
-      false,
-      '2025-01-10',
-    )
+    const form = filled({ ...withInterest, holding_pnl: '50', holding_is_loss: true })
+    const payload = customAssetChange(form, 'p')
     expect(payload).toMatchObject({
       annual_rate: '0.0125',
       custom_start_date: '2025-01-10',

@@ -1,20 +1,19 @@
-import type { Asset } from '@/records/assets'
 import { showToast } from '@/platform/dialogs'
-import { toFiniteNumberOrNull } from '@/utils/figures'
+import type { Asset, AssetChange } from '@/records/assets'
+import type { CustomAssetPayload } from '@/records/catalogue'
+import { readFigure } from '@/records/numbers'
 import { formValidators } from '@/utils/formValidators'
-import { request } from '@/utils/request'
+import { readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
 
 /** What stands in the form of a custom holding; texts as typed. */
 export interface CustomAssetForm {
   name: string
   description: string
-  /** Quantity, amount, currency and rate are asked only for a new holding; later they change by entries. */
+  /** Quantity, amount and currency are asked only for a new holding; later they change by entries. */
   quantity: string
   amount: string
   original_currency: string
-  /** CNY for one unit of the currency; null while it isn't known. */
-  exchange_rate: number | null
   /** Without their sign, which the two switches give. */
   holding_pnl: string
   holding_is_loss: boolean
@@ -47,7 +46,6 @@ export function newCustomAssetForm(): CustomAssetForm {
     quantity: '',
     amount: '',
     original_currency: 'CNY',
-    exchange_rate: 1,
     holding_pnl: '',
     holding_is_loss: false,
     cumulative_pnl: '',
@@ -66,19 +64,18 @@ export function newCustomAssetForm(): CustomAssetForm {
 }
 
 export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
-  const rate = toFiniteNumberOrNull(asset.annual_rate)
-  const holding = toFiniteNumberOrNull(asset.manual_holding_pnl_original)
-  const cumulative = toFiniteNumberOrNull(asset.cumulative_pnl_original)
+  const rate = readFigure(asset.annual_rate)
+  const holding = readFigure(asset.manual_holding_pnl_original)
+  const cumulative = readFigure(asset.cumulative_pnl_original)
   const category = asset.custom_asset_category ?? ''
   return {
     ...newCustomAssetForm(),
     name: asset.name ?? '',
     description: asset.description ?? '',
     original_currency: asset.original_currency || 'CNY',
-    exchange_rate: toFiniteNumberOrNull(asset.exchange_rate),
-    holding_pnl: holding === null ? '' : String(Math.abs(holding)),
+    holding_pnl: holding === undefined ? '' : String(Math.abs(holding)),
     holding_is_loss: (holding ?? 0) < 0,
-    cumulative_pnl: cumulative === null ? '' : String(Math.abs(cumulative)),
+    cumulative_pnl: cumulative === undefined ? '' : String(Math.abs(cumulative)),
     cumulative_is_loss: (cumulative ?? 0) < 0,
     interest_enabled: asset.interest_enabled === true,
     annual_rate_display: rate ? (rate * 100).toFixed(2) : '',
@@ -113,7 +110,7 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
   }
   if (form.interest_enabled) {
     if (!form.start_date) return refuse('请选择起息日')
-    if (!((toFiniteNumberOrNull(form.annual_rate_display) ?? 0) > 0)) {
+    if (!((readNumber(form.annual_rate_display) ?? 0) > 0)) {
       return refuse('请填写有效的年利率（大于0）')
     }
   }
@@ -129,20 +126,15 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
     if (!amount.isValid) return refuse(amount.message)
   }
   const optional = [form.holding_pnl, form.cumulative_pnl, isNew ? form.quantity : '']
-  if (optional.some((text) => text.trim() && toFiniteNumberOrNull(text) === null)) {
+  if (optional.some((text) => text.trim() && readNumber(text) === undefined)) {
     return refuse('请输入有效的数字')
   }
   return true
 }
 
-/** What a checked form sends; a change leaves out amount, currency, quantity and type. */
-export function customAssetPayload(
-  form: CustomAssetForm,
-  portfolioId: string,
-  isNew: boolean,
-  today: string,
-): Record<string, unknown> {
-  const hasRate = form.interest_enabled && form.annual_rate_display !== ''
+/** What a checked form says of any holding; a new one has an amount besides. */
+export function customAssetChange(form: CustomAssetForm, portfolioId: string) {
+  const rate = form.interest_enabled ? readNumber(form.annual_rate_display) : undefined
   const holding = signedFigure(form.holding_pnl, form.holding_is_loss)
   const cumulative = signedFigure(form.cumulative_pnl, form.cumulative_is_loss)
   return {
@@ -150,51 +142,42 @@ export function customAssetPayload(
     description: form.description,
     portfolio_id: portfolioId,
     is_custom: true,
-    annual_rate: hasRate ? (Number(form.annual_rate_display) / 100).toFixed(4) : null,
+    annual_rate: rate === undefined ? null : (rate / 100).toFixed(4),
     interest_enabled: form.interest_enabled,
     interest_days_basis: form.interest_days_basis || 360,
-    ...(isNew && amounts(form)),
     custom_asset_category: form.category,
     custom_invest_market: form.market,
     custom_risk_level: form.risk,
     custom_asset_form: form.form,
     custom_maturity_date: form.maturity_date,
     ...(form.interest_enabled && { custom_start_date: form.start_date }),
-    ...(holding !== null && { manual_holding_pnl_original: holding }),
-    ...(cumulative !== null && { cumulative_pnl_original: cumulative }),
-    ...(isNew && cumulative !== null && { cumulative_pnl_date: today }),
-  }
+    ...(holding !== undefined && { manual_holding_pnl_original: holding }),
+    ...(cumulative !== undefined && { cumulative_pnl_original: cumulative }),
+  } satisfies AssetChange
 }
 
-function amounts(form: CustomAssetForm): Record<string, unknown> {
-  const amount = formValidators.validateAmount(form.amount).value ?? 0
-  const rate = form.original_currency === 'CNY' ? 1 : form.exchange_rate
-  // At a rate of 1 the holding would be worth a wrong sum for good.
-  if (!rate) throw new Error('a foreign amount needs its exchange rate')
+/** `exchangeRate` is CNY for one unit of the form's currency. */
+export function newCustomAsset(
+  form: CustomAssetForm,
+  portfolioId: string,
+  exchangeRate: number,
+  today: string,
+): CustomAssetPayload {
+  const change = customAssetChange(form, portfolioId)
+  const amount = readNumber(form.amount) ?? 0
   return {
+    ...change,
     original_amount: amount,
-    original_currency: form.original_currency || 'CNY',
-    exchange_rate: rate,
-    amount: amount * rate,
-    quantity: toFiniteNumberOrNull(form.quantity) ?? 0,
+    original_currency: form.original_currency,
+    exchange_rate: exchangeRate,
+    amount: amount * exchangeRate,
+    quantity: readNumber(form.quantity) ?? 0,
     type: form.category ? (assetClasses[form.category]?.type ?? 'other') : null,
+    ...(change.cumulative_pnl_original !== undefined && { cumulative_pnl_date: today }),
   }
 }
 
-function signedFigure(text: string, isLoss: boolean): number | null {
-  const figure = toFiniteNumberOrNull(text.trim())
-  if (figure === null || !isLoss) return figure
-  return figure === 0 ? 0 : -Math.abs(figure)
-}
-
-export function createCustomAsset(data: Record<string, unknown>): Promise<{ id: string }> {
-  return request<{ id: string }>({ url: '/assets/', method: 'POST', data })
-}
-
-export function updateCustomAsset(id: string, data: Record<string, unknown>): Promise<unknown> {
-  return request({ url: `/assets/${encodeURIComponent(id)}`, method: 'PUT', data })
-}
-
-export function deleteAsset(id: string): Promise<unknown> {
-  return request({ url: `/assets/${encodeURIComponent(id)}`, method: 'DELETE' })
+function signedFigure(text: string, isLoss: boolean): number | undefined {
+  const figure = readNumber(text)
+  return figure && isLoss ? -Math.abs(figure) : figure
 }

@@ -1,10 +1,11 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { setTransport } from '@/platform/http'
 import type { HomeStats } from '@/records/home'
 import { useChartCacheStore } from '@/stores/chartCache'
+import { useUserStore } from '@/stores/user'
 import { openPage, press } from '../../../../tests/openPage'
 import { useCustomAssetForm } from './useCustomAssetForm'
 
@@ -14,6 +15,8 @@ let rate: number | undefined
 let sent: Record<string, unknown>[]
 /** Stores, but the answer is lost. */
 let losesAnswers: boolean
+/** The lists of what is held can't be had. */
+let hidesBooks: boolean
 
 const host = defineComponent({
   setup() {
@@ -22,55 +25,77 @@ const host = defineComponent({
   },
 })
 
+const fill = (fields = {}) => {
+  editor.open()
+  Object.assign(editor.form.value, { name: '美元存款', form: 'deposit', amount: '100', ...fields })
+}
+const settle = async () => {
+  for (let turn = 0; turn < 10; turn++) await flushPromises()
+}
+
 beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'me' })
   sent = []
   rate = undefined
-  losesAnswers = false
+  losesAnswers = hidesBooks = false
   setTransport(async (request) => {
-    if (request.url.endsWith('/exchange-rates/latest/USD/CNY')) {
-      return new Response(JSON.stringify({ rate }), { status: rate ? 200 : 500 })
-    }
-    if (request.method === 'GET') return new Response(JSON.stringify(sent))
-    if (request.method === 'POST' && request.url.endsWith('/assets/')) sent.push(await request.json())
+    if (request.url.endsWith('/exchange-rates/latest/USD/CNY'))
+      return Response.json({ rate }, { status: rate ? 200 : 500 })
+    if (request.method === 'GET') return Response.json(sent, { status: hidesBooks ? 500 : 200 })
+    sent.push(await request.json())
     if (losesAnswers) throw new TypeError('connection lost')
-    return new Response('{"id":"1"}')
+    return Response.json({ id: '1' })
   })
   page = await openPage('subpages/portfolio/detail/detail', host)
-  editor.begin()
-  Object.assign(editor.form.value, { name: '美元存款', form: 'deposit', amount: '100' })
+  fill()
 })
 afterEach(() => {
   page.unmount()
+  useUserStore().logout()
   setTransport()
 })
 
 test('a foreign amount waits for its rate: the user may try again, or keep it unsaved', async () => {
   await editor.chooseCurrency('USD')
   const first = editor.save()
-  await flushPromises()
+  await settle()
   await press('取消')
   expect([await first, sent]).toEqual([false, []])
 
   const second = editor.save()
-  await flushPromises()
+  await settle()
   rate = 7.1
   await press('重试')
   expect(await second).toBe(true)
   expect(sent).toMatchObject([{ original_amount: 100, exchange_rate: 7.1, amount: 710 }])
 })
 
-test('a holding whose first save got no answer is not added again unasked', async () => {
+test('a holding whose answer was lost is found in the books, and is not added again', async () => {
   losesAnswers = true
-  expect(await editor.save()).toBe(false)
-  losesAnswers = false
+  useChartCacheStore().setHomeStats({} as HomeStats)
+  expect([await editor.save(), sent.length]).toEqual([true, 1])
+  expect(useChartCacheStore().homeData.stats).toBeNull()
+  expect([await editor.save(), sent.length]).toEqual([false, 1])
+})
+
+test('a second holding like a stored one is added only when the user says that it is another', async () => {
+  losesAnswers = hidesBooks = true
+  const first = editor.save()
+  await settle()
+  await press('稍后再说')
+  expect([await first, sent.length]).toEqual([false, 1])
+
+  losesAnswers = hidesBooks = false
   const second = editor.save()
-  await flushPromises()
+  await settle()
   await press('返回检查')
   expect([await second, sent.length]).toEqual([false, 1])
 
-  editor.form.value.amount = '200'
-  useChartCacheStore().setHomeStats({} as HomeStats)
-  expect([await editor.save(), sent.length]).toEqual([true, 2])
-  expect(useChartCacheStore().homeData.stats).toBeNull()
+  fill({ name: '欧元存款' })
+  const third = editor.save()
+  await settle()
+  await press('仍然添加')
+  expect([await third, sent.length]).toEqual([true, 2])
 })
