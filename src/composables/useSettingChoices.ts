@@ -35,43 +35,38 @@ export function useSettingChoices() {
     return choice ? choice.value : settings.data.value?.settings[key]
   }
 
-  /** True once the server has the choice, and no other one followed. */
+  /** True once the server has the choice, unless another one followed or the page was left. */
   function choose(key: string, value: unknown, options: ChoiceOptions = {}): Promise<boolean> {
     const place = placeOf(key)
     const choice = { value }
     const isLatest = () => chosen.get(place) === choice
+    // Whoever is here by then has settings of their own.
+    const isTheirs = () => place === placeOf(key)
     chosen.set(place, choice)
     const saved = queue.then(async () => {
-      // Whoever is here by now has settings of their own.
-      const isTheirs = place === placeOf(key)
-      const isStored = isLatest() && isTheirs && (await save(key, value, options))
+      let isStored = false
+      const onStored = () => {
+        isStored = true
+        keep({ [key]: value })
+        options.onStored?.()
+      }
+      const written = isLatest() && isTheirs() && (await save(key, value, onStored, options.refused))
       if (!isLatest()) return false
       chosen.delete(place)
-      if (!isStored && place === placeOf(key)) options.onRefused?.()
-      return isStored
+      if (!isStored && isTheirs()) options.onRefused?.()
+      return Boolean(written)
     })
     queue = saved.catch(() => {})
     return saved
   }
 
-  async function save(
-    key: string,
-    value: unknown,
-    { refused = '保存失败，请重试', onStored }: ChoiceOptions,
-  ) {
-    let isStored = false
-    await write({
+  const save = (key: string, value: unknown, onStored: () => void, refused = '保存失败，请重试') =>
+    write({
       name: '这项设置',
-      refused,
       send: (once) => call(saveSetting, { body: { key, value } }, once),
-      onStored() {
-        isStored = true
-        keep({ [key]: value })
-        onStored?.()
-      },
+      onStored,
+      refused,
     })
-    return isStored
-  }
 
   /** What the server has by now, before it is asked anew. */
   const keep = (values: Record<string, unknown>) =>

@@ -41,14 +41,14 @@ export function usePendingVersion() {
     return answer && ((answer.has_update && answer.version_info) || null)
   })
 
-  /** What this device has heard of before. */
-  const remembered = shallowRef(isInstalledApp() ? getLatestVersionInfo() : null)
+  /** Until the service has told, what this device has heard of before. */
+  const pending = shallowRef(isInstalledApp() ? getLatestVersionInfo() : null)
   watch(
     offered,
     (version) => {
       if (version === undefined) return
       setLatestVersionInfo(version)
-      remembered.value = version
+      pending.value = version
       if (!version) setTabBarRedDotFlag('version', false)
     },
     { immediate: true },
@@ -56,8 +56,8 @@ export function usePendingVersion() {
   onShow(() => {
     // Who comes here has seen what the dot tells of.
     setTabBarRedDotFlag('version', false)
-    if (isInstalledApp()) remembered.value = getPendingVersionInfo(installed.value?.build)
+    if (isInstalledApp()) pending.value = getPendingVersionInfo(installed.value?.build)
   })
 
-  return { installed, pending: remembered }
+  return { installed, pending }
 }

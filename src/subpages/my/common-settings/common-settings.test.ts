@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { httpRequest, setTransport } from '@/platform/http'
+import { switchTab } from '@/platform/pages'
 import { getSettings, saveSetting } from '@/records/account'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
@@ -115,6 +116,21 @@ test('a choice outlives an older answer, and a late refusal leaves the next user
   answer({})
   await settle()
   expect(useUserStore().mainCurrency).toBe('EUR')
+})
+
+test('a refusal that comes after the page was left takes the currency back, too', async () => {
+  let refuse = () => {}
+  setTransport(
+    () =>
+      new Promise((resolve) => (refuse = () => resolve(Response.json({ detail: '不行' }, { status: 400 })))),
+  )
+  await choose('汇总币种', '美元 ($)')
+  expect(useUserStore().mainCurrency).toBe('USD')
+  await switchTab('/pages/home/home')
+  await settle()
+  refuse()
+  await settle()
+  expect(useUserStore().mainCurrency).toBe('HKD')
 })
 
 test('colours chosen one after the other don’t end on one that was never saved', async () => {

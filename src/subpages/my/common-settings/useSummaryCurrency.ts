@@ -16,11 +16,11 @@ export function useSummaryCurrency() {
   )
 
   // What can't be read leaves the device's choice in force.
-  watch(
-    () => valueOf(settingKey) ?? (settings.data.value && 'CNY'),
-    (code) => code !== undefined && user.setMainCurrency(String(code)),
-    { immediate: true, flush: 'sync' },
-  )
+  const told = () => valueOf(settingKey) ?? (settings.data.value && 'CNY')
+  watch(told, (code) => code !== undefined && user.setMainCurrency(String(code)), {
+    immediate: true,
+    flush: 'sync',
+  })
 
   /** True when the choice is in force. */
   async function choose(code: string): Promise<boolean> {
@@ -32,7 +32,7 @@ export function useSummaryCurrency() {
         forgetConvertedFigures()
         analytics.track('main_currency_change', { currency: code })
       },
-      onRefused: () => !settings.data.value && user.setMainCurrency(before),
+      onRefused: () => user.setMainCurrency(String(told() ?? before)),
     })
   }
 
