@@ -206,3 +206,104 @@ test('the built app answers every path that names no file, and only hashed files
   }
   serving.close()
 })
+
+/** Sends a write under a key; the third of the answer says whether the backend keeps keys. */
+async function write(method: string, path: string, key: string, body: object, token: string) {
+  const headers = { Authorization: `Bearer ${token}`, 'Idempotency-Key': key }
+  const url = `http://127.0.0.1/api/v1${path}`
+  const answer = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const kept = answer.headers.get('Idempotency-Keys')
+  return { status: answer.status, body: (await answer.json()) as Record<string, unknown>, kept }
+}
+
+function restart() {
+  backend.close()
+  backend = createBackend({ file, log: (line) => lines.push(line) })
+}
+
+test('a write under a key happens once, also after a restart, until the key is a week old', async () => {
+  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const create = (token: string, key = 'k-1') => write('POST', '/portfolios/', key, { name: '养老' }, token)
+  const names = async (token: string) =>
+    ((await ask('GET', '/portfolios/', undefined, token)).body as unknown as { name: string }[]).map(
+      ({ name }) => name,
+    )
+  const first = await create(ann)
+  expect(first).toMatchObject({ status: 200, kept: 'kept', body: { name: '养老' } })
+  // A correction is two calls under one key.
+  const rename = () => write('PUT', `/portfolios/${first.body.id}`, 'k-1', { name: '教育' }, ann)
+  const renamed = await rename()
+  expect(renamed.body).toMatchObject({ id: first.body.id, name: '教育' })
+  await ask('PUT', `/portfolios/${first.body.id}`, { name: '旅行' }, ann)
+
+  restart()
+  expect(await create(ann)).toEqual(first)
+  expect(await rename()).toEqual(renamed)
+  expect(await names(ann)).toEqual(['旅行'])
+  expect((await create(ben)).body.id).not.toBe(first.body.id)
+
+  vi.setSystemTime('2026-03-09T03:59:00Z')
+  restart()
+  expect(await create(ann)).toEqual(first)
+  vi.setSystemTime('2026-03-09T04:01:00Z')
+  restart()
+  expect((await create(ann)).body.id).not.toBe(first.body.id)
+  expect(await names(ann)).toEqual(['旅行', '养老'])
+})
+
+test('a key takes no second content and keeps no refusal, and a question needs none', async () => {
+  const token = await signIn(phone)
+  const create = (name: string, key = 'k-1') => write('POST', '/portfolios/', key, { name }, token)
+  expect(await create('')).toMatchObject({ status: 422, kept: 'kept' })
+  const { body } = await create('养老')
+  expect(body).toMatchObject({ name: '养老' })
+  expect(await create('教育')).toMatchObject({
+    status: 409,
+    body: { detail: expect.stringMatching(/重新提交/) },
+  })
+  expect((await create('养老')).body).toEqual(body)
+  for (const key of ['', 'k'.repeat(101), 'k\u0001']) {
+    expect([key, (await create('教育', key)).status]).toEqual([key, 422])
+  }
+  expect((await ask('GET', '/portfolios/', undefined, token)).body).toHaveLength(1)
+
+  const search = (keyword: string) => write('POST', '/assets/tag-filter/search', 'k-2', { keyword }, token)
+  expect([(await search('a')).status, (await search('b')).status]).toEqual([200, 200])
+})
+
+test('apps from other addresses may send keys and see that they are kept', async () => {
+  const asked = {
+    'Access-Control-Request-Method': 'POST',
+    'Access-Control-Request-Headers': 'idempotency-key',
+  }
+  const url = 'http://127.0.0.1/api/v1/portfolios/'
+  const allowed = await backend.fetch(new Request(url, { method: 'OPTIONS', headers: asked }))
+  expect(allowed.headers.get('Access-Control-Allow-Headers')?.toLowerCase()).toContain('idempotency-key')
+  const refused = await backend.fetch(new Request(url))
+  expect(refused.status).toBe(401)
+  expect(refused.headers.get('Access-Control-Expose-Headers')).toContain('Idempotency-Keys')
+  expect(refused.headers.get('Idempotency-Keys')).toBe('kept')
+})
+
+test('on a bad day an answer is lost after the work, for good or for one call', async () => {
+  const token = await signIn(phone)
+  const setRules = (rules: string) => ask('POST', '/local/bad-days', { rules })
+  const create = (key: string) => write('POST', '/portfolios/', key, { name: key }, token)
+  const names = async () =>
+    ((await ask('GET', '/portfolios/', undefined, token)).body as unknown as { name: string }[]).map(
+      ({ name }) => name,
+    )
+  await setRules('once lose /portfolios/, once fail 503 /versions/')
+  await expect(create('one')).rejects.toThrow()
+  expect(await create('one')).toMatchObject({ status: 200, body: { name: 'one' } })
+  const versions = () => ask('GET', '/versions/check?build=1')
+  expect([(await versions()).status, (await versions()).status]).toEqual([503, 200])
+
+  await setRules('lose 504 /portfolios/')
+  expect([(await create('two')).status, (await create('two')).status]).toEqual([504, 504])
+  await setRules('')
+  expect(await names()).toEqual(['one', 'two'])
+  for (const rule of ['lose 200 /', 'once', 'drop 5 /', 'slow /assets/', 'twice drop /']) {
+    expect([rule, (await setRules(rule)).status]).toEqual([rule, 422])
+  }
+})

@@ -1,19 +1,18 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
-import { findOrCreateUser, samplePhone, signedInUser } from './accounts'
+import { checkHealth } from '../src/records/account'
+import { openAccounts } from './account'
 import { readBadDays, type BadDays } from './badDays'
 import { createClock, Refusal, type Context } from './context'
-import { auth } from './routes/auth'
-import { books } from './routes/index'
-import { feedback } from './routes/feedback'
-import { notifications } from './routes/notifications'
-import { service } from './routes/service'
-import { settings } from './routes/settings'
-import { versions } from './routes/versions'
+import { forgetOldAnswers } from './keptAnswers'
+import { served } from './routes/index'
 import { fillSampleHousehold } from './sample'
+import { answerCalls } from './serve'
 import { serveApp } from './serveApp'
 import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
+import { uploads } from './uploads'
+import { findByIdentity, openNewAccount, samplePhone } from './users'
 
 export interface BackendOptions {
   /** Where the data is kept, or ":memory:". */
@@ -38,26 +37,13 @@ export interface Backend {
   close(): void
 }
 
-/**
- * Each area answers its own paths below /api/v1. The first that matches wins, so an area with fixed
- * paths ("/assets/trend") stands before one whose ids would match them too ("/assets/:id").
- */
-const areas: ((context: Context) => Hono)[] = [
-  auth,
-  settings,
-  notifications,
-  versions,
-  feedback,
-  service,
-  ...books,
-]
-
 export function createBackend(options: BackendOptions): Backend {
   const store = openStore(options.file)
   const clock = createClock(options.today)
   const codes = createSignInCodes(clock, options.log ?? (() => {}), options.loginCode)
-  const context: Context = { store, clock, codes }
+  const context: Context = { store, clock, codes, accountOf: openAccounts(store, clock) }
   const badDays = readBadDays(options.badDays)
+  forgetOldAnswers(context)
   if (options.sampleAccount) openSampleAccount(context)
 
   const app = new Hono()
@@ -88,32 +74,33 @@ const systemError = {
 
 /** The household that a first start brings, all or nothing. */
 function openSampleAccount(context: Context): void {
-  const { store, clock } = context
-  const [year = '', month = ''] = clock.today().split('-')
-  store.transaction(() => {
-    const since = `${Number(year) - 5}-${month}-01`
-    const { user, isNew } = findOrCreateUser(store, 'phone', samplePhone, { nick_name: '示例账户', since })
-    if (isNew) fillSampleHousehold(context, user.id)
-  })
+  if (findByIdentity(context, 'phone', samplePhone)) return
+  const [year = '', month = ''] = context.clock.today().split('-')
+  const beginnings = { nick_name: '示例账户', since: `${Number(year) - 5}-${month}-01` }
+  context.store.transaction(() =>
+    fillSampleHousehold(openNewAccount(context, 'phone', samplePhone, beginnings)),
+  )
 }
 
 function createApi(context: Context, badDays: BadDays): Hono {
-  const { store } = context
   const api = new Hono()
+  // Without a list of headers, callers may send whichever they ask for.
   api.use(
     cors({
       origin: '*',
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+      exposeHeaders: ['Idempotency-Keys'],
       maxAge: 600,
     }),
   )
-  api.get('/health', (call) => call.json({ status: 'ok' }))
-  api.route('/', badDays.routes)
-  api.use(badDays.misbehave)
   api.use(async (call, next) => {
-    call.set('userId', signedInUser(store, call.req.header('Authorization')))
+    call.header('Idempotency-Keys', 'kept')
     await next()
   })
-  for (const area of areas) api.route('/', area(context))
+  api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))
+  api.route('/', badDays.routes)
+  api.use(badDays.misbehave)
+  api.route('/', uploads(context))
+  api.route('/', answerCalls(served, context))
   return api
 }

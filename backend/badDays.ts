@@ -1,5 +1,6 @@
 import { Hono, type MiddlewareHandler } from 'hono'
-import { fail, readBody } from './context'
+import { parseBody } from './body'
+import { fail } from './context'
 
 /**
  * The backend on a bad day, so that pages can be seen and tested while it is slow or unwilling.
@@ -7,45 +8,57 @@ import { fail, readBody } from './context'
  *
  *   slow 2000 /assets/        answers after two seconds
  *   fail 503 /portfolios/     answers with that status and changes nothing
- *   drop /settings/           breaks the connection
+ *   drop /settings/           breaks the connection and changes nothing
+ *   lose /transactions/       does the work, then breaks the connection
+ *   lose 504 /transactions/   does the work, then answers with that status
  *
- * Without a path a rule holds for every call. They come from the environment variable BAD_DAYS or from
- * POST /local/bad-days with { "rules": "..." }; an empty text ends the bad days.
+ * Without a path a rule holds for every call; with "once" before it ("once lose /transactions/") for one call only.
+ * They come from the environment variable BAD_DAYS or from POST /local/bad-days with { "rules": "..." }; an empty
+ * text ends the bad days.
  */
 export interface BadDays {
   misbehave: MiddlewareHandler
   routes: Hono
 }
 
+type Kind = 'slow' | 'fail' | 'drop' | 'lose'
+
 interface Rule {
-  kind: 'slow' | 'fail' | 'drop'
-  /** Milliseconds of a slow answer, status of a failed one. */
-  value: number
+  kind: Kind
+  isOnce: boolean
+  /** Milliseconds of a slow answer, status of a failed one; none where the connection breaks. */
+  value?: number
   path: RegExp
 }
 
 const longestWait = 600_000
+const unavailable = { detail: '服务暂时不可用，请稍后重试' }
 
 export function readBadDays(initial = ''): BadDays {
   let rules = parseRules(initial)
   const routes = new Hono().post('/local/bad-days', async (call) => {
-    const { rules: text } = await readBody(call)
+    const { rules: text } = parseBody(await call.req.text())
     if (typeof text !== 'string') fail(422, 'rules 必须是文本')
     rules = parseRules(text)
     return call.json({ rules: rules.length })
   })
 
+  /** The rule that this call meets; one that holds once is gone with it. */
+  function meet(kind: Kind, path: string): Rule | undefined {
+    const found = rules.find((rule) => rule.kind === kind && rule.path.test(path))
+    if (found?.isOnce) rules = rules.filter((rule) => rule !== found)
+    return found
+  }
+
   return {
     routes,
     async misbehave(call, next) {
       const path = call.req.path.replace(/^\/api\/v1/, '')
-      const active = rules.filter((rule) => rule.path.test(path))
-      const slow = active.find((rule) => rule.kind === 'slow')
+      const slow = meet('slow', path)
+      const ending = meet('drop', path) ?? meet('fail', path) ?? meet('lose', path)
       if (slow) await new Promise((resolve) => setTimeout(resolve, slow.value))
-      if (active.some((rule) => rule.kind === 'drop')) return brokenAnswer()
-      const failing = active.find((rule) => rule.kind === 'fail')
-      if (failing) return call.json({ detail: '服务暂时不可用，请稍后重试' }, failing.value as 503)
-      await next()
+      if (!ending || ending.kind === 'lose') await next()
+      if (ending) call.res = ending.value ? call.json(unavailable, ending.value as 503) : brokenAnswer()
     },
   }
 }
@@ -56,18 +69,23 @@ function parseRules(text: string): Rule[] {
 }
 
 function parseRule(line: string): Rule {
-  const [, kind, number, path = '/'] = /^(slow|fail|drop)(?:\s+(\d+))?(?:\s+(\/\S*))?$/.exec(line) ?? []
-  const value = Number(number)
-  const isSound =
-    kind === 'drop'
-      ? number === undefined
-      : kind === 'slow'
-        ? value <= longestWait
-        : value >= 400 && value <= 599
-  if (!kind || !isSound) {
-    fail(422, `看不懂 "${line}"，写法如 "slow 2000 /assets/"、"fail 503 /portfolios/" 或 "drop /settings/"`)
+  const form = /^(once\s+)?(slow|fail|drop|lose)(?:\s+(\d+))?(?:\s+(\/\S*))?$/
+  const [, once, kind, number, path = '/'] = form.exec(line) ?? []
+  const value = number === undefined ? undefined : Number(number)
+  const isStatus = value !== undefined && value >= 400 && value <= 599
+  const isSound = {
+    slow: value !== undefined && value <= longestWait,
+    fail: isStatus,
+    drop: value === undefined,
+    lose: value === undefined || isStatus,
   }
-  return { kind: kind as Rule['kind'], value, path: pathPattern(path) }
+  if (!kind || !isSound[kind as Kind]) {
+    fail(
+      422,
+      `看不懂 "${line}"，写法如 "slow 2000 /assets/"、"fail 503 /portfolios/"、"drop /settings/" 或 "once lose /transactions/"`,
+    )
+  }
+  return { kind: kind as Kind, isOnce: Boolean(once), value, path: pathPattern(path) }
 }
 
 function pathPattern(path: string): RegExp {

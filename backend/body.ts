@@ -1,17 +1,26 @@
+import { readFigure } from '../src/records/numbers'
 import { fail } from './context'
 import { isDate } from './market/calendar'
 
 export type Body = Record<string, unknown>
 
-/** Numbers come as numbers or as decimal texts; anything else is refused, never read in part. */
+/** The members of a JSON body; without a text there are none. */
+export function parseBody(text: string): Body {
+  const isRecord = (value: unknown): value is Body =>
+    typeof value === 'object' && value !== null && !Array.isArray(value)
+  try {
+    const body: unknown = text ? JSON.parse(text) : {}
+    if (isRecord(body)) return body
+  } catch {
+    // Told like every other body that is none.
+  }
+  return fail(422, '请求内容不是有效的 JSON 对象')
+}
+
 export function readNumber(value: unknown, name: string): number | undefined {
   if (value === null || value === undefined || value === '') return undefined
-  const text = typeof value === 'string' ? value.trim() : value
-  const number =
-    typeof text === 'number' || (typeof text === 'string' && /^[-+]?(\d+\.?\d*|\.\d+)$/.test(text))
-      ? Number(text)
-      : NaN
-  if (!Number.isFinite(number) || Math.abs(number) > 1e13) fail(422, `${name}不是有效的数字`)
+  const number = readFigure(value)
+  if (number === undefined || Math.abs(number) > 1e13) fail(422, `${name}不是有效的数字`)
   return number
 }
 
@@ -25,6 +34,13 @@ export const readText = (value: unknown, name: string, longest = 500): string =>
 export function readRecords(value: unknown, name: string): Body[] {
   const isRecord = (item: unknown) => typeof item === 'object' && item !== null && !Array.isArray(item)
   return Array.isArray(value) && value.every(isRecord) ? (value as Body[]) : fail(422, `${name}格式有误`)
+}
+
+/** The place of each id, from a list of records of id and order. */
+export function readOrder(list: unknown): Map<string, number> {
+  return new Map(
+    readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
+  )
 }
 
 /** The day of a date or of a date with time. */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { getRequestListener } from '@hono/node-server'
-import { samplePhone } from './accounts'
+import { samplePhone } from './users'
 import { createBackend } from './app'
 
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS } = process.env

@@ -1,51 +1,46 @@
+import type { RecurringPlan } from '../src/records/plans'
 import type { TagType } from '../src/records/tags'
+import { round } from '../src/records/numbers'
 import type { Body } from './body'
-import { bookOf } from './books/book'
-import { bookCash, ensureCashAccount, requireCashAccount } from './books/cash'
-import { createHolding } from './books/creation'
+import { createHolding } from './books/assets/creation'
+import { bookCash, ensureCashAccount } from './books/cash/cash'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
 import type { Holding } from './books/holding'
 import { isBaseline } from './books/ledger'
-import { readEntry, recordEntry } from './books/recording'
-import type { Context } from './context'
+import { readEntry, recordEntry } from './books/trades/recording'
+import type { Account } from './account'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
 import { findInstrument, type Instrument } from './market/instruments'
-import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn, round } from './market/prices'
+import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from './market/prices'
 import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sampleHousehold'
 
 /**
  * A household of sample data: five years of buys and dividends at the prices of the sample market,
  * entered the way a user enters them.
  */
-export function fillSampleHousehold(context: Context, owner: string): void {
-  context.store.transaction(() => {
-    const household = openHousehold(context, owner)
-    const tags = saveTags(context, owner)
+export function fillSampleHousehold(account: Account): void {
+  account.transaction(() => {
+    const household = openHousehold(account)
+    const tags = saveTags(account)
     for (const plan of portfolios) {
-      const portfolio = savePortfolio(context, owner, plan, tags)
+      const portfolio = savePortfolio(account, plan, tags)
       for (const habit of plan.listed) household.invest(portfolio, habit)
       for (const asset of plan.standing ?? [])
-        createHolding(context, owner, { ...asset, portfolio_id: portfolio.id })
+        createHolding(account, { ...asset, portfolio_id: portfolio.id })
       for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
     }
     household.tagHoldings(tags)
-    saveExtras(context, owner)
+    saveExtras(account)
     household.settleDown()
   })
 }
 
-function savePortfolio(
-  context: Context,
-  owner: string,
-  plan: PortfolioPlan,
-  tags: TagType[],
-): StoredPortfolio {
-  const { store, clock } = context
+function savePortfolio(account: Account, plan: PortfolioPlan, tags: TagType[]): StoredPortfolio {
   const purpose = tags.find(({ name }) => name === '用途')!
   const value = purpose.values.find((one) => one.value === plan.tag)!
   const portfolio: StoredPortfolio = {
-    id: store.newId(),
+    id: account.newId(),
     name: plan.name,
     description: plan.description,
     color: plan.color,
@@ -53,12 +48,12 @@ function savePortfolio(
     avatar_text: plan.avatar_text ?? null,
     goal_amount: plan.goal?.[0] ?? null,
     goal_currency: plan.goal?.[1] ?? 'CNY',
-    create_time: `${monthsBefore(clock.today(), 60)}T02:00:00.000Z`,
+    create_time: `${monthsBefore(account.today, 60)}T02:00:00.000Z`,
     tags: [{ tagTypeId: purpose.id, tagValueId: value.id }],
     xirr_enabled: true,
     settings: { ...defaultDisplay, enable_holding_days: true },
   }
-  store.put('portfolios', owner, portfolio.id, portfolio)
+  account.put('portfolios', portfolio.id, portfolio)
   return portfolio
 }
 
@@ -67,14 +62,12 @@ function monthsBefore(date: string, months: number, day = '10'): string {
   return `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-${day}`
 }
 
-function openHousehold(context: Context, owner: string) {
-  const { clock } = context
-  const book = bookOf(context, owner)
-  const today = clock.today()
+function openHousehold(account: Account) {
+  const { book, today } = account
   const begun = new Map<string, string>()
 
   const record = (holding: Holding, body: Body) =>
-    recordEntry(context, owner, readEntry(context, owner, { asset_id: holding.id, ...body }), {})
+    recordEntry(account, readEntry(account, { asset_id: holding.id, ...body }), {})
 
   function tradingDay(instrument: Instrument, monthsAgo: number): string {
     const day = tradingDayUpTo(instrument.market, toDay(monthsBefore(today, monthsAgo)))
@@ -106,7 +99,7 @@ function openHousehold(context: Context, owner: string) {
     const rateOn = (date: string) => exchangeRate(instrument.currency, date)
     const first = tradingDay(instrument, habit.from)
     const opening = order(instrument, first, habit.amount)
-    const holding = createHolding(context, owner, {
+    const holding = createHolding(account, {
       portfolio_id: portfolio.id,
       system_asset_id: instrument.id,
       alias: habit.alias,
@@ -174,7 +167,7 @@ function openHousehold(context: Context, owner: string) {
 
   function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: Keepsake) {
     const start = monthsBefore(today, monthsAgo)
-    const holding = createHolding(context, owner, {
+    const holding = createHolding(account, {
       ...asset,
       portfolio_id: portfolio.id,
       is_custom: true,
@@ -193,32 +186,28 @@ function openHousehold(context: Context, owner: string) {
 
   function tagHoldings(tags: TagType[]) {
     const risk = tags.find(({ name }) => name === '风险等级')!
-    book.change((writer) => {
-      for (const holding of book.holdings()) {
-        const level = holding.custom_risk_level || findInstrument(holding.system_asset_id)?.riskLevel
-        const value = risk.values.find((one) => one.value === level)
-        if (value) writer.saveHolding({ ...holding, tags: [{ tagTypeId: risk.id, tagValueId: value.id }] })
-      }
-    })
+    for (const holding of book.holdings()) {
+      const level = holding.custom_risk_level || findInstrument(holding.system_asset_id)?.riskLevel
+      const value = risk.values.find((one) => one.value === level)
+      if (value) book.saveHolding({ ...holding, tags: [{ tagTypeId: risk.id, tagValueId: value.id }] })
+    }
   }
 
   /** All of it was entered long ago: nothing counts as new, and what began earlier was recorded then. */
   function settleDown() {
-    book.change((writer) => {
-      for (const holding of book.holdings()) {
-        const start = begun.get(holding.id) ?? today
-        writer.saveHolding({ ...holding, create_time: `${start}T02:00:00.000Z`, changed_at: undefined })
-        for (const entry of book.entries(holding.id)) {
-          if (isBaseline(entry)) writer.saveEntry({ ...entry, date: start })
-        }
+    for (const holding of book.holdings()) {
+      const start = begun.get(holding.id) ?? today
+      book.saveHolding({ ...holding, create_time: `${start}T02:00:00.000Z`, changed_at: undefined })
+      for (const entry of book.entries(holding.id)) {
+        if (isBaseline(entry)) book.saveEntry({ ...entry, date: start })
       }
-    })
+    }
   }
 
   return { invest, keep, tagHoldings, settleDown }
 }
 
-function saveTags({ store, clock }: Context, owner: string): TagType[] {
+function saveTags(account: Account): TagType[] {
   const make = (
     name: string,
     color: string,
@@ -228,7 +217,7 @@ function saveTags({ store, clock }: Context, owner: string): TagType[] {
     system = false,
   ) => {
     const type: TagType = {
-      id: store.newId(),
+      id: account.newId(),
       name,
       color,
       scope,
@@ -236,10 +225,10 @@ function saveTags({ store, clock }: Context, owner: string): TagType[] {
       is_system: system,
       is_enabled: true,
       usage: 'analysis',
-      create_time: clock.now().toISOString(),
-      values: values.map((value, place) => ({ id: store.newId(), value, color: null, order: place })),
+      create_time: account.clock.now().toISOString(),
+      values: values.map((value, place) => ({ id: account.newId(), value, color: null, order: place })),
     }
-    store.put('tag_types', owner, type.id, type)
+    account.put('tag_types', type.id, type)
     return type
   }
   return [
@@ -250,21 +239,15 @@ function saveTags({ store, clock }: Context, owner: string): TagType[] {
 }
 
 /** Cash, a running plan, target prices and a goal. */
-function saveExtras(context: Context, owner: string) {
-  const { store, clock } = context
-  const today = clock.today()
-  const holdings = bookOf(context, owner).holdings()
+function saveExtras(account: Account) {
+  const { today } = account
+  const holdings = account.book.holdings()
   const of = (id: string) => holdings.find((holding) => holding.system_asset_id === id)!
   for (const [currency, amount] of [
     ['CNY', 36500],
     ['USD', 1250],
   ] as const) {
-    ensureCashAccount(context, owner, currency)
-    const { id } = store
-      .list<{ id: string; currency: string }>('cash_accounts', owner)
-      .find((one) => one.currency === currency)!
-    const account = requireCashAccount(context, owner, id, currency)
-    bookCash(context, owner, account, {
+    bookCash(account, ensureCashAccount(account, currency), {
       direction: 'in',
       amount,
       entry_date: monthsBefore(today, 3),
@@ -276,8 +259,8 @@ function saveExtras(context: Context, owner: string) {
     ['a-980413-otc', 800, 'paused'],
   ] as const) {
     const holding = of(id)
-    const plan = {
-      id: store.newId(),
+    const plan: RecurringPlan = {
+      id: account.newId(),
       status,
       executed_count: 0,
       asset_id: holding.id,
@@ -300,7 +283,7 @@ function saveExtras(context: Context, owner: string) {
       portfolio_id: holding.portfolio_id,
       linked_asset_id: of('a-980501-otc').id,
     }
-    store.put('recurring_plans', owner, plan.id, plan)
+    account.put('recurring_plans', plan.id, plan)
   }
   for (const [id, direction, factor] of [
     ['a-609118', 'buy', 0.9],
@@ -309,7 +292,7 @@ function saveExtras(context: Context, owner: string) {
   ] as const) {
     const price = round(latestQuote(findInstrument(id)!, today).price * factor, 2)
     const anchor = {
-      id: store.newId(),
+      id: account.newId(),
       asset_id: of(id).id,
       direction,
       anchor_price: price,
@@ -317,8 +300,8 @@ function saveExtras(context: Context, owner: string) {
       notify_enabled: true,
       armed_on: today,
     }
-    store.put('price_anchors', owner, anchor.id, anchor)
+    account.put('price_anchors', anchor.id, anchor)
   }
-  store.put('settings', owner, 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
-  store.put('settings', owner, 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
+  account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
+  account.put('settings', 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
 }

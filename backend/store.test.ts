@@ -23,7 +23,7 @@ test('documents keep their place when replaced, belong to one owner, and a faile
   expect(store.get('portfolios', 'ann', 'c')).toBeUndefined()
   expect(store.remove('portfolios', 'ann', 'c')).toBe(false)
 
-  const before = store.revision('ann')
+  const before = store.revision()
   const failing = () =>
     store.transaction(() => {
       store.put('portfolios', 'ann', 'd', {})
@@ -31,7 +31,7 @@ test('documents keep their place when replaced, belong to one owner, and a faile
     })
   expect(failing).toThrow('no')
   expect(store.count('portfolios', 'ann')).toBe(2)
-  expect(store.revision('ann')).toBeGreaterThan(before)
+  expect(store.revision()).toBeGreaterThan(before)
 
   store.removeAll('ann')
   expect([store.count('portfolios', 'ann'), store.count('portfolios', 'ben')]).toEqual([0, 1])

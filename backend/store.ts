@@ -3,29 +3,26 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 
-export interface Found<T> {
-  owner: string
-  doc: T
-}
-
 /** JSON documents by collection, owner and id. What a write has answered survives a crash. */
 export interface Store {
   get<T>(collection: string, owner: string, id: string): T | undefined
   /** In the order in which the documents were first put. */
   list<T>(collection: string, owner: string): T[]
   count(collection: string, owner: string): number
-  /** The document with this id, whoever owns it: for sign-in, where the owner isn't known yet. */
-  find<T>(collection: string, id: string): Found<T> | undefined
+  /** Who has the document with this id: for sign-in, where nobody is known yet. */
+  ownerOf(collection: string, id: string): string | undefined
   /** Adds the document, or replaces the one with this id in its place. */
   put(collection: string, owner: string, id: string, doc: unknown): void
   /** False when there was nothing to remove. */
   remove(collection: string, owner: string, id: string): boolean
   /** Everything that this owner has. */
   removeAll(owner: string): void
-  /** All writes of the work, or none when it throws. */
+  /** Everybody's documents of the collection whose member `at` lies before that moment. */
+  removeBefore(collection: string, moment: string): void
+  /** All writes of the work, or none when it throws. One may run within another. */
   transaction<T>(work: () => T): T
-  /** Grows with every write for this owner, so that figures worked out from the documents can be kept. */
-  revision(owner: string): number
+  /** Grows when writes were taken back: what is kept in memory beside the documents must be read anew. */
+  revision(): number
   newId(): string
   close(): void
 }
@@ -58,17 +55,19 @@ export function openStore(file: string): Store {
   const countAll = database
     .prepare('SELECT count(*) FROM documents WHERE collection = ? AND owner = ?')
     .pluck()
-  const selectAnywhere = database.prepare('SELECT owner, doc FROM documents WHERE collection = ? AND id = ?')
+  const selectOwner = database.prepare('SELECT owner FROM documents WHERE collection = ? AND id = ?').pluck()
   const upsert = database.prepare(
     `INSERT INTO documents (collection, owner, id, doc) VALUES (?, ?, ?, ?)
      ON CONFLICT (collection, owner, id) DO UPDATE SET doc = excluded.doc`,
   )
   const deleteOne = database.prepare(`DELETE FROM documents WHERE ${key}`)
   const deleteOwned = database.prepare('DELETE FROM documents WHERE owner = ?')
+  const deleteBefore = database.prepare(
+    "DELETE FROM documents WHERE collection = ? AND json_extract(doc, '$.at') < ?",
+  )
 
-  const writes = new Map<string, number>()
-  let rollbacks = 0
-  const touch = (owner: string) => writes.set(owner, (writes.get(owner) ?? 0) + 1)
+  let writes = 0
+  let revision = 0
 
   return {
     get<T>(collection: string, owner: string, id: string) {
@@ -79,32 +78,32 @@ export function openStore(file: string): Store {
       return (selectAll.all(collection, owner) as string[]).map((text) => JSON.parse(text) as T)
     },
     count: (collection, owner) => countAll.get(collection, owner) as number,
-    find<T>(collection: string, id: string) {
-      const row = selectAnywhere.get(collection, id) as { owner: string; doc: string } | undefined
-      return row && { owner: row.owner, doc: JSON.parse(row.doc) as T }
-    },
+    ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
       upsert.run(collection, owner, id, JSON.stringify(doc))
-      touch(owner)
+      writes += 1
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
-      if (removed) touch(owner)
+      if (removed) writes += 1
       return removed
     },
     removeAll(owner) {
       deleteOwned.run(owner)
-      touch(owner)
+      revision += 1
     },
+    removeBefore: (collection, moment) => void deleteBefore.run(collection, moment),
     transaction: <T>(work: () => T) => {
+      const before = writes
       try {
         return database.transaction(work)()
       } catch (error) {
-        rollbacks += 1
+        // A refusal before the first write leaves everything in memory as right as it was.
+        if (writes !== before) revision += 1
         throw error
       }
     },
-    revision: (owner) => (writes.get(owner) ?? 0) + rollbacks,
+    revision: () => revision,
     // A letter first: such an id can't be taken for a number anywhere.
     newId: () => `v${randomBytes(10).toString('hex')}`,
     close: () => void database.close(),

@@ -1,5 +1,4 @@
-import type { Context } from '../context'
-import type { Store } from '../store'
+import type { Account } from '../account'
 import type { Holding } from './holding'
 import type { Entry } from './ledger'
 import { valueHolding, type Valuation } from './valuation'
@@ -14,11 +13,6 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** All changes of the work, in store and memory, or none when it throws. */
-  change<T>(work: (writer: BookWriter) => T): T
-}
-
-export interface BookWriter {
   saveHolding(holding: Holding): void
   /** With all its entries. */
   removeHolding(id: string): void
@@ -34,105 +28,52 @@ interface Pages {
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
   day: string
-}
-
-interface Shelved {
-  book: Book
-  /** The state of the store when it was last looked at. */
+  /** Of the store when they were read. */
   revision: number
 }
 
-const shelves = new WeakMap<Store, Map<string, Shelved>>()
+type Shelf = Omit<Account, 'book'>
 
-export function bookOf(context: Context, owner: string): Book {
-  let shelf = shelves.get(context.store)
-  if (!shelf) shelves.set(context.store, (shelf = new Map()))
-  const kept = shelf.get(owner)
-  if (kept && !isGone(context.store, owner, kept)) return kept.book
-  const book = openBook(context, owner)
-  shelf.set(owner, { book, revision: context.store.revision(owner) })
-  return book
-}
-
-/** An account that was deleted takes its books with it. */
-function isGone(store: Store, owner: string, kept: Shelved): boolean {
-  const revision = store.revision(owner)
-  if (revision === kept.revision) return false
-  kept.revision = revision
-  const [first] = kept.book.holdings()
-  return first !== undefined && store.get('assets', owner, first.id) === undefined
-}
-
-function readPages({ store, clock }: Context, owner: string): Pages {
-  const holdings = new Map(store.list<Holding>('assets', owner).map((holding) => [holding.id, holding]))
+function readPages(account: Shelf): Pages {
+  const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
   const entries: Pages['entries'] = new Map()
   const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
-  for (const entry of store.list<Entry>('transactions', owner)) {
+  for (const entry of account.list('transactions')) {
     holdingOfEntry.set(entry.id, entry.asset_id)
     const own = entries.get(entry.asset_id)
     if (own) own.set(entry.id, entry)
     else entries.set(entry.asset_id, new Map([[entry.id, entry]]))
   }
-  return { holdings, entries, holdingOfEntry, sorted: new Map(), valuations: new Map(), day: clock.today() }
+  const fresh = { sorted: new Map(), valuations: new Map(), day: account.today, revision: account.revision() }
+  return { holdings, entries, holdingOfEntry, ...fresh }
 }
 
-function openBook(context: Context, owner: string): Book {
-  const { store, clock } = context
+export function openBook(account: Shelf): Book {
   let pages: Pages | undefined
   let version = 0
 
   function read(): Pages {
-    pages ??= readPages(context, owner)
-    if (pages.day !== clock.today()) {
-      pages.day = clock.today()
+    if (pages?.revision !== account.revision()) {
+      pages = readPages(account)
+      version++
+    }
+    if (pages.day !== account.today) {
+      pages.day = account.today
       pages.valuations.clear()
     }
     return pages
   }
 
   function forget(holdingId: string) {
-    pages?.sorted.delete(holdingId)
-    pages?.valuations.delete(holdingId)
-  }
-
-  const writer: BookWriter = {
-    saveHolding(holding) {
-      store.put('assets', owner, holding.id, holding)
-      read().holdings.set(holding.id, holding)
-      forget(holding.id)
-    },
-    removeHolding(id) {
-      const { holdings, entries, holdingOfEntry } = read()
-      for (const entryId of entries.get(id)?.keys() ?? []) {
-        store.remove('transactions', owner, entryId)
-        holdingOfEntry.delete(entryId)
-      }
-      store.remove('assets', owner, id)
-      entries.delete(id)
-      holdings.delete(id)
-      forget(id)
-    },
-    saveEntry(entry) {
-      store.put('transactions', owner, entry.id, entry)
-      const { entries, holdingOfEntry } = read()
-      const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
-      entries.set(entry.asset_id, own.set(entry.id, entry))
-      holdingOfEntry.set(entry.id, entry.asset_id)
-      forget(entry.asset_id)
-    },
-    removeEntry(id) {
-      const { entries, holdingOfEntry } = read()
-      const holdingId = holdingOfEntry.get(id)
-      if (!holdingId) return
-      store.remove('transactions', owner, id)
-      entries.get(holdingId)?.delete(id)
-      holdingOfEntry.delete(id)
-      forget(holdingId)
-    },
+    const { sorted, valuations } = read()
+    sorted.delete(holdingId)
+    valuations.delete(holdingId)
+    version++
   }
 
   const book: Book = {
     get version() {
+      read()
       return version
     },
     holdings: () => [...read().holdings.values()],
@@ -160,17 +101,38 @@ function openBook(context: Context, owner: string): Book {
       }
       return found
     },
-    change(work) {
-      read()
-      try {
-        return store.transaction(() => work(writer))
-      } catch (error) {
-        // The store has rolled back; the memory is read anew.
-        pages = undefined
-        throw error
-      } finally {
-        version++
+    saveHolding(holding) {
+      account.put('assets', holding.id, holding)
+      read().holdings.set(holding.id, holding)
+      forget(holding.id)
+    },
+    removeHolding(id) {
+      const { holdings, entries, holdingOfEntry } = read()
+      for (const entryId of entries.get(id)?.keys() ?? []) {
+        account.remove('transactions', entryId)
+        holdingOfEntry.delete(entryId)
       }
+      account.remove('assets', id)
+      entries.delete(id)
+      holdings.delete(id)
+      forget(id)
+    },
+    saveEntry(entry) {
+      account.put('transactions', entry.id, entry)
+      const { entries, holdingOfEntry } = read()
+      const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
+      entries.set(entry.asset_id, own.set(entry.id, entry))
+      holdingOfEntry.set(entry.id, entry.asset_id)
+      forget(entry.asset_id)
+    },
+    removeEntry(id) {
+      const { entries, holdingOfEntry } = read()
+      const holdingId = holdingOfEntry.get(id)
+      if (!holdingId) return
+      account.remove('transactions', id)
+      entries.get(holdingId)?.delete(id)
+      holdingOfEntry.delete(id)
+      forget(holdingId)
     },
   }
   return book

@@ -1,8 +1,7 @@
 import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolios'
-import type { Context } from '../context'
+import { round } from '../../src/records/numbers'
+import type { Account } from '../account'
 import { exchangeRate, isCurrency } from '../market/currencies'
-import { round } from '../market/prices'
-import { bookOf } from './book'
 import type { Holding } from './holding'
 import type { Money } from './ledger'
 
@@ -34,13 +33,9 @@ export const defaultDisplay: PortfolioDisplaySettings = {
   display_currency: 'AUTO',
 }
 
-export function userSetting({ store }: Context, owner: string, key: string): unknown {
-  return store.get<{ value: unknown }>('settings', owner, key)?.value
-}
-
 /** The currency in which the user wants totals. */
-export function mainCurrency(context: Context, owner: string): string {
-  const code = userSetting(context, owner, 'display_main_currency')
+export function mainCurrency(account: Account): string {
+  const code = account.setting('display_main_currency')
   return isCurrency(code) ? code : 'CNY'
 }
 
@@ -48,17 +43,17 @@ export function mainCurrency(context: Context, owner: string): string {
 export const settledIn = (holding: Holding) => (holding.is_hk_connect ? 'CNY' : holding.original_currency)
 
 /** The currency of a portfolio's totals: the one chosen, else the only one held, else the user's. */
-export function portfolioCurrency(context: Context, owner: string, portfolio: StoredPortfolio): string {
+export function portfolioCurrency(account: Account, portfolio: StoredPortfolio): string {
   const chosen = portfolio.settings.display_currency.toUpperCase()
   if (isCurrency(chosen)) return chosen
   if (chosen !== 'GLOBAL') {
-    const book = bookOf(context, owner)
+    const { book } = account
     const held = book.holdings().filter((holding) => holding.portfolio_id === portfolio.id)
     const currencies = new Set(held.filter((holding) => !book.valuation(holding).cleared).map(settledIn))
     const [only] = currencies
     if (currencies.size === 1 && only !== 'CNY') return only!
   }
-  return mainCurrency(context, owner)
+  return mainCurrency(account)
 }
 
 /**
@@ -69,6 +64,12 @@ export function showIn(currency: string, money: Money, holding: Holding, today: 
   if (currency === 'CNY') return money.cny
   if (currency === holding.original_currency) return money.own
   return fromCny(money.cny, currency, today)
+}
+
+/** What price and exchange rate each brought; only told in CNY, as rates of other pairs aren't kept. */
+export function splitProfit(money: Money, rate: number): { asset: number; fx: number } {
+  const asset = round(money.own * rate, 2)
+  return { asset, fx: round(money.cny - asset, 2) }
 }
 
 export const fromCny = (amount: number, currency: string, today: string) =>

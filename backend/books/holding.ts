@@ -1,6 +1,8 @@
+import type { Account } from '../account'
 import type { TagChoice } from '../../src/records/tags'
 import type { DividendMode } from '../../src/records/assets'
 import type { CashLinkMode } from '../../src/records/cash'
+import { fail } from '../context'
 
 /** A holding as it is kept: what the user said about it. Every figure follows from its entries. */
 export interface Holding {
@@ -78,3 +80,9 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
   manual_cumulative_pnl_original: null,
   manual_pnl_updated_at: null,
 }
+
+export function requireHolding({ book }: Account, id: unknown): Holding {
+  return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
+}
+
+export const shownName = (holding: Holding | undefined) => holding && (holding.alias || holding.name)

@@ -1,6 +1,6 @@
 import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/assets'
+import { round } from '../../src/records/numbers'
 import { toDate, toDay } from '../market/calendar'
-import { round } from '../market/prices'
 import type { Holding } from './holding'
 import { followValue, isBeginning, type Entry } from './ledger'
 

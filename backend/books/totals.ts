@@ -1,11 +1,11 @@
+import { currencySymbols, type Currency } from '../../src/records/market'
 import type { CurrencySummary } from '../../src/records/portfolios'
-import { currencySymbol } from '../market/currencies'
+import { round } from '../../src/records/numbers'
 import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund, latestQuote, round } from '../market/prices'
+import { isMoneyMarketFund, latestQuote } from '../market/prices'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
-import { splitProfit } from './assetRecord'
 import type { Book } from './book'
-import { groupBy, showIn, sum } from './display'
+import { groupBy, showIn, splitProfit, sum } from './display'
 import type { Holding } from './holding'
 import type { Money } from './ledger'
 import type { Valuation } from './valuation'
@@ -144,7 +144,7 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
   return [...groupBy(held, ({ holding }) => holding.original_currency)]
     .map(([currency, group]) => ({
       currency,
-      symbol: currencySymbol(currency),
+      symbol: currencySymbols[currency as Currency] ?? currency,
       amount: sum(group.map(({ figures }) => figures.value.cny)),
       original_amount: sum(group.map(({ figures }) => figures.value.own)),
       asset_count: group.length,

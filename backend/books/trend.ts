@@ -1,8 +1,8 @@
 import type { TimeRange } from '../../src/records/charts'
+import { round } from '../../src/records/numbers'
 import { exchangeRate } from '../market/currencies'
-import { toDate, toDay } from '../market/calendar'
+import { chinaDate, toDate, toDay } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
-import { round } from '../market/prices'
 import type { Book } from './book'
 import type { Holding } from './holding'
 import { marketOf } from './valuation'
@@ -26,10 +26,6 @@ export function trendDates(from: string, today: string): string[] {
   for (let day = last; day >= first; day -= step) dates.push(toDate(day))
   return dates.reverse()
 }
-
-/** The day in China at a moment. */
-export const chinaDate = (moment: string) =>
-  new Date(Date.parse(moment) + 8 * 3600_000).toISOString().slice(0, 10)
 
 /** The first day of which a holding's value is on record. */
 export function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {

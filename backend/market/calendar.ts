@@ -24,6 +24,10 @@ export function toDate(day: number): string {
   return date
 }
 
+/** The day in China at a moment. */
+export const chinaDate = (moment: Date | string) =>
+  new Date(new Date(moment).getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 10)
+
 /** Moves a date by whole days. */
 export const shiftDate = (date: string, days: number) => toDate(toDay(date) + days)
 

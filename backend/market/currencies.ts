@@ -1,7 +1,7 @@
-import type { Currency } from '../../src/records/market'
+import { currencySymbols, type Currency } from '../../src/records/market'
+import { round } from '../../src/records/numbers'
 import { toDay } from './calendar'
 import { seedOf, wander } from './noise'
-import { round } from './prices'
 
 /** CNY per unit, about which the rates move. */
 const rates: Record<Currency, number> = {
@@ -18,26 +18,8 @@ const rates: Record<Currency, number> = {
   MOP: 0.887,
 }
 
-const symbols: Record<Currency, string> = {
-  CNY: '¥',
-  USD: '$',
-  HKD: 'HK$',
-  EUR: '€',
-  JPY: 'JP¥',
-  GBP: '£',
-  AUD: 'A$',
-  CAD: 'C$',
-  SGD: 'S$',
-  CHF: 'CHF',
-  MOP: 'MOP$',
-}
-
-export const currencies = Object.keys(rates) as Currency[]
-
 export const isCurrency = (code: unknown): code is Currency =>
-  typeof code === 'string' && Object.hasOwn(rates, code)
-
-export const currencySymbol = (code: string) => (isCurrency(code) ? symbols[code] : code)
+  typeof code === 'string' && Object.hasOwn(currencySymbols, code)
 
 /** The dollars of Hong Kong and Macau follow the US dollar. */
 const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }

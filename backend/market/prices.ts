@@ -1,3 +1,4 @@
+import { round } from '../../src/records/numbers'
 import { isTradingDay, toDate, toDay, tradingDayBefore, tradingDayUpTo } from './calendar'
 import type { Instrument } from './instruments'
 import { seedOf, wander } from './noise'
@@ -16,13 +17,6 @@ function decimals({ type, exchangeTraded }: Instrument): number {
   return type === 'etf' || type === 'etf_hk' || type === 'reits' || type === 'bond_cb' || type === 'fund'
     ? 3
     : 2
-}
-
-export function round(value: number, places: number): number {
-  const scale = 10 ** places
-  const scaled = Math.abs(value) * scale
-  // A product such as 1.005 * 100 falls just short of the half that it stands for.
-  return (Math.sign(value) * Math.round(scaled + scaled * 1e-12 + 1e-9)) / scale || 0
 }
 
 export const isMoneyMarketFund = (instrument: Instrument) => instrument.investType === '货币型-普通货币'
@@ -74,8 +68,9 @@ export function latestQuote(instrument: Instrument, today: string): Quote {
   return { price: close(instrument, day), date: toDate(day) }
 }
 
-/** The newest trading days whose prices are out. */
-export function recentPriceDates(instrument: Instrument, today: string, count: number): string[] {
+/** The newest trading days whose prices are out: five of them where nobody says how many. */
+export function recentPriceDates(instrument: Instrument, today: string, wanted: number): string[] {
+  const count = Math.min(60, Math.max(1, wanted || 5))
   const found: string[] = []
   let day = toDay(latestQuote(instrument, today).date)
   while (found.length < count) {

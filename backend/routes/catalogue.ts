@@ -1,36 +1,34 @@
-import { Hono } from 'hono'
-import type { MarketPriceEntry, SimpleAsset, SystemAsset } from '../../src/records/catalogue'
+import {
+  getInstrumentDates,
+  getInstrumentPrice,
+  getMarketPrices,
+  getSimpleAssets,
+  searchInstruments,
+  type MarketPriceEntry,
+  type SystemAsset,
+} from '../../src/records/catalogue'
+import { round } from '../../src/records/numbers'
 import { readRecords } from '../body'
-import { bookOf } from '../books/book'
-import { recordSources } from '../books/assetRecord'
-import { readBody, userId, type Context } from '../context'
+import { listPortfolios } from '../books/portfolios/portfolioRecord'
 import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
-import { latestQuote, publishedPrice, recentPriceDates, round } from '../market/prices'
+import { latestQuote, publishedPrice, recentPriceDates } from '../market/prices'
+import { serve } from '../serve'
 
 const marketNames = { a: 'A股', hk: '港股', us: '美股' }
 
 /** The catalogue of listed instruments with their prices, and the user's holdings in short. */
-export function catalogue(context: Context): Hono {
-  const { clock } = context
-  const routes = new Hono()
+export const catalogue = [
+  serve(searchInstruments, ({ keyword = '', limit }) => {
+    const longest = Math.min(100, Math.max(1, Number(limit) || 100))
+    return search(keyword).slice(0, longest).map(systemAsset)
+  }),
 
-  routes.get('/assets/system/list', (call) => {
-    userId(call)
-    const limit = Math.min(100, Math.max(1, Number(call.req.query('limit')) || 100))
-    return call.json(
-      search(call.req.query('keyword') ?? '')
-        .slice(0, limit)
-        .map(systemAsset),
-    )
-  })
-
-  routes.get('/assets/simple', (call) => {
-    const owner = userId(call)
-    const book = bookOf(context, owner)
-    const { portfolios } = recordSources(context, owner)
-    const rows = book.holdings().map((holding): SimpleAsset => {
+  serve(getSimpleAssets, ({ account }) => {
+    const { book } = account
+    const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+    return book.holdings().map((holding) => {
       const instrument = findInstrument(holding.system_asset_id)
       const { quantity, value } = book.valuation(holding)
       return {
@@ -42,7 +40,7 @@ export function catalogue(context: Context): Hono {
         type: holding.type,
         market: instrument?.market ?? null,
         portfolio_id: holding.portfolio_id,
-        portfolio_name: portfolios.get(holding.portfolio_id)?.name,
+        portfolio_name: names.get(holding.portfolio_id),
         system_asset_id: holding.system_asset_id,
         is_custom: !instrument,
         is_exchange_traded: instrument?.exchangeTraded ?? false,
@@ -52,13 +50,10 @@ export function catalogue(context: Context): Hono {
         amount: value.cny,
       }
     })
-    return call.json(rows)
-  })
+  }),
 
-  routes.post('/assets/market-prices', async (call) => {
-    userId(call)
-    const infos = readRecords((await readBody(call)).asset_infos, '资产列表')
-    const today = clock.today()
+  serve(getMarketPrices, ({ account: { today }, body }) => {
+    const infos = readRecords(body.asset_infos, '资产列表')
     const data: Record<string, MarketPriceEntry> = {}
     for (const { code, type, market, is_exchange_traded } of infos.slice(0, 500)) {
       const instrument = findByCode(code, market, is_exchange_traded)
@@ -73,29 +68,23 @@ export function catalogue(context: Context): Hono {
         exchange_rate: rate,
       }
     }
-    return call.json({ success: true, data })
-  })
+    return { success: true, data }
+  }),
 
-  routes.get('/assets/system-asset/recent-net-value-dates', (call) => {
-    userId(call)
-    const { code, market, is_exchange_traded, count } = call.req.query()
+  serve(getInstrumentDates, ({ account, code, market, is_exchange_traded, count }) => {
     const instrument = findByCode(code, market, is_exchange_traded === 'true')
-    if (!instrument) return call.json({ dates: [], default_date: '' })
-    const dates = recentPriceDates(instrument, clock.today(), Math.min(60, Math.max(1, Number(count) || 5)))
-    return call.json({ dates, default_date: dates[0] })
-  })
+    if (!instrument) return { dates: [], default_date: '' }
+    const dates = recentPriceDates(instrument, account.today, Number(count))
+    return { dates, default_date: dates[0] }
+  }),
 
-  routes.get('/assets/system-asset/snapshot-price', (call) => {
-    userId(call)
-    const { code, market, is_exchange_traded, price_date } = call.req.query()
+  serve(getInstrumentPrice, ({ account, code, market, is_exchange_traded, price_date }) => {
     const instrument = findByCode(code, market, is_exchange_traded === 'true')
     const price =
-      instrument && isDate(price_date) ? publishedPrice(instrument, price_date, clock.today()) : undefined
-    return call.json({ has_price: price !== undefined, original_price: price ?? null })
-  })
-
-  return routes
-}
+      instrument && isDate(price_date) ? publishedPrice(instrument, price_date, account.today) : undefined
+    return { has_price: price !== undefined, original_price: price ?? null }
+  }),
+]
 
 function findByCode(code: unknown, market: unknown, traded: unknown): Instrument | undefined {
   const same = instruments.filter((instrument) => instrument.code === code && instrument.market === market)

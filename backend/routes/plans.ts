@@ -1,93 +1,77 @@
-import { Hono } from 'hono'
-import type { RecurringPlan } from '../../src/records/plans'
+import {
+  createPlan,
+  deletePlan,
+  getPlans,
+  previewPlanDate,
+  previewResume,
+  updatePlan,
+  type RecurringPlan,
+} from '../../src/records/plans'
+import type { Account } from '../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
-import { bookOf } from '../books/book'
-import type { Holding } from '../books/holding'
-import { requireHolding } from '../books/recording'
-import { nextExecution, type Schedule } from '../books/schedule'
-import { fail, readBody, userId, type Context } from '../context'
+import { requireHolding, shownName, type Holding } from '../books/holding'
+import { nextExecution, type Schedule } from '../books/plans/schedule'
+import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
+import { serve } from '../serve'
 
-export function plans(context: Context): Hono {
-  const { store, clock } = context
-  const routes = new Hono()
-  const marketOf = (holding: Holding | undefined) => findInstrument(holding?.system_asset_id)?.market ?? 'a'
-  const find = (owner: string, id: string) =>
-    store.get<RecurringPlan>('recurring_plans', owner, id) ?? fail(404, '计划不存在或已删除')
-  const dated = (owner: string, plan: RecurringPlan): RecurringPlan => ({
-    ...plan,
-    next_execute_date:
-      plan.status === 'active'
-        ? nextExecution(plan, clock.today(), marketOf(bookOf(context, owner).holding(plan.asset_id)))
-        : null,
-  })
-  const save = (owner: string, plan: RecurringPlan) => {
-    const saved = dated(owner, plan)
-    store.put('recurring_plans', owner, plan.id, saved)
-    return saved
-  }
+const marketOf = (holding: Holding | undefined) => findInstrument(holding?.system_asset_id)?.market ?? 'a'
 
-  routes.get('/recurring-plans/', (call) => {
-    const owner = userId(call)
-    const assetId = call.req.query('asset_id')
-    const found = store.list<RecurringPlan>('recurring_plans', owner)
-    return call.json(
-      found.filter((plan) => !assetId || plan.asset_id === assetId).map((plan) => dated(owner, plan)),
-    )
-  })
+const requirePlan = (account: Account, id: string) =>
+  account.get('recurring_plans', id) ?? fail(404, '计划不存在或已删除')
 
-  routes.post('/recurring-plans/', async (call) => {
-    const owner = userId(call)
-    const holding = requireHolding(bookOf(context, owner), call.req.query('asset_id'))
-    const plan: RecurringPlan = {
-      id: store.newId(),
+const dated = (account: Account, plan: RecurringPlan): RecurringPlan => ({
+  ...plan,
+  next_execute_date:
+    plan.status === 'active'
+      ? nextExecution(plan, account.today, marketOf(account.book.holding(plan.asset_id)))
+      : null,
+})
+
+function save(account: Account, plan: RecurringPlan): RecurringPlan {
+  const saved = dated(account, plan)
+  account.put('recurring_plans', plan.id, saved)
+  return saved
+}
+
+export const plans = [
+  serve(getPlans, ({ account, asset_id }) =>
+    account
+      .list('recurring_plans')
+      .filter((plan) => !asset_id || plan.asset_id === asset_id)
+      .map((plan) => dated(account, plan)),
+  ),
+  serve(createPlan, ({ account, asset_id, body }) => {
+    const holding = requireHolding(account, asset_id)
+    return save(account, {
+      id: account.newId(),
       status: 'active',
       executed_count: 0,
       asset_id: holding.id,
-      asset_name: holding.alias || holding.name,
+      asset_name: shownName(holding),
       asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
       is_custom: !holding.system_asset_id,
-      ...readPlan(await readBody(call), holding),
-    }
-    return call.json(save(owner, plan))
-  })
-
-  routes.get('/recurring-plans/preview-dates', (call) => {
-    const owner = userId(call)
-    const query = call.req.query()
-    const holding = bookOf(context, owner).holding(query.asset_id ?? '')
-    return call.json({
-      next_execute_date: nextExecution(readSchedule(query), clock.today(), marketOf(holding)),
+      ...readPlan(body, holding),
     })
-  })
-
-  routes.get('/recurring-plans/:id/preview-resume', (call) => {
-    const owner = userId(call)
-    const plan = find(owner, call.req.param('id'))
-    return call.json({ next_execute_date: dated(owner, { ...plan, status: 'active' }).next_execute_date })
-  })
-
-  routes.put('/recurring-plans/:id', async (call) => {
-    const owner = userId(call)
-    const body = await readBody(call)
-    const plan = find(owner, call.req.param('id'))
-    if ('frequency' in body) {
-      const holding = requireHolding(bookOf(context, owner), plan.asset_id)
-      return call.json(save(owner, { ...plan, ...readPlan(body, holding) }))
-    }
-    return call.json(
-      save(owner, { ...plan, status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }),
-    )
-  })
-
-  routes.delete('/recurring-plans/:id', (call) => {
-    const owner = userId(call)
-    store.remove('recurring_plans', owner, find(owner, call.req.param('id')).id)
-    return call.json({ success: true })
-  })
-
-  return routes
-}
+  }),
+  serve(previewPlanDate, ({ account, ...schedule }) => {
+    const market = marketOf(account.book.holding(schedule.asset_id ?? ''))
+    return { next_execute_date: nextExecution(readSchedule(schedule), account.today, market) }
+  }),
+  serve(previewResume, ({ account, id }) => {
+    const resumed = dated(account, { ...requirePlan(account, id), status: 'active' })
+    return { next_execute_date: resumed.next_execute_date ?? null }
+  }),
+  serve(updatePlan, ({ account, id, body }) => {
+    const plan = requirePlan(account, id)
+    const changes =
+      'frequency' in body
+        ? readPlan(body, requireHolding(account, plan.asset_id))
+        : { status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }
+    return save(account, { ...plan, ...changes })
+  }),
+  serve(deletePlan, ({ account, id }) => account.remove('recurring_plans', requirePlan(account, id).id)),
+]
 
 function readSchedule(body: Body): Schedule {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')

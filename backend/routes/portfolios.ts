@@ -1,139 +1,104 @@
-import { Hono } from 'hono'
-import type { PortfolioXirrConfig } from '../../src/records/portfolios'
-import { oneOf, readNumber, readText, type Body } from '../body'
-import { bookOf } from '../books/book'
+import {
+  createPortfolio,
+  deletePortfolio,
+  getPortfolio,
+  getPortfolioDisplay,
+  getPortfolios,
+  getPortfolioXirr,
+  refreshAllPrices,
+  reorderPortfolios,
+  setPortfolioTags,
+  setPortfolioXirr,
+  updatePortfolio,
+  updatePortfolioDisplay,
+  type PortfolioXirrConfig,
+} from '../../src/records/portfolios'
+import type { Account } from '../account'
+import { oneOf, readNumber, readOrder, readText, type Body } from '../body'
+import { removeHolding } from '../books/assets/removal'
 import { defaultDisplay, type StoredPortfolio } from '../books/display'
 import {
   holdingsOf,
   listPortfolios,
-  portfolioRecords,
+  portfolioRecord,
   portfolioReturn,
   requirePortfolio,
-} from '../books/portfolioRecord'
-import { removeHolding } from '../books/removal'
-import { readTagData } from '../books/tags'
-import { fail, readBody, userId, type Context } from '../context'
+} from '../books/portfolios/portfolioRecord'
+import { readTagData, tagDetails } from '../books/tags/tags'
+import { fail } from '../context'
 import { isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
-import { readOrder } from './tags'
+import { serve } from '../serve'
 
-export function portfolios(context: Context): Hono {
-  const { store, clock } = context
-  const routes = new Hono()
-  const save = (owner: string, portfolio: StoredPortfolio) =>
-    store.put('portfolios', owner, portfolio.id, portfolio)
+const record = (account: Account, portfolio: StoredPortfolio) =>
+  portfolioRecord(account, portfolio, tagDetails(account))
 
-  routes.get('/portfolios/', (call) => {
-    const owner = userId(call)
-    return call.json(portfolioRecords(context, owner, listPortfolios(context, owner)))
-  })
+/** Changes the portfolio by what was read, and answers it as it is kept. */
+function change(account: Account, id: string, changes: Partial<StoredPortfolio>): StoredPortfolio {
+  const changed = { ...requirePortfolio(account, id), ...changes }
+  account.put('portfolios', id, changed)
+  return changed
+}
 
-  routes.post('/portfolios/', async (call) => {
-    const owner = userId(call)
-    const body = await readBody(call)
+export const portfolios = [
+  serve(getPortfolios, ({ account }) => {
+    const tags = tagDetails(account)
+    return listPortfolios(account).map((portfolio) => portfolioRecord(account, portfolio, tags))
+  }),
+  serve(createPortfolio, ({ account, body }) => {
     const portfolio: StoredPortfolio = {
-      id: store.newId(),
+      id: account.newId(),
       description: '',
       color: '#0052D9',
       avatar_icon: null,
       avatar_text: null,
       goal_amount: null,
       goal_currency: 'CNY',
-      create_time: clock.now().toISOString(),
+      create_time: account.clock.now().toISOString(),
       tags: [],
       xirr_enabled: false,
       settings: defaultDisplay,
       ...readPortfolio(body),
       name: readPortfolioName(body.name),
     }
-    save(owner, portfolio)
-    return call.json(portfolioRecords(context, owner, [portfolio])[0])
-  })
-
-  routes.post('/portfolios/refresh-all', (call) => {
-    const owner = userId(call)
-    const held = bookOf(context, owner)
-      .holdings()
-      .filter((holding) => holding.system_asset_id)
+    account.put('portfolios', portfolio.id, portfolio)
+    return record(account, portfolio)
+  }),
+  serve(refreshAllPrices, ({ account }) => {
+    const held = account.book.holdings().filter((holding) => holding.system_asset_id)
     const touched = new Set(held.map((holding) => holding.portfolio_id))
-    return call.json({ success: true, total_updated: held.length, updated_portfolios: touched.size })
-  })
-
-  routes.post('/portfolios/reorder', async (call) => {
-    const owner = userId(call)
-    const order = readOrder((await readBody(call)).order_list)
-    store.transaction(() => {
-      for (const portfolio of listPortfolios(context, owner)) {
-        if (order.has(portfolio.id)) save(owner, { ...portfolio, sort_order: order.get(portfolio.id) })
-      }
-    })
-    return call.json({ success: true })
-  })
-
-  routes.get('/portfolios/:id', (call) => {
-    const owner = userId(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    return call.json(portfolioRecords(context, owner, [portfolio])[0])
-  })
-
-  routes.put('/portfolios/:id', async (call) => {
-    const owner = userId(call)
-    const body = await readBody(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    const changes = { ...readPortfolio(body), ...('name' in body && { name: readPortfolioName(body.name) }) }
-    save(owner, { ...portfolio, ...changes })
-    return call.json(portfolioRecords(context, owner, [{ ...portfolio, ...changes }])[0])
-  })
-
-  routes.delete('/portfolios/:id', (call) => {
-    const owner = userId(call)
-    const { id } = requirePortfolio(context, owner, call.req.param('id'))
-    const book = bookOf(context, owner)
-    book.change((writer) => {
-      for (const holding of holdingsOf(book, id)) removeHolding(context, owner, writer, holding.id)
-      store.remove('portfolios', owner, id)
-    })
-    return call.json({ success: true })
-  })
-
-  routes.put('/portfolios/:id/tags', async (call) => {
-    const owner = userId(call)
-    const { tagData } = await readBody(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    save(owner, { ...portfolio, tags: readTagData(context, owner, tagData) })
-    return call.json({ success: true })
-  })
-
-  routes.get('/portfolios/:id/display-settings', (call) =>
-    call.json(requirePortfolio(context, userId(call), call.req.param('id')).settings),
-  )
-
-  routes.put('/portfolios/:id/display-settings', async (call) => {
-    const owner = userId(call)
-    const changes = readDisplaySettings(await readBody(call))
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    const settings = { ...portfolio.settings, ...changes }
-    save(owner, { ...portfolio, settings })
-    return call.json(settings)
-  })
-
-  routes.get('/portfolios/:id/xirr-config', (call) => {
-    const owner = userId(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
-    return call.json(xirrConfig(context, owner, portfolio))
-  })
-
-  routes.put('/portfolios/:id/xirr', async (call) => {
-    const owner = userId(call)
-    const { enabled } = await readBody(call)
-    const portfolio = requirePortfolio(context, owner, call.req.param('id'))
+    return { success: true, total_updated: held.length, updated_portfolios: touched.size }
+  }),
+  serve(reorderPortfolios, ({ account, body }) => {
+    const order = readOrder(body.order_list)
+    for (const { id } of listPortfolios(account)) {
+      if (order.has(id)) change(account, id, { sort_order: order.get(id) })
+    }
+  }),
+  serve(getPortfolio, ({ account, id }) => record(account, requirePortfolio(account, id))),
+  serve(updatePortfolio, ({ account, id, body }) => {
+    const name = 'name' in body && { name: readPortfolioName(body.name) }
+    return record(account, change(account, id, { ...readPortfolio(body), ...name }))
+  }),
+  serve(deletePortfolio, ({ account, id }) => {
+    requirePortfolio(account, id)
+    for (const holding of holdingsOf(account.book, id)) removeHolding(account, holding.id)
+    account.remove('portfolios', id)
+  }),
+  serve(setPortfolioTags, ({ account, id, body }) => {
+    change(account, id, { tags: readTagData(account, body.tagData) })
+  }),
+  serve(getPortfolioDisplay, ({ account, id }) => requirePortfolio(account, id).settings),
+  serve(updatePortfolioDisplay, ({ account, id, body }) => {
+    const settings = { ...requirePortfolio(account, id).settings, ...readDisplaySettings(body) }
+    return change(account, id, { settings }).settings
+  }),
+  serve(getPortfolioXirr, ({ account, id }) => xirrConfig(account, requirePortfolio(account, id))),
+  serve(setPortfolioXirr, ({ account, id, body: { enabled } }) => {
     if (typeof enabled !== 'boolean') fail(422, '开关状态无效')
-    save(owner, { ...portfolio, xirr_enabled: enabled })
-    return call.json({ success: true })
-  })
-
-  return routes
-}
+    change(account, id, { xirr_enabled: enabled })
+  }),
+]
 
 function readPortfolioName(value: unknown): string {
   const name = readText(value, '组合名称', 50).trim()
@@ -174,8 +139,8 @@ function readDisplaySettings(body: Body): Partial<StoredPortfolio['settings']> {
   }
 }
 
-function xirrConfig(context: Context, owner: string, portfolio: StoredPortfolio): PortfolioXirrConfig {
-  const book = bookOf(context, owner)
+function xirrConfig(account: Account, portfolio: StoredPortfolio): PortfolioXirrConfig {
+  const { book } = account
   const held = holdingsOf(book, portfolio.id).filter(
     (holding) => holding.system_asset_id && book.valuation(holding).quantity > 0,
   )
@@ -183,7 +148,7 @@ function xirrConfig(context: Context, owner: string, portfolio: StoredPortfolio)
   return {
     portfolio_id: portfolio.id,
     xirr_enabled: portfolio.xirr_enabled,
-    xirr: portfolioReturn(context, owner, portfolio),
+    xirr: portfolioReturn(account, portfolio),
     holding_asset_count: held.length,
     enabled_asset_count: held.length - off.length,
     unenabled_asset_count: off.length,

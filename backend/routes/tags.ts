@@ -1,101 +1,91 @@
-import { Hono } from 'hono'
-import type { TagType, TagValue } from '../../src/records/tags'
-import { readNumber, readRecords, readText, type Body } from '../body'
-import { fail, readBody, userId, type Context } from '../context'
+import {
+  createTagType,
+  deleteTagType,
+  filterByTags,
+  getTagFilterOptions,
+  getTagTypes,
+  reorderTagTypes,
+  reorderTagValues,
+  saveTagValues,
+  updateTagType,
+  type TagType,
+  type TagValue,
+} from '../../src/records/tags'
+import type { Account } from '../account'
+import { readOrder, readText, type Body } from '../body'
+import { findHoldings } from '../books/tags/tagFilter'
+import { fail } from '../context'
+import { serve } from '../serve'
 
-export function tags(context: Context): Hono {
-  const { store, clock } = context
-  const routes = new Hono()
-  const save = (owner: string, type: TagType) => store.put('tag_types', owner, type.id, type)
-  const find = (owner: string, id: string): TagType => {
-    const type = store.get<TagType>('tag_types', owner, id)
-    if (!type) fail(404, '标签不存在或已删除')
-    return type.is_system ? fail(403, '系统标签不能修改') : type
-  }
+/** Types that the system keeps can't be changed. */
+function requireOwnType(account: Account, id: string): TagType {
+  const type = account.get('tag_types', id) ?? fail(404, '标签不存在或已删除')
+  return type.is_system ? fail(403, '系统标签不能修改') : type
+}
 
-  routes.get('/tags/types', (call) => {
-    const scope = call.req.query('scope')
-    const types = store
-      .list<TagType>('tag_types', userId(call))
+const save = (account: Account, type: TagType) => account.put('tag_types', type.id, type)
+
+export const tags = [
+  serve(getTagTypes, ({ account, scope }) =>
+    account
+      .list('tag_types')
       .sort((one, other) => orderOf(one) - orderOf(other))
-    return call.json(types.filter((type) => !scope || !type.scope?.length || type.scope.includes(scope)))
-  })
-
-  routes.post('/tags/types', async (call) => {
-    const owner = userId(call)
+      .filter((type) => !scope || !type.scope?.length || type.scope.includes(scope)),
+  ),
+  serve(createTagType, ({ account, body }) => {
     const type: TagType = {
-      id: store.newId(),
-      ...readType(await readBody(call)),
-      order: store.count('tag_types', owner),
+      id: account.newId(),
+      ...readType(body),
+      order: account.count('tag_types'),
       is_system: false,
       is_enabled: true,
       usage: 'analysis',
-      create_time: clock.now().toISOString(),
+      create_time: account.clock.now().toISOString(),
       values: [],
     }
-    save(owner, type)
-    return call.json(type)
-  })
-
-  routes.post('/tags/types/reorder', async (call) => {
-    const owner = userId(call)
-    const order = readOrder((await readBody(call)).order_list)
-    store.transaction(() => {
-      for (const type of store.list<TagType>('tag_types', owner)) {
-        if (order.has(type.id)) save(owner, { ...type, order: order.get(type.id) })
-      }
-    })
-    return call.json({ success: true })
-  })
-
-  routes.post('/tags/values/reorder', async (call) => {
-    const owner = userId(call)
-    const body = await readBody(call)
-    const type = find(owner, readText(body.tag_type_id, '标签'))
+    save(account, type)
+    return type
+  }),
+  serve(reorderTagTypes, ({ account, body }) => {
+    const order = readOrder(body.order_list)
+    for (const type of account.list('tag_types')) {
+      if (order.has(type.id)) save(account, { ...type, order: order.get(type.id) })
+    }
+  }),
+  serve(reorderTagValues, ({ account, body }) => {
+    const type = requireOwnType(account, readText(body.tag_type_id, '标签'))
     const order = readOrder(body.order_list)
     const values = type.values.map((value) => ({ ...value, order: order.get(value.id) ?? value.order }))
-    save(owner, { ...type, values: values.sort((one, other) => orderOf(one) - orderOf(other)) })
-    return call.json({ success: true })
-  })
-
-  routes.put('/tags/types/:id', async (call) => {
-    const owner = userId(call)
-    const changes = readType(await readBody(call))
-    save(owner, { ...find(owner, call.req.param('id')), ...changes })
-    return call.json({ success: true })
-  })
-
-  routes.delete('/tags/types/:id', (call) => {
-    const owner = userId(call)
-    store.remove('tag_types', owner, find(owner, call.req.param('id')).id)
-    return call.json({ success: true })
-  })
-
-  routes.post('/tags/types/:id/batch-values', async (call) => {
-    const owner = userId(call)
-    const { values } = await readBody(call)
-    const type = find(owner, call.req.param('id'))
+    save(account, { ...type, values: values.sort((one, other) => orderOf(one) - orderOf(other)) })
+  }),
+  serve(updateTagType, ({ account, id, body }) =>
+    save(account, { ...requireOwnType(account, id), ...readType(body) }),
+  ),
+  serve(deleteTagType, ({ account, id }) => account.remove('tag_types', requireOwnType(account, id).id)),
+  serve(saveTagValues, ({ account, id, body: { values } }) => {
+    const type = requireOwnType(account, id)
     if (!Array.isArray(values)) fail(422, '标签值格式有误')
-    const known = new Set(type.values.map(({ id }) => id))
+    const known = new Set(type.values.map((value) => value.id))
     const saved = values.map((item: Partial<TagValue>, order): TagValue => {
       const value = readText(item?.value, '标签值', 50).trim() || fail(422, '标签值不能为空')
-      return { id: item.id && known.has(item.id) ? item.id : store.newId(), value, color: null, order }
+      return { id: item.id && known.has(item.id) ? item.id : account.newId(), value, color: null, order }
     })
-    save(owner, { ...type, values: saved })
-    return call.json({ success: true })
-  })
+    save(account, { ...type, values: saved })
+  }),
 
-  return routes
-}
+  serve(getTagFilterOptions, ({ account }) => ({
+    tag_types: account.list('tag_types').map(({ id, name, color, is_system, values }) => ({
+      id,
+      name,
+      color,
+      is_system,
+      tags: values.map((value) => ({ id: value.id, name: value.value })),
+    })),
+  })),
+  serve(filterByTags, ({ account, body }) => findHoldings(account, body)),
+]
 
 const orderOf = ({ order }: { order?: number | null }) => order ?? 0
-
-/** The place of each id, from a list of records of id and order. */
-export function readOrder(list: unknown): Map<string, number> {
-  return new Map(
-    readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
-  )
-}
 
 function readType(body: Body): Pick<TagType, 'name' | 'scope' | 'color'> {
   const name = readText(body.name, '标签名称', 50)

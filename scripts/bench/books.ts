@@ -1,11 +1,10 @@
-import { samplePhone } from '../../backend/accounts'
+import { openAccounts } from '../../backend/account'
 import { createBackend } from '../../backend/app'
 import { openStore } from '../../backend/store'
 import { createClock } from '../../backend/context'
 import { fillSampleHousehold } from '../../backend/sample'
-import { bookOf } from '../../backend/books/book'
-import { readEntry, recordEntry } from '../../backend/books/recording'
-import { createSignInCodes } from '../../backend/signInCodes'
+import { readEntry, recordEntry } from '../../backend/books/trades/recording'
+import { samplePhone } from '../../backend/users'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -29,18 +28,15 @@ export async function benchBooks(): Promise<Row[]> {
 function fill(file: string, holdings: number, transactions: number) {
   createBackend({ file, today, sampleAccount: true }).close()
   const store = openStore(file)
-  const clock = createClock(today)
-  const context = { store, clock, codes: createSignInCodes(clock, () => {}) }
-  const { owner } = store.find('identities', `phone:${samplePhone}`)!
-  while (store.count('assets', owner) < holdings) fillSampleHousehold(context, owner)
-  const funds = bookOf(context, owner)
-    .holdings()
-    .filter(({ type }) => type === 'fund')
+  const owner = store.ownerOf('identities', `phone:${samplePhone}`)!
+  const account = openAccounts(store, createClock(today))(owner)
+  while (account.count('assets') < holdings) fillSampleHousehold(account)
+  const funds = account.book.holdings().filter(({ type }) => type === 'fund')
   store.transaction(() => {
-    for (let count = store.count('transactions', owner); count < transactions; count++) {
+    for (let count = account.count('transactions'); count < transactions; count++) {
       const buy = { type: 'buy', date: today, quantity: 1, original_amount: 1.5 }
       const fund = funds[count % funds.length]!
-      recordEntry(context, owner, readEntry(context, owner, { ...buy, asset_id: fund.id }), {})
+      recordEntry(account, readEntry(account, { ...buy, asset_id: fund.id }), {})
     }
   })
   store.close()

@@ -172,13 +172,13 @@ export interface PriceRefreshResult {
   updated?: boolean
   message?: string
   error?: string
-  price?: number
-  original_price?: number
-  price_date?: string
-  amount?: number
-  original_amount?: number
-  yield_per_10k?: number
-  yield_7d?: number
+  price?: Figure
+  original_price?: Figure
+  price_date?: string | null
+  amount?: Figure
+  original_amount?: Figure
+  yield_per_10k?: Figure
+  yield_7d?: Figure
 }
 
 export interface PrincipalChange {

@@ -58,7 +58,7 @@ export const remove = define('DELETE')
 /** A question too long for an address. */
 export const postQuestion = define('POST', true)
 
-type Ids<Path extends string> = Path extends `${string}/:${infer Id}/${infer Rest}`
+export type Ids<Path extends string> = Path extends `${string}/:${infer Id}/${infer Rest}`
   ? Id | Ids<`/${Rest}`>
   : Path extends `${string}/:${infer Id}`
     ? Id

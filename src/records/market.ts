@@ -1,8 +1,21 @@
 import type { RecentNavDates, SnapshotPrice } from './catalogue'
 import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
 
-/** In the order of every currency list. */
-export type Currency = 'CNY' | 'USD' | 'HKD' | 'EUR' | 'JPY' | 'GBP' | 'AUD' | 'CAD' | 'SGD' | 'CHF' | 'MOP'
+/** What stands before an amount, in the order of every currency list. */
+export const currencySymbols = {
+  CNY: '¥',
+  USD: '$',
+  HKD: 'HK$',
+  EUR: '€',
+  JPY: 'JP¥',
+  GBP: '£',
+  AUD: 'A$',
+  CAD: 'C$',
+  SGD: 'S$',
+  CHF: 'CHF',
+  MOP: 'MOP$',
+}
+export type Currency = keyof typeof currencySymbols
 
 /** Further values occur, for example the categories of custom assets. */
 export type AssetType =

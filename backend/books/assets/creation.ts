@@ -1,32 +1,31 @@
-import { readDate, readNumber, readText, type Body } from '../body'
-import { fail, type Context } from '../context'
-import { exchangeRate, isCurrency } from '../market/currencies'
-import { findInstrument, type Instrument } from '../market/instruments'
-import { latestQuote, round } from '../market/prices'
-import { bookOf, type BookWriter } from './book'
-import { newHolding, type Holding } from './holding'
-import type { Entry } from './ledger'
-import { requirePortfolio } from './portfolioRecord'
-import { readEntry, requireHolding, writeEntry } from './recording'
+import { round } from '../../../src/records/numbers'
+import { readDate, readNumber, readText, type Body } from '../../body'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { exchangeRate, isCurrency } from '../../market/currencies'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import { latestQuote } from '../../market/prices'
+import { newHolding, requireHolding, type Holding } from '../holding'
+import type { Entry } from '../ledger'
+import { requirePortfolio } from '../portfolios/portfolioRecord'
+import { readEntry, recordEntry } from '../trades/recording'
 
 /** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */
-export function createHolding(context: Context, owner: string, body: Body): Holding {
-  const portfolio = requirePortfolio(context, owner, body.portfolio_id)
-  return bookOf(context, owner).change((writer) => {
-    const base = {
-      ...newHolding,
-      id: context.store.newId(),
-      portfolio_id: portfolio.id,
-      create_time: context.clock.now().toISOString(),
-    }
-    if (body.is_custom === true) return createCustom(context, writer, base, body)
-    return createListed(context, owner, writer, base, body)
-  })
+export function createHolding(account: Account, body: Body): Holding {
+  const portfolio = requirePortfolio(account, body.portfolio_id)
+  const base = {
+    ...newHolding,
+    id: account.newId(),
+    portfolio_id: portfolio.id,
+    create_time: account.clock.now().toISOString(),
+  }
+  if (body.is_custom === true) return createCustom(account, base, body)
+  return createListed(account, base, body)
 }
 
 type Base = Omit<Holding, 'name'>
 
-function createListed(context: Context, owner: string, writer: BookWriter, base: Base, body: Body): Holding {
+function createListed(account: Account, base: Base, body: Body): Holding {
   const instrument =
     findInstrument(readText(body.system_asset_id, '资产')) ?? fail(404, '资产目录里没有这项资产')
   const rate = readNumber(body.subscription_fee_rate, '申购费率')
@@ -44,17 +43,17 @@ function createListed(context: Context, owner: string, writer: BookWriter, base:
     xirr_enabled: body.xirr_enabled === true,
     subscription_fee_rate: rate ?? null,
   }
-  writer.saveHolding(holding)
+  account.book.saveHolding(holding)
   if (body.linked_asset_id) {
-    holding.linked_asset_id = requireHolding(bookOf(context, owner), body.linked_asset_id).id
-    writer.saveHolding(holding)
+    holding.linked_asset_id = requireHolding(account, body.linked_asset_id).id
+    account.book.saveHolding(holding)
   }
-  if (body.add_mode === 'transaction') recordFirstBuy(context, owner, writer, holding, body)
-  else saveSnapshot(context, owner, writer, holding, instrument, body)
-  return bookOf(context, owner).holding(holding.id)!
+  if (body.add_mode === 'transaction') recordFirstBuy(account, holding, body)
+  else saveSnapshot(account, holding, instrument, body)
+  return account.book.holding(holding.id)!
 }
 
-function recordFirstBuy(context: Context, owner: string, writer: BookWriter, holding: Holding, body: Body) {
+function recordFirstBuy(account: Account, holding: Holding, body: Body) {
   const date = readDate(body.first_tx_date, '买入日期')
   const price = readNumber(body.first_tx_price, '买入单价') ?? 0
   const quantity = readNumber(body.first_tx_quantity, '买入份额') ?? 0
@@ -62,7 +61,7 @@ function recordFirstBuy(context: Context, owner: string, writer: BookWriter, hol
   const rate = readNumber(body.first_tx_rate, '汇率') ?? exchangeRate(holding.original_currency, date)
   if (price <= 0) fail(422, '请输入有效的买入单价')
   const own = round(price * quantity + fee, 2)
-  const draft = readEntry(context, owner, {
+  const draft = readEntry(account, {
     asset_id: holding.id,
     type: 'buy',
     date,
@@ -76,18 +75,11 @@ function recordFirstBuy(context: Context, owner: string, writer: BookWriter, hol
     exchange_rate: rate,
     fee_detail: body.first_tx_fee_detail,
   })
-  writeEntry(context, owner, writer, draft, body)
+  recordEntry(account, draft, body)
 }
 
-function saveSnapshot(
-  context: Context,
-  owner: string,
-  writer: BookWriter,
-  holding: Holding,
-  instrument: Instrument,
-  body: Body,
-) {
-  const today = context.clock.today()
+function saveSnapshot(account: Account, holding: Holding, instrument: Instrument, body: Body) {
+  const today = account.today
   const published = latestQuote(instrument, today)
   const typed = readNumber(body.original_price, '价格')
   if (typed !== undefined && typed < 0) fail(422, '价格不能小于 0')
@@ -102,9 +94,9 @@ function saveSnapshot(
   const profit = readNumber(body.cumulative_pnl_original, '累计收益')
   if (!quantity && profit === undefined) return
   const rate = exchangeRate(instrument.currency, today)
-  writer.saveHolding({ ...holding, typed_price: own, changed_at: context.clock.now().getTime() })
+  account.book.saveHolding({ ...holding, typed_price: own, changed_at: account.clock.now().getTime() })
   const entry: Entry = {
-    ...beginning(context, holding),
+    ...beginning(account, holding),
     type: 'calibration',
     quantity,
     original_amount: round(quantity * price, 2),
@@ -115,26 +107,26 @@ function saveSnapshot(
     original_cost_price: cost ?? null,
     cumulative_pnl_original: profit ?? null,
   }
-  writeEntry(context, owner, writer, entry, body)
+  recordEntry(account, entry, body)
 }
 
-function beginning(context: Context, holding: Holding): Entry {
+function beginning(account: Account, holding: Holding): Entry {
   return {
-    id: context.store.newId(),
+    id: account.newId(),
     asset_id: holding.id,
     portfolio_id: holding.portfolio_id,
-    date: context.clock.today(),
+    date: account.today,
     type: 'initial',
     sub_type: 'initial',
     original_currency: holding.original_currency,
     original_fee: 0,
     fee: 0,
     remark: '',
-    create_time: context.clock.now().toISOString(),
+    create_time: account.clock.now().toISOString(),
   }
 }
 
-function createCustom(context: Context, writer: BookWriter, base: Base, body: Body): Holding {
+function createCustom(account: Account, base: Base, body: Body): Holding {
   const currency = body.original_currency || 'CNY'
   if (!isCurrency(currency)) fail(422, '不支持该币种')
   const amount = readNumber(body.original_amount, '持有金额') ?? fail(422, '请输入持有金额')
@@ -144,12 +136,12 @@ function createCustom(context: Context, writer: BookWriter, base: Base, body: Bo
     name: readName(body.name),
     type: readText(body.type, '类型') || null,
     original_currency: currency,
-    ...readCustomFields(context, body),
+    ...readCustomFields(account, body),
   }
-  writer.saveHolding(holding)
-  const rate = exchangeRate(currency, context.clock.today())
-  writer.saveEntry({
-    ...beginning(context, holding),
+  account.book.saveHolding(holding)
+  const rate = exchangeRate(currency, account.today)
+  account.book.saveEntry({
+    ...beginning(account, holding),
     quantity: readNumber(body.quantity, '持仓份额') ?? 0,
     original_amount: amount,
     amount: round(amount * rate, 2),
@@ -166,7 +158,7 @@ export function readName(value: unknown): string {
 }
 
 /** The fields of a custom asset that were sent; those that are missing stay as they are. */
-export function readCustomFields(context: Context, body: Body): Partial<Holding> {
+export function readCustomFields(account: Account, body: Body): Partial<Holding> {
   const fields: Partial<Holding> = {}
   const texts = {
     description: '资产描述',
@@ -195,16 +187,16 @@ export function readCustomFields(context: Context, body: Body): Partial<Holding>
   if (fields.interest_enabled && (!fields.annual_rate || !fields.custom_start_date)) {
     fail(422, '计息需要起息日和大于 0 的年利率')
   }
-  return { ...fields, ...readManualProfit(context, body) }
+  return { ...fields, ...readManualProfit(account, body) }
 }
 
-export function readManualProfit({ clock }: Context, body: Body): Partial<Holding> {
+export function readManualProfit(account: Account, body: Body): Partial<Holding> {
   const holding = readNumber(body.manual_holding_pnl_original, '持仓收益')
   const cumulative = readNumber(body.cumulative_pnl_original, '累计收益')
   if (holding === undefined && cumulative === undefined) return {}
   return {
     ...(holding !== undefined && { manual_holding_pnl_original: holding }),
     ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
-    manual_pnl_updated_at: clock.now().toISOString(),
+    manual_pnl_updated_at: account.clock.now().toISOString(),
   }
 }

@@ -1,54 +1,44 @@
-import type { Portfolio } from '../../src/records/portfolios'
-import type { TagDetail, TagType } from '../../src/records/tags'
-import { fail, type Context } from '../context'
-import { exchangeRate } from '../market/currencies'
-import { round } from '../market/prices'
-import { annualReturn } from './annualReturn'
-import { chosenTags, tagDetails } from './assetRecord'
-import { bookOf, type Book } from './book'
-import { fromCny, mainCurrency, portfolioCurrency, sum, type StoredPortfolio } from './display'
-import type { Holding } from './holding'
-import { totalsOf, type Totals } from './totals'
+import type { Portfolio } from '../../../src/records/portfolios'
+import type { TagDetail } from '../../../src/records/tags'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
+import { annualReturn } from '../annualReturn'
+import type { Book } from '../book'
+import { fromCny, mainCurrency, portfolioCurrency, sum, type StoredPortfolio } from '../display'
+import type { Holding } from '../holding'
+import { chosenTags } from '../tags/tags'
+import { totalsOf, type Totals } from '../totals'
 
-export function requirePortfolio({ store }: Context, owner: string, id: unknown): StoredPortfolio {
-  const found = typeof id === 'string' ? store.get<StoredPortfolio>('portfolios', owner, id) : undefined
+export function requirePortfolio(account: Account, id: unknown): StoredPortfolio {
+  const found = typeof id === 'string' ? account.get('portfolios', id) : undefined
   return found ?? fail(404, '组合不存在或已删除')
 }
 
 /** In the user's own order; new ones come last. */
-export const listPortfolios = ({ store }: Context, owner: string): StoredPortfolio[] =>
-  store
-    .list<StoredPortfolio>('portfolios', owner)
+export const listPortfolios = (account: Account): StoredPortfolio[] =>
+  account
+    .list('portfolios')
     .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
 
 export const holdingsOf = (book: Book, portfolioId: string) =>
   book.holdings().filter((holding) => holding.portfolio_id === portfolioId)
 
-export function portfolioRecords(
-  context: Context,
-  owner: string,
-  portfolios: StoredPortfolio[],
-): Portfolio[] {
-  const tags = tagDetails(context.store.list<TagType>('tag_types', owner))
-  return portfolios.map((portfolio) => portfolioRecord(context, owner, portfolio, tags))
-}
-
 const threeDays = 3 * 24 * 60 * 60 * 1000
 
-function portfolioRecord(
-  context: Context,
-  owner: string,
+export function portfolioRecord(
+  account: Account,
   portfolio: StoredPortfolio,
   tags: Map<string, TagDetail>,
 ): Portfolio {
-  const { clock } = context
-  const today = clock.today()
-  const book = bookOf(context, owner)
+  const today = account.today
+  const book = account.book
   const holdings = holdingsOf(book, portfolio.id)
-  const currency = portfolioCurrency(context, owner, portfolio)
-  const main = mainCurrency(context, owner)
+  const currency = portfolioCurrency(account, portfolio)
+  const main = mainCurrency(account)
   const totals = totalsOf(book, holdings, currency, today)
-  const age = clock.now().getTime() - Date.parse(portfolio.create_time)
+  const age = account.clock.now().getTime() - Date.parse(portfolio.create_time)
   const second = main === currency ? null : main
   const { tags: chosen, settings: _settings, xirr_enabled: _xirr, sort_order: _order, ...kept } = portfolio
   return {
@@ -69,7 +59,7 @@ function portfolioRecord(
     system_effective_date: totals.priceDate,
     ...compositionFields(holdings, totals, today),
     ...profitFields(totals),
-    xirr: portfolioReturn(context, owner, portfolio),
+    xirr: portfolioReturn(account, portfolio),
     currency_summaries: totals.currencies,
     asset_type_summaries: kindSummaries(book, holdings, totals.value.cny),
   }
@@ -135,18 +125,18 @@ const returns = new WeakMap<Book, { at: string; known: Map<string, number | null
  * The annual return of the holdings that have theirs switched on. While some haven't, there is one only
  * when the user asked for it.
  */
-export function portfolioReturn(context: Context, owner: string, portfolio: StoredPortfolio): number | null {
-  const book = bookOf(context, owner)
-  const at = `${book.version} ${context.clock.today()}`
+export function portfolioReturn(account: Account, portfolio: StoredPortfolio): number | null {
+  const book = account.book
+  const at = `${book.version} ${account.today}`
   let kept = returns.get(book)
   if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))
   const key = `${portfolio.id} ${portfolio.xirr_enabled}`
   let found = kept.known.get(key)
-  if (found === undefined) kept.known.set(key, (found = workOutReturn(context, book, portfolio)))
+  if (found === undefined) kept.known.set(key, (found = workOutReturn(account, book, portfolio)))
   return found
 }
 
-function workOutReturn({ clock }: Context, book: Book, portfolio: StoredPortfolio): number | null {
+function workOutReturn(account: Account, book: Book, portfolio: StoredPortfolio): number | null {
   const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
@@ -156,7 +146,7 @@ function workOutReturn({ clock }: Context, book: Book, portfolio: StoredPortfoli
     const { flows, value } = book.valuation(holding)
     if (!flows) continue
     for (const { date, cny } of flows) put(date, cny)
-    put(clock.today(), value.cny)
+    put(account.today, value.cny)
   }
   const rate = annualReturn([...byDate].map(([date, amount]) => ({ date, amount })))
   return rate === undefined ? null : round(rate * 100, 2)

@@ -1,15 +1,16 @@
-import type { Asset, ProfitStatus } from '../../src/records/assets'
-import type { RecurringPlan } from '../../src/records/plans'
-import type { TagChoice, TagDetail, TagType } from '../../src/records/tags'
-import type { Context } from '../context'
-import { toDay } from '../market/calendar'
-import { findInstrument, type Instrument } from '../market/instruments'
-import { isMoneyMarketFund, moneyMarketYields, round } from '../market/prices'
-import { bookOf } from './book'
-import { groupBy, mainCurrency, showIn, type StoredPortfolio } from './display'
-import type { Holding } from './holding'
-import type { Money } from './ledger'
-import type { Valuation } from './valuation'
+import type { Asset, ProfitStatus } from '../../../src/records/assets'
+import type { RecurringPlan } from '../../../src/records/plans'
+import type { TagDetail } from '../../../src/records/tags'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { toDay } from '../../market/calendar'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
+import { chosenTags, tagDetails } from '../tags/tags'
+import { groupBy, mainCurrency, showIn, splitProfit, type StoredPortfolio } from '../display'
+import { shownName, type Holding } from '../holding'
+import type { Money } from '../ledger'
+import type { Valuation } from '../valuation'
 
 /** What the records of all holdings share, read once for a list. */
 export interface RecordSources {
@@ -22,38 +23,17 @@ export interface RecordSources {
   holding(id: string): Holding | undefined
 }
 
-export function recordSources(context: Context, owner: string): RecordSources {
-  const { store, clock } = context
+export function recordSources(account: Account): RecordSources {
   return {
-    today: clock.today(),
-    now: clock.now().getTime(),
-    currency: mainCurrency(context, owner),
-    portfolios: new Map(store.list<StoredPortfolio>('portfolios', owner).map((one) => [one.id, one])),
-    plans: groupBy(store.list<RecurringPlan>('recurring_plans', owner), (plan) => plan.asset_id),
-    tags: tagDetails(store.list<TagType>('tag_types', owner)),
-    holding: bookOf(context, owner).holding,
+    today: account.today,
+    now: account.clock.now().getTime(),
+    currency: mainCurrency(account),
+    portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
+    plans: groupBy(account.list('recurring_plans'), (plan) => plan.asset_id),
+    tags: tagDetails(account),
+    holding: account.book.holding,
   }
 }
-
-export function tagDetails(types: TagType[]): Map<string, TagDetail> {
-  const details = new Map<string, TagDetail>()
-  for (const type of types) {
-    for (const { id, value, color } of type.values) {
-      details.set(id, {
-        id,
-        tag_id: type.id,
-        value,
-        color: color || type.color || '#0052D9',
-        is_system: type.is_system ?? false,
-        tag_type_name: type.name,
-      })
-    }
-  }
-  return details
-}
-
-export const chosenTags = (tags: Map<string, TagDetail>, choices: TagChoice[]): TagDetail[] =>
-  choices.flatMap(({ tagValueId }) => tags.get(tagValueId) ?? [])
 
 /** After a write cost and profit are on their way for a moment, as they are with the hosted service. */
 function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
@@ -98,8 +78,6 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     tags_detail: chosenTags(sources.tags, holding.tags),
   }
 }
-
-export const shownName = (holding: Holding | undefined) => holding && (holding.alias || holding.name)
 
 function listedFields(instrument: Instrument): Partial<Asset> {
   return {
@@ -236,12 +214,6 @@ function positionRate(holding: Holding, { position, cost, value }: Valuation): n
   const key = holding.is_hk_connect ? 'cny' : 'own'
   const base = cost ? cost[key] : value[key] - position[key]
   return base > 0 ? round((position[key] / base) * 100, 2) : null
-}
-
-/** What price and exchange rate each brought; only told in CNY, as rates of other pairs aren't kept. */
-export function splitProfit(money: Money, rate: number): { asset: number; fx: number } {
-  const asset = round(money.own * rate, 2)
-  return { asset, fx: round(money.cny - asset, 2) }
 }
 
 function exchangeParts(holding: Holding, figures: Valuation, currency: string): Partial<Asset> {

@@ -1,66 +1,24 @@
-import { Hono } from 'hono'
-import type { ChartData, ChartDataAnswer, ChartDefinition, ChartNode } from '../../src/records/charts'
-import { bookOf, type Book } from '../books/book'
-import { fromCny, groupBy, mainCurrency, showIn, sum } from '../books/display'
-import type { Holding } from '../books/holding'
-import type { Money } from '../books/ledger'
-import { listPortfolios } from '../books/portfolioRecord'
-import { rangeStart, recordedSince, totalValues, trendDates } from '../books/trend'
-import { fail, userId, type Context } from '../context'
-import { findInstrument } from '../market/instruments'
-import { round } from '../market/prices'
+import type { ChartData, ChartDefinition, ChartNode } from '../../../src/records/charts'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import type { Book } from '../book'
+import { fromCny, groupBy, showIn, sum } from '../display'
+import type { Holding } from '../holding'
+import type { Money } from '../ledger'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+import { rangeStart, recordedSince, totalValues, trendDates } from '../trend'
 
-/** Charts that every user starts with. */
-const charts: ChartDefinition[] = [
-  { id: 'chart_total', name: '总资产走势', chart_type: 'area', scenario: 'trend', time_range: '1y' },
-  { id: 'chart_category', name: '资产大类分布', chart_type: 'pie', scenario: 'composition' },
-  { id: 'chart_portfolio', name: '组合与持仓', chart_type: 'sunburst', scenario: 'composition' },
-  {
-    id: 'chart_allocation',
-    name: '大类与市场',
-    chart_type: 'allocation_tree',
-    scenario: 'composition',
-    advanced_config: {
-      hierarchy: [
-        { level: 1, tag_type_id: 'asset_category', name: '资产大类' },
-        { level: 2, tag_type_id: 'invest_market', name: '投资市场' },
-      ],
-    },
-  },
-]
-
-export function analysis(context: Context): Hono {
-  const routes = new Hono()
-
-  routes.get('/analysis/charts', (call) => {
-    userId(call)
-    return call.json(charts.map((chart) => ({ ...chart, is_hidden: false, tags_detail: [] })))
-  })
-
-  routes.get('/analysis/charts/:id/data', (call) => {
-    const owner = userId(call)
-    const chart = charts.find(({ id }) => id === call.req.param('id')) ?? fail(404, '图表不存在或已删除')
-    const range = call.req.query('time_range') ?? chart.time_range ?? '3m'
-    const currency = mainCurrency(context, owner)
-    const data = { ...chartData(context, owner, chart, range, currency), display_currency: currency }
-    const answer: ChartDataAnswer = { success: true, display_currency: currency, data }
-    return call.json(answer)
-  })
-
-  return routes
-}
-
-function chartData(
-  context: Context,
-  owner: string,
+export function chartData(
+  account: Account,
   chart: ChartDefinition,
   range: string,
   currency: string,
 ): ChartData {
-  const book = bookOf(context, owner)
+  const { book } = account
   const held = book.holdings().filter((holding) => book.valuation(holding).value.cny > 0)
   if (!held.length) return { empty: true, hint: '暂无数据，添加资产后即可查看' }
-  const today = context.clock.today()
+  const { today } = account
   if (chart.scenario === 'trend') return totalTrend(book, range, today, currency)
 
   const nodes = (holdings: Holding[], ...levels: ((holding: Holding) => string)[]): ChartNode[] =>
@@ -71,7 +29,7 @@ function chartData(
     holding.custom_invest_market || findInstrument(holding.system_asset_id)?.investMarket || '其他'
   if (chart.chart_type === 'pie') return { data: nodes(held, category) }
   if (chart.chart_type === 'sunburst') {
-    const names = new Map(listPortfolios(context, owner).map(({ id, name }) => [id, name]))
+    const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
     const shown = (holding: Holding) => holding.alias || holding.name
     return { data: nodes(held, (holding) => names.get(holding.portfolio_id) ?? '', shown) }
   }

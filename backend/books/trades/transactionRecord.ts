@@ -1,12 +1,11 @@
-import type { Transaction, TransactionDetail } from '../../src/records/trades'
-import type { Context } from '../context'
-import { findInstrument } from '../market/instruments'
-import { round } from '../market/prices'
-import { assetRecord, recordSources, shownName, type RecordSources } from './assetRecord'
-import { bookOf } from './book'
-import { isBaseline, type Entry } from './ledger'
+import type { Transaction, TransactionDetail } from '../../../src/records/trades'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
+import { requireHolding, shownName } from '../holding'
+import { isBaseline, type Entry } from '../ledger'
 import { settlePending } from './pending'
-import { requireHolding } from './recording'
 
 export function transactionRecord(entry: Entry, { holding: find, portfolios }: RecordSources): Transaction {
   const holding = find(entry.asset_id)
@@ -41,9 +40,9 @@ export const newestFirst = (entries: Entry[]): Entry[] =>
 
 const timeOf = ({ create_time = '' }: Entry) => create_time
 
-export function pendingRows(context: Context, owner: string, assetId: string): Transaction[] {
-  const holding = requireHolding(bookOf(context, owner), assetId)
-  return settlePending(context, owner)
+export function pendingRows(account: Account, assetId: string): Transaction[] {
+  const holding = requireHolding(account, assetId)
+  return settlePending(account)
     .filter((pending) => pending.asset_id === assetId)
     .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time }) => ({
       id,
@@ -63,10 +62,10 @@ export function pendingRows(context: Context, owner: string, assetId: string): T
     }))
 }
 
-export function transactionDetail(context: Context, owner: string, entry: Entry): TransactionDetail {
-  const book = bookOf(context, owner)
-  const sources = recordSources(context, owner)
-  const holding = requireHolding(book, entry.asset_id)
+export function transactionDetail(account: Account, entry: Entry): TransactionDetail {
+  const book = account.book
+  const sources = recordSources(account)
+  const holding = requireHolding(account, entry.asset_id)
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
   return {
     ...transactionRecord(entry, sources),

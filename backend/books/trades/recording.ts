@@ -1,26 +1,22 @@
-import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../src/records/trades'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../body'
-import { fail, type Context } from '../context'
-import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund, round } from '../market/prices'
-import { exchangeRate } from '../market/currencies'
-import { shownName } from './assetRecord'
-import { bookOf, type Book, type BookWriter } from './book'
-import { bookCash, requireCashAccount } from './cash'
-import { settledIn } from './display'
-import type { Holding } from './holding'
-import { isBeginning, type Entry } from './ledger'
-import { valueHolding, type Valuation } from './valuation'
+import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../../src/records/trades'
+import { round } from '../../../src/records/numbers'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import { exchangeRate } from '../../market/currencies'
+import { bookCash, requireCashAccount } from '../cash/cash'
+import { settledIn } from '../display'
+import { requireHolding, shownName, type Holding } from '../holding'
+import { isBeginning, type Entry } from '../ledger'
+import { valueHolding, type Valuation } from '../valuation'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
-export function requireHolding(book: Book, id: unknown): Holding {
-  return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
-}
-
 /** What a payload says, checked. The same entry is previewed and written. */
-export function readEntry(context: Context, owner: string, body: Body): Entry {
-  const holding = requireHolding(bookOf(context, owner), body.asset_id)
+export function readEntry(account: Account, body: Body): Entry {
+  const holding = requireHolding(account, body.asset_id)
   const type = oneOf(body.type, types, '交易类型')
   const instrument = findInstrument(holding.system_asset_id)
   const date = readDate(body.date)
@@ -38,9 +34,9 @@ export function readEntry(context: Context, owner: string, body: Body): Entry {
     fee_detail: readFeeDetail(body.fee_detail),
     settlement_currency: holding.is_hk_connect ? 'CNY' : null,
     remark: readText(body.remark, '备注'),
-    create_time: context.clock.now().toISOString(),
+    create_time: account.clock.now().toISOString(),
   }
-  checkEntry(entry, holding, instrument !== undefined, context.clock.today())
+  checkEntry(entry, holding, instrument !== undefined, account.today)
   return entry
 }
 
@@ -116,11 +112,11 @@ function withEntry(entries: Entry[], entry: Entry): Entry[] {
   return place < 0 ? [...entries, entry] : entries.toSpliced(place, 0, entry)
 }
 
-export function previewEntry(context: Context, owner: string, entry: Entry): TransactionPreviewResult {
-  const book = bookOf(context, owner)
-  const holding = requireHolding(book, entry.asset_id)
+export function previewEntry(account: Account, entry: Entry): TransactionPreviewResult {
+  const book = account.book
+  const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
-  const today = context.clock.today()
+  const today = account.today
   const before = book.valuation(holding)
   const after = valueHolding(holding, withEntry(entries, entry), today)
   refuseOversold(holding, before, after)
@@ -187,44 +183,28 @@ function refuseOversold(holding: Holding, before: Valuation, after: Valuation) {
   fail(422, holding.system_asset_id ? '卖出份额超过当时持有的份额' : `「${shownName(holding)}」的余额不足`)
 }
 
-/** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
-export function recordEntry(context: Context, owner: string, entry: Entry, funding: Funding): Entry {
-  const book = bookOf(context, owner)
-  return book.change((writer) => {
-    const recorded = writeEntry(context, owner, writer, entry, funding)
-    return recorded
-  })
-}
-
 export interface Funding {
   linked_asset_id?: unknown
   cash_account_id?: unknown
 }
 
-export function writeEntry(
-  context: Context,
-  owner: string,
-  writer: BookWriter,
-  draft: Entry,
-  funding: Funding,
-): Entry {
-  const { store, clock } = context
-  const book = bookOf(context, owner)
-  const holding = requireHolding(book, draft.asset_id)
-  const entry: Entry = { ...draft, id: store.newId() }
+/** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
+export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
+  const holding = requireHolding(account, draft.asset_id)
+  const entry: Entry = { ...draft, id: account.newId() }
   const movesMoney = entry.type !== 'adjustment' && entry.sub_type !== 'reinvest'
   if (movesMoney && funding.linked_asset_id) {
-    const counterpart = linkedHalf(book, holding, entry, funding.linked_asset_id, store.newId())
-    saveChecked(book, writer, counterpart, clock.now().getTime())
+    const counterpart = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
+    saveChecked(account, counterpart)
     Object.assign(entry, {
       linked_role: 'main',
       linked_asset_id: counterpart.asset_id,
       linked_transaction_id: counterpart.id,
     })
   } else if (movesMoney && funding.cash_account_id) {
-    const account = requireCashAccount(context, owner, funding.cash_account_id, settledIn(holding))
-    entry.cash_account_id = account.id
-    bookCash(context, owner, account, {
+    const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
+    entry.cash_account_id = cash.id
+    bookCash(account, cash, {
       direction: isPaidFor(entry) ? 'out' : 'in',
       amount: moved(holding, entry),
       entry_date: entry.date,
@@ -235,22 +215,29 @@ export function writeEntry(
       portfolio_id: holding.portfolio_id,
     })
   }
-  saveChecked(book, writer, entry, clock.now().getTime())
+  saveChecked(account, entry)
   return entry
 }
 
-export function saveChecked(book: Book, writer: BookWriter, entry: Entry, now: number) {
-  const holding = requireHolding(book, entry.asset_id)
+export function saveChecked(account: Account, entry: Entry) {
+  const { book, clock } = account
+  const holding = requireHolding(account, entry.asset_id)
   const before = book.valuation(holding)
-  writer.saveEntry(entry)
-  const changed = { ...holding, changed_at: now }
-  writer.saveHolding(changed)
+  book.saveEntry(entry)
+  const changed = { ...holding, changed_at: clock.now().getTime() }
+  book.saveHolding(changed)
   refuseOversold(changed, before, book.valuation(changed))
 }
 
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */
-export function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId: unknown, id: string): Entry {
-  const linked = requireHolding(book, linkedId)
+export function linkedHalf(
+  account: Account,
+  holding: Holding,
+  entry: Entry,
+  linkedId: unknown,
+  id: string,
+): Entry {
+  const linked = requireHolding(account, linkedId)
   const instrument = findInstrument(linked.system_asset_id)
   if (linked.id === holding.id) fail(422, '不能关联资产自己')
   if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
@@ -283,9 +270,9 @@ export function linkedHalf(book: Book, holding: Holding, entry: Entry, linkedId:
 }
 
 /** An entry of the same day, direction and amount, and quantity where both have one. */
-export function findDuplicate(context: Context, owner: string, query: Body): SameDayDuplicate | null {
-  const book = bookOf(context, owner)
-  const holding = requireHolding(book, query.asset_id)
+export function findDuplicate(account: Account, query: Body): SameDayDuplicate | null {
+  const book = account.book
+  const holding = requireHolding(account, query.asset_id)
   const date = readDate(query.date)
   const amount = readNumber(query.amount, '金额')
   const quantity = readNumber(query.quantity, '份额')

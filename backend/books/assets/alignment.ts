@@ -1,0 +1,46 @@
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { readNumber, type Body } from '../../body'
+import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import type { Holding } from '../holding'
+
+/** Sets quantity, cost or profit of a listed holding to what the user knows to be right today. */
+export function alignHolding(account: Account, holding: Holding, body: Body): void {
+  const { book, clock, today } = account
+  const instrument = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产请通过「修正」更新金额')
+  const quantity = readNumber(body.quantity, '份额')
+  const cost = readNumber(body.original_cost_price, '单位成本')
+  const profit = readNumber(body.cumulative_pnl_original, '累计收益')
+  if (quantity === undefined && cost === undefined && profit === undefined) fail(422, '请填写要校准的数据')
+  if (quantity !== undefined && quantity < 0) fail(422, '请输入有效份额')
+  if (cost !== undefined && cost < 0) fail(422, '成本价不能小于 0')
+  if (quantity === undefined && isMoneyMarketFund(instrument)) fail(422, '货币基金只需校准份额')
+  const before = book.valuation(holding)
+  if (cost !== undefined && !before.quantity) fail(422, '已清仓，无需维护持仓成本')
+  const held = quantity ?? before.quantity
+  const price = before.quote!.price
+  const rate = exchangeRate(holding.original_currency, today)
+  book.saveEntry({
+    id: account.newId(),
+    asset_id: holding.id,
+    portfolio_id: holding.portfolio_id,
+    date: today,
+    type: 'calibration',
+    sub_type: 'align',
+    quantity: quantity ?? null,
+    original_amount: round(held * price, 2),
+    amount: round(held * price * rate, 2),
+    original_price: price,
+    price: price * rate,
+    exchange_rate: rate,
+    original_currency: holding.original_currency,
+    original_cost_price: cost ?? null,
+    cumulative_pnl_original: profit ?? null,
+    remark: '',
+    create_time: clock.now().toISOString(),
+  })
+  book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
+}

@@ -1,0 +1,64 @@
+import { round } from '../../../src/records/numbers'
+import type { TagFilterAnswer } from '../../../src/records/tags'
+import type { Account } from '../../account'
+import { readRecords, readText, type Body } from '../../body'
+import { findInstrument } from '../../market/instruments'
+import { groupBy, mainCurrency, showIn, sum } from '../display'
+import type { Holding } from '../holding'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+
+/** Holdings of all portfolios by name, code or tags, the largest first. */
+export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
+  const matches = matcher(asked)
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const total = sum(book.holdings().map((holding) => book.valuation(holding).value.cny))
+  const items = book
+    .holdings()
+    .filter(matches)
+    .map((holding) => {
+      const instrument = findInstrument(holding.system_asset_id)
+      const { value } = book.valuation(holding)
+      return {
+        asset_id: holding.id,
+        portfolio_id: holding.portfolio_id,
+        asset_name: holding.name,
+        alias: holding.alias,
+        display_name: instrument?.displayName ?? null,
+        asset_code: instrument?.code ?? '',
+        is_custom_asset: !instrument,
+        portfolio_name: names.get(holding.portfolio_id) ?? '',
+        market_value: value.cny,
+        display_amount: showIn(currency, value, holding, today),
+        account_ratio: total > 0 ? round((value.cny / total) * 100, 2) : 0,
+        type: holding.type,
+        is_hk_connect: holding.is_hk_connect,
+        market: instrument?.market ?? null,
+        invest_type: instrument?.investType ?? null,
+      }
+    })
+    .sort((one, other) => other.market_value - one.market_value)
+  return { items, total: items.length, display_currency: currency }
+}
+
+/** Values of one type are alternatives; the relation joins the types. */
+function matcher({ keyword, tags, relation }: Body): (holding: Holding) => boolean {
+  const wanted = readText(keyword, '关键词').trim().toLowerCase()
+  if (wanted) {
+    return (holding) => {
+      const instrument = findInstrument(holding.system_asset_id)
+      const texts = [holding.name, holding.alias, instrument?.displayName, instrument?.code]
+      return texts.some((text) => text?.toLowerCase().includes(wanted))
+    }
+  }
+  const chosen = readRecords(tags ?? [], '标签') as { tag_type_id: string; tag_value_id: string }[]
+  const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id).values()]
+  const carries = (holding: Holding, values: typeof chosen) =>
+    values.some(({ tag_value_id }) => holding.tags.some(({ tagValueId }) => tagValueId === tag_value_id))
+  return (holding) =>
+    types.length > 0 &&
+    (relation === 'or'
+      ? types.some((values) => carries(holding, values))
+      : types.every((values) => carries(holding, values)))
+}

@@ -1,0 +1,50 @@
+import type { TagChoice, TagDetail } from '../../../src/records/tags'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+
+/** Every tag of the user's as it is shown, by the id of its value. */
+export function tagDetails(account: Account): Map<string, TagDetail> {
+  const details = new Map<string, TagDetail>()
+  for (const type of account.list('tag_types')) {
+    for (const { id, value, color } of type.values) {
+      details.set(id, {
+        id,
+        tag_id: type.id,
+        value,
+        color: color || type.color || '#0052D9',
+        is_system: type.is_system ?? false,
+        tag_type_name: type.name,
+      })
+    }
+  }
+  return details
+}
+
+export const chosenTags = (tags: Map<string, TagDetail>, choices: TagChoice[]): TagDetail[] =>
+  choices.flatMap(({ tagValueId }) => tags.get(tagValueId) ?? [])
+
+/** The list that replaces the tags of a portfolio or a holding, one value of each type. */
+export function readTagData(account: Account, tagData: unknown): TagChoice[] {
+  if (!Array.isArray(tagData)) fail(422, '标签格式有误')
+  const types = new Map(account.list('tag_types').map((type) => [type.id, type]))
+  const chosen = new Map<string, TagChoice>()
+  for (const item of tagData as Partial<TagChoice>[]) {
+    const type = types.get(String(item?.tagTypeId))
+    const value = type?.values.find(({ id }) => id === item.tagValueId)
+    if (!type || !value) fail(422, '标签不存在或已删除')
+    chosen.set(type.id, { tagTypeId: type.id, tagValueId: value.id })
+  }
+  return [...chosen.values()]
+}
+
+/** Tags that the system keeps stay whatever the user chooses. */
+export function keepSystemTags(account: Account, before: TagChoice[], after: TagChoice[]) {
+  const system = new Set(
+    account
+      .list('tag_types')
+      .filter((type) => type.is_system)
+      .map((type) => type.id),
+  )
+  const isSystem = ({ tagTypeId }: TagChoice) => system.has(tagTypeId)
+  return [...before.filter(isSystem), ...after.filter((choice) => !isSystem(choice))]
+}

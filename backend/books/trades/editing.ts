@@ -1,0 +1,107 @@
+import type { Body } from '../../body'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { requireHolding } from '../holding'
+import type { Entry } from '../ledger'
+import { linkedHalf, moved, readEntry, saveChecked } from './recording'
+
+/** An entry that is bound to no other. */
+export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
+
+export function requireEntry({ book }: Account, id: string): Entry {
+  return book.entry(id) ?? fail(404, '交易不存在或已删除')
+}
+
+function touch(account: Account, holdingId: string) {
+  const holding = requireHolding(account, holdingId)
+  account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
+}
+
+const cashOf = (account: Account, entry: Entry) =>
+  account.list('cash_entries').filter(({ transaction_id }) => transaction_id === entry.id)
+
+/** Money that a change doesn't touch keeps both its amounts: worked out anew, a cent could get lost. */
+function keptMoney(
+  before: Entry,
+  body: Body,
+  own: 'original_amount' | 'original_fee',
+  cny: 'amount' | 'fee',
+) {
+  const sent = body[own]
+  if (cny in body || (sent !== undefined && !(Math.abs(Number(sent) - (before[own] ?? 0)) < 0.005))) return {}
+  return { [own]: before[own], [cny]: before[cny] }
+}
+
+/** Changes an entry, and with it the other half of its pair or the cash that it moved. */
+export function changeEntry(account: Account, id: string, body: Body): Entry {
+  const { book } = account
+  const before = requireEntry(account, id)
+  if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
+  if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
+  const { asset_id, type, date, quantity, remark, exchange_rate, gross_amount, fee_detail, sub_type } = before
+  const read = readEntry(account, {
+    ...{ date, quantity, remark, exchange_rate, gross_amount, fee_detail, sub_type },
+    ...body,
+    ...keptMoney(before, body, 'original_amount', 'amount'),
+    ...keptMoney(before, body, 'original_fee', 'fee'),
+    asset_id,
+    type,
+  })
+  const entry: Entry = { ...before, ...read, id, create_time: before.create_time }
+  const holding = requireHolding(account, entry.asset_id)
+  if (entry.sub_type === 'reinvest') {
+    // What is paid out in units brings no money anywhere.
+    removeMoney(account, before)
+    book.saveEntry({ ...entry, ...unlinked, cash_account_id: null })
+    touch(account, entry.asset_id)
+    return entry
+  }
+  const counterpart = book.entry(before.linked_transaction_id ?? '')
+  if (counterpart) {
+    const half = linkedHalf(account, holding, entry, counterpart.asset_id, counterpart.id)
+    const changed = { ...half, create_time: counterpart.create_time }
+    saveChecked(account, changed)
+  }
+  for (const cash of cashOf(account, entry)) {
+    // In the currency in which it was paid, even where the holding is settled otherwise by now.
+    const paidAs = { ...holding, is_hk_connect: cash.currency !== holding.original_currency }
+    const change = { amount: moved(paidAs, entry), entry_date: entry.date }
+    account.put('cash_entries', cash.id, { ...cash, ...change })
+  }
+  // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.
+  if (holding.system_asset_id) {
+    book.saveEntry(entry)
+    touch(account, entry.asset_id)
+  } else saveChecked(account, entry)
+  return entry
+}
+
+/** Takes out the cash that an entry moved, or the other half of its pair. */
+function removeMoney(account: Account, entry: Entry) {
+  const { book } = account
+  for (const cash of cashOf(account, entry)) account.remove('cash_entries', cash.id)
+  const counterpart = book.entry(entry.linked_transaction_id ?? '')
+  if (!counterpart) return
+  book.removeEntry(counterpart.id)
+  touch(account, counterpart.asset_id)
+}
+
+/** Takes an entry out with all that followed from it. */
+export function removeEntry(account: Account, id: string): void {
+  const { book } = account
+  const entry = requireEntry(account, id)
+  if (entry.type === 'initial') fail(422, '初始持仓交易是资产的初始记录，不允许删除')
+  removeMoney(account, entry)
+  book.removeEntry(entry.id)
+  touch(account, entry.asset_id)
+}
+
+/** Takes the other half of a pair out; the entry itself stays, bound to nothing. */
+export function removeCounterpart(account: Account, id: string): void {
+  const { book } = account
+  const entry = requireEntry(account, id)
+  const counterpart = book.entry(entry.linked_transaction_id ?? '') ?? fail(404, '没有关联的交易')
+  book.removeEntry(counterpart.id)
+  book.saveEntry({ ...entry, ...unlinked })
+  touch(account, counterpart.asset_id)
+}

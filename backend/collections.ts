@@ -1,0 +1,47 @@
+import type { CashEntry, CashSettings } from '../src/records/cash'
+import type { Notification } from '../src/records/messages'
+import type { RecurringPlan } from '../src/records/plans'
+import type { TagType } from '../src/records/tags'
+import type { StoredCashAccount } from './books/cash/cash'
+import type { StoredPortfolio } from './books/display'
+import type { Holding } from './books/holding'
+import type { Entry } from './books/ledger'
+import type { StoredAnchor } from './books/market/anchors'
+import type { StoredPending } from './books/trades/pending'
+import type { KeptAnswer } from './keptAnswers'
+import type { StoredUser } from './users'
+
+/** What is kept of each user, by the name of its collection. */
+export interface Collections {
+  /** The user, under the user's own id. */
+  users: StoredUser
+  /** By kind and text, such as "phone:13800138000". */
+  identities: object
+  /** By the hash of the token. */
+  tokens: { created_at: string }
+  answers: KeptAnswer
+  settings: { key: string; value: unknown }
+  /** A message that was put off stays unread but no longer opens by itself. */
+  notifications: Notification & { popup_dismissed?: boolean }
+  feedback: object
+  uploads: Upload
+
+  portfolios: StoredPortfolio
+  assets: Holding
+  transactions: Entry
+  pending_transactions: StoredPending
+  recurring_plans: RecurringPlan
+  price_anchors: StoredAnchor
+  tag_types: TagType
+  cash_accounts: StoredCashAccount
+  cash_entries: CashEntry
+  /** One record, "settings". */
+  cash_settings: CashSettings
+}
+
+/** The right to upload one picture; the picture itself takes its place. */
+export interface Upload {
+  key: string
+  /** Base64 of the picture, once it is there. */
+  content?: string
+}

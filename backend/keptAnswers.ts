@@ -1,0 +1,38 @@
+import { createHash, createHmac } from 'node:crypto'
+import type { Account } from './account'
+import { fail, type Context } from './context'
+
+/** The answer of one write, kept so that the same call again is told the same and changes nothing. */
+export interface KeptAnswer {
+  /** Tells whether a call asks for the same. A password in it can't be guessed from here without the key. */
+  content: string
+  /** JSON text. */
+  answer: string
+  at: string
+}
+
+/** A call as it names itself: its key, its method with its path, and all that was sent. */
+export interface KeyedCall {
+  key: string
+  line: string
+  content: string
+}
+
+const week = 7 * 24 * 60 * 60 * 1000
+
+/** Does the work unless this call has been answered before. Belongs into the transaction of the work. */
+export function answerOnce(account: Account, { key, line, content }: KeyedCall, work: () => string): string {
+  if (!/^[\x20-\x7e]{1,100}$/.test(key)) fail(422, '请求标识无效')
+  const id = createHash('sha256').update(`${key}\n${line}`).digest('hex')
+  const sealed = createHmac('sha256', key).update(content).digest('hex')
+  const kept = account.get('answers', id)
+  if (kept && kept.content !== sealed) fail(409, '这次提交已经保存过，内容不能再改，请重新提交')
+  if (kept) return kept.answer
+  const answer = work()
+  account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })
+  return answer
+}
+
+export function forgetOldAnswers({ store, clock }: Context): void {
+  store.removeBefore('answers', new Date(clock.now().getTime() - week).toISOString())
+}

@@ -1,0 +1,125 @@
+import {
+  changePassword,
+  getMe,
+  getSetting,
+  getSettings,
+  getUserStats,
+  removeSetting,
+  saveSetting,
+  saveSettings,
+  sendOtp,
+  setPassword,
+  signInWithApple,
+  signInWithCode,
+  signInWithPassword,
+  signInWithWeChat,
+} from '../../src/records/account'
+import type { Account } from '../account'
+import type { Body } from '../body'
+import { fail, type Context } from '../context'
+import { toDay } from '../market/calendar'
+import { serve, serveAnyone, type Surroundings } from '../serve'
+import {
+  findByIdentity,
+  hashPassword,
+  isPassword,
+  openNewAccount,
+  profile,
+  readIdentity,
+  signIn,
+  userOf,
+  type IdentityKind,
+} from '../users'
+
+const shortestPassword = 6
+
+/** Signing in, who is signed in, and what they prefer. */
+export const account = [
+  serveAnyone(sendOtp, ({ body }, { codes }) =>
+    codes.send(readIdentity(body.receiver).text, text(body.purpose)),
+  ),
+  serveAnyone(signInWithCode, ({ body }, context) => {
+    const { kind, text: identity } = readIdentity(body.identity)
+    context.codes.redeem(identity, 'login', text(body.code), 401)
+    const nickName = kind === 'phone' ? `用户${identity.slice(-4)}` : identity.split('@')[0]!
+    return enter(context, kind, identity, nickName)
+  }),
+  serveAnyone(signInWithPassword, ({ body }, context) => {
+    const { kind, text: identity } = readIdentity(body.identity)
+    const found = findByIdentity(context, kind, identity)
+    const kept = found && userOf(found).password
+    if (!found || !kept || !isPassword(text(body.password), kept)) fail(401, '账号或密码错误')
+    return signIn(found, false)
+  }),
+  // No provider can be asked from here, so only the made-up answers of the simulated phone count.
+  serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
+    if (!isSimulated(code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
+    return enter(context, 'open_id', code, '微信用户')
+  }),
+  // The e-mail address comes from the caller, not from the provider: it must not open an account.
+  serveAnyone(signInWithApple, ({ body }, context) => {
+    const { identity_token: token, full_name: fullName } = body
+    if (!isSimulated(token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
+    return enter(context, 'apple_id', token, readFullName(fullName) || 'Apple 用户')
+  }),
+  serve(setPassword, ({ account, body }, around) => savePassword(account, body, around)),
+  serve(changePassword, ({ account, body }, around) => savePassword(account, body, around)),
+
+  serve(getMe, ({ account }) => profile(userOf(account))),
+  serve(getUserStats, ({ account }) => ({
+    portfolioCount: account.count('portfolios'),
+    assetCount: account.count('assets'),
+    usageDays: Math.max(1, toDay(account.today) - toDay(userOf(account).since) + 1),
+  })),
+
+  serve(getSettings, ({ account }) => ({
+    settings: Object.fromEntries(account.list('settings').map(({ key, value }) => [key, value])),
+  })),
+  serve(getSetting, ({ account, key }) => ({ key, value: account.setting(key) ?? null })),
+  serve(saveSetting, ({ account, body: { key, value } }) => save(account, text(key), value)),
+  serve(saveSettings, ({ account, body: { settings } }) => {
+    if (typeof settings !== 'object' || settings === null || Array.isArray(settings))
+      fail(422, '设置内容无效')
+    for (const [key, value] of Object.entries(settings)) save(account, key, value)
+  }),
+  serve(removeSetting, ({ account, key }) => account.remove('settings', key)),
+]
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** Null and the empty text mean that a preference isn't set. */
+function save(account: Account, key: string, value: unknown): void {
+  if (!/^[\w.:-]{1,100}$/.test(key)) fail(422, '设置项名称无效')
+  if (value === null || value === undefined || value === '') account.remove('settings', key)
+  else account.put('settings', key, { key, value })
+}
+
+function enter(context: Context, kind: IdentityKind, identity: string, nick_name: string) {
+  const known = findByIdentity(context, kind, identity)
+  if (known) return signIn(known, false)
+  const since = context.clock.today()
+  return signIn(openNewAccount(context, kind, identity, { nick_name, since }), true)
+}
+
+function savePassword(account: Account, body: Body, { codes }: Surroundings): void {
+  const user = userOf(account)
+  const password = text(body.new_password ?? body.password)
+  if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
+  const { kind, text: identity } = readIdentity(body.identity)
+  if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
+  codes.redeem(identity, 'bind', text(body.code), 400)
+  account.put('users', user.id, { ...user, password: hashPassword(password) })
+}
+
+const isSimulated = (value: unknown, provider: string): value is string =>
+  typeof value === 'string' && new RegExp(`^simulated-${provider}-[\\w-]{1,100}$`).test(value)
+
+/** Family name before given name, from the JSON text that the app sends. */
+function readFullName(value: unknown): string {
+  try {
+    const name = JSON.parse(text(value)) as { familyName?: unknown; givenName?: unknown } | null
+    return `${text(name?.familyName)}${text(name?.givenName)}`.slice(0, 50)
+  } catch {
+    return ''
+  }
+}

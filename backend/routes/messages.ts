@@ -1,0 +1,105 @@
+import { done, post } from '../../src/records/endpoint'
+import {
+  checkVersion,
+  dismissNotificationPopup,
+  getFeedbackUpload,
+  getImportantUnread,
+  getUnreadCount,
+  getVisionUpload,
+  markNotificationRead,
+  sendFeedback,
+  type Notification,
+  type VersionInfo,
+} from '../../src/records/messages'
+import type { Account } from '../account'
+import { fail } from '../context'
+import { inEnvelope, serve, serveAnyone } from '../serve'
+import { issueTicket } from '../uploads'
+
+const longestText = 2000
+
+/** What the service tells its users, and what they and their apps tell the service. */
+export const messages = [
+  ...[
+    serve(getUnreadCount, ({ account }) => {
+      const waiting = unread(account)
+      return { total_unread: waiting.length, important_unread: waiting.filter(isImportant).length }
+    }),
+    serve(getImportantUnread, ({ account }) => {
+      const shown = unread(account)
+        .filter((message) => isImportant(message) && !message.popup_dismissed)
+        .map(({ popup_dismissed: _dismissed, ...message }) => message)
+      return { has_unread: shown.length > 0, messages: shown }
+    }),
+    serve(markNotificationRead, ({ account, id }) => {
+      const read_time = account.clock.now().toISOString()
+      account.put('notifications', id, { ...requireMessage(account, id), is_read: true, read_time })
+    }),
+    serve(dismissNotificationPopup, ({ account, id }) =>
+      account.put('notifications', id, { ...requireMessage(account, id), popup_dismissed: true }),
+    ),
+    serve(getFeedbackUpload, ({ account, file_ext }, { origin }) =>
+      issueTicket(account, 'feedback', file_ext, origin),
+    ),
+    serve(getVisionUpload, ({ account, file_ext }, { origin }) =>
+      issueTicket(account, 'vision', file_ext, origin),
+    ),
+  ].map(inEnvelope),
+
+  serve(sendFeedback, ({ account, body }) => {
+    const { type, content, contact, images = [], device_info } = body
+    if (typeof type !== 'string' || !type) fail(422, '请选择反馈类型')
+    if (typeof content !== 'string' || !content.trim()) fail(422, '请填写反馈内容')
+    if (content.length > longestText) fail(422, `反馈内容不能超过${longestText}个字`)
+    const isUploaded = (key: unknown) => account.get('uploads', key)?.content !== undefined
+    if (!Array.isArray(images) || !images.every(isUploaded)) fail(422, '图片上传未完成，请重新上传')
+    const id = account.newId()
+    const create_time = account.clock.now().toISOString()
+    account.put('feedback', id, { id, type, content, contact, images, device_info, create_time })
+    return { id }
+  }),
+
+  serveAnyone(checkVersion, ({ build: asked = '' }) => {
+    if (!/^\d{1,9}$/.test(asked)) fail(422, '版本号无效')
+    const build = Number(asked)
+    const newest = releases[0]!
+    const hasUpdate = build < newest.build
+    return {
+      has_update: hasUpdate,
+      version_info: hasUpdate ? newest : null,
+      latest_version_info: newest,
+      update_level: 'normal' as const,
+      current_version_info: releases.find((known) => known.build === build) ?? null,
+    }
+  }),
+
+  // Telemetry, which nobody evaluates here.
+  ...(['events/batch', 'session/start', 'session/end', 'perf/batch'] as const).map((path) =>
+    serveAnyone(post(`/analytics/${path}`, done), () => {}),
+  ),
+]
+
+const isImportant = ({ type }: Notification) => type === 'urgent' || type === 'important'
+
+const unread = (account: Account) => account.list('notifications').filter((message) => !message.is_read)
+
+const requireMessage = (account: Account, id: string) =>
+  account.get('notifications', id) ?? fail(404, '消息不存在')
+
+const site = 'https://velmora.example'
+
+const release = (build: number, version_name: string, title: string, changelog: string): VersionInfo => ({
+  version_name,
+  build,
+  title,
+  changelog,
+  detail_url: `${site}/releases/${version_name}`,
+  store_url: `${site}/download`,
+  store_backup_url: site,
+})
+
+/** Newest first. An installed build below the first is offered an update. */
+const releases = [
+  release(100, '1.0.0', 'Velmora 1.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
+  release(90, '0.9.0', 'Velmora 0.9', '支持多币种资产\n支持深色模式'),
+]

@@ -1,0 +1,182 @@
+import {
+  createPendingTransaction,
+  createTransaction,
+  deleteCounterpart,
+  deletePendingTransaction,
+  deleteTransaction,
+  findSameDay,
+  getAccountTransactions,
+  getFeeItems,
+  getPendingTransaction,
+  getPendingTransactions,
+  getPortfolioTransactions,
+  getTransaction,
+  getTransactions,
+  previewTransaction,
+  updatePendingTransaction,
+  updateTransaction,
+  type FeeItem,
+} from '../../src/records/trades'
+import type { Account } from '../account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../body'
+import { recordSources } from '../books/assets/assetRecord'
+import { requireHolding } from '../books/holding'
+import type { Entry } from '../books/ledger'
+import { changeEntry, removeCounterpart, removeEntry, requireEntry } from '../books/trades/editing'
+import { convertPending, pendingRecord, settlePending, type StoredPending } from '../books/trades/pending'
+import { findDuplicate, previewEntry, readEntry, recordEntry } from '../books/trades/recording'
+import {
+  newestFirst,
+  pendingRows,
+  transactionDetail,
+  transactionRecord,
+} from '../books/trades/transactionRecord'
+import { fail } from '../context'
+import { serve } from '../serve'
+
+export const trades = [
+  serve(findSameDay, ({ account, ...trade }) => ({ duplicate: findDuplicate(account, trade) })),
+  serve(previewTransaction, ({ account, body }) => previewEntry(account, readEntry(account, body))),
+  serve(createTransaction, ({ account, body }) => {
+    const entry = recordEntry(account, readEntry(account, body), body)
+    return { ...entry, anchor_warning: null }
+  }),
+
+  serve(getTransactions, ({ account, asset_id, type, include_pending, ...place }) => {
+    const { id } = requireHolding(account, asset_id)
+    const sources = recordSources(account)
+    const found = newestFirst(account.book.entries(id)).filter((entry) => isOfType(entry, type))
+    const rows = page(found, place).map((entry) => transactionRecord(entry, sources))
+    const open = include_pending === 'true' ? pendingRows(account, id) : []
+    return [...open.filter((row) => !type || row.type === type), ...rows]
+  }),
+  serve(getPortfolioTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
+  serve(getAccountTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
+
+  serve(getTransaction, ({ account, id }) => transactionDetail(account, requireEntry(account, id))),
+  serve(updateTransaction, ({ account, id, body }) => {
+    const entry = changeEntry(account, id, body)
+    const twin = findDuplicate(account, {
+      asset_id: entry.asset_id,
+      date: entry.date,
+      direction: entry.type,
+      quantity: entry.quantity,
+      amount: entry.settlement_currency === 'CNY' ? entry.amount : entry.original_amount,
+      other_than: entry.id,
+    })
+    return { id: entry.id, anchor_warning: null, duplicate_warning: twin }
+  }),
+  serve(deleteTransaction, ({ account, id }) => removeEntry(account, id)),
+  serve(deleteCounterpart, ({ account, id }) => removeCounterpart(account, id)),
+
+  serve(getPendingTransactions, ({ account }) =>
+    settlePending(account).map((pending) => pendingRecord(account, pending)),
+  ),
+  serve(createPendingTransaction, ({ account, body }) => {
+    const holding = requireHolding(account, body.asset_id)
+    if (!holding.system_asset_id) fail(422, '自定义资产不需要等待净值')
+    const direction = oneOf(body.direction, ['buy', 'sell'], '交易方向')
+    const pending: StoredPending = {
+      id: account.newId(),
+      asset_id: holding.id,
+      direction,
+      nav_date: readDate(body.nav_date, '净值日'),
+      price: null,
+      amount: null,
+      quantity: null,
+      fee: null,
+      remark: '',
+      linked_asset_id: null,
+      cash_account_id: null,
+      create_time: account.clock.now().toISOString(),
+      ...readPending(body),
+    }
+    if (!((direction === 'buy' ? pending.amount : pending.quantity)! > 0)) {
+      fail(422, direction === 'buy' ? '请填写申购金额' : '请填写卖出份额')
+    }
+    account.put('pending_transactions', pending.id, pending)
+    return pendingRecord(account, pending)
+  }),
+  serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
+  serve(updatePendingTransaction, ({ account, id, body }) => {
+    const changed = { ...requirePending(account, id), ...readPending(body) }
+    if (!changed.amount && !changed.quantity) fail(422, '请填写金额或份额')
+    if (convertPending(account, changed)) return { id, converted: true }
+    account.put('pending_transactions', id, changed)
+    return { ...pendingRecord(account, changed), converted: false }
+  }),
+  serve(deletePendingTransaction, ({ account, id }) =>
+    account.remove('pending_transactions', requirePending(account, id).id),
+  ),
+
+  serve(getFeeItems, () => ({ scenes: { hk_connect: { buy: feeItems, sell: feeItems } } })),
+]
+
+interface Place {
+  skip?: string
+  limit?: string
+}
+
+function page<Item>(items: Item[], { skip = '0', limit = '20' }: Place): Item[] {
+  const from = Math.max(0, Number(skip) || 0)
+  return items.slice(from, from + Math.min(2000, Math.max(1, Number(limit) || 20)))
+}
+
+interface Asked extends Place {
+  portfolio_id?: string
+  asset_id?: string
+  type?: string
+}
+
+/** What was recorded in a portfolio or in all of them, newest first. */
+function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place }: Asked) {
+  const { book } = account
+  const held = book
+    .holdings()
+    .filter((holding) => !portfolio_id || holding.portfolio_id === portfolio_id)
+    .filter((holding) => !asset_id || holding.id === asset_id)
+  const entries = held.flatMap((holding) => book.entries(holding.id))
+  const found = newestFirst(entries).filter((entry) => isOfType(entry, type))
+  const sources = recordSources(account)
+  return { items: page(found, place).map((entry) => transactionRecord(entry, sources)), total: found.length }
+}
+
+/** "calibration" covers every baseline. */
+function isOfType({ type }: Entry, wanted = 'all'): boolean {
+  if (!wanted || wanted === 'all') return true
+  return type === wanted || (wanted === 'calibration' && type === 'initial')
+}
+
+const requirePending = (account: Account, id: string) =>
+  account.get('pending_transactions', id) ?? fail(404, '这笔待补全交易已不存在')
+
+function readPending(body: Body): Partial<StoredPending> {
+  const fields: Partial<StoredPending> = {}
+  const names = { price: '净值', amount: '金额', quantity: '份额', fee: '手续费' } as const
+  for (const key of Object.keys(names) as (keyof typeof names)[]) {
+    if (!(key in body)) continue
+    const value = readNumber(body[key], names[key]) ?? null
+    if (value !== null && value < 0) fail(422, `${names[key]}不能小于 0`)
+    fields[key] = value
+  }
+  if ('remark' in body) fields.remark = readText(body.remark, '备注')
+  for (const key of ['linked_asset_id', 'cash_account_id'] as const) {
+    if (key in body) fields[key] = readText(body[key], '资金来源') || null
+  }
+  return fields
+}
+
+const item = (key: string, label: string, optional = false): FeeItem => ({ key, label, optional })
+
+/** Of settlement notes through Hong Kong Connect. */
+const feeItems: FeeItem[] = [
+  item('commission', '佣金'),
+  item('stamp_duty', '印花税'),
+  item('trading_fee', '交易费'),
+  item('transaction_levy', '交易征费'),
+  item('settlement_fee', '股份交收费'),
+  item('frc_levy', '财汇局交易征费', true),
+  item('system_fee', '交易系统使用费', true),
+  item('other_1', '其他费', true),
+  item('other_2', '其他费 2', true),
+]

@@ -1,0 +1,91 @@
+import { Hono, type Context as Call } from 'hono'
+import type { Endpoint, Ids } from '../src/records/endpoint'
+import type { Account } from './account'
+import { parseBody, type Body } from './body'
+import { fail, type Context } from './context'
+import { answerOnce } from './keptAnswers'
+import { signedInUser } from './users'
+
+/** What arrived with a call: path ids and query side by side, and a body that nobody has checked yet. */
+type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } & {
+  [Name in keyof Query]?: string
+} & ([Sent] extends [never] ? object : { body: Body })
+
+/** What few handlers need: the parts of the backend, and the address under which the caller knows it. */
+export type Surroundings = Context & { origin: string }
+
+type Handler = (received: never, around: Surroundings) => unknown
+
+/** An endpoint with what answers it. */
+export interface Served {
+  endpoint: Endpoint
+  forAnyone: boolean
+  handler: Handler
+}
+
+/** Answers an endpoint for the signed-in user. What it changes is stored whole, or not at all when it throws. */
+export const serve = <Path extends string, Sent, Query, Answer>(
+  endpoint: Endpoint<Path, Sent, Query, Answer>,
+  handler: (
+    received: Received<Path, Sent, Query> & { account: Account },
+    around: Surroundings,
+  ) => NoInfer<Answer>,
+): Served => ({ endpoint, forAnyone: false, handler })
+
+/** The same for the few calls that need nobody to be signed in. */
+export const serveAnyone = <Path extends string, Sent, Query, Answer>(
+  endpoint: Endpoint<Path, Sent, Query, Answer>,
+  handler: (received: Received<Path, Sent, Query>, around: Surroundings) => NoInfer<Answer>,
+): Served => ({ endpoint, forAnyone: true, handler })
+
+/** The hosted service answers some calls in an envelope, and so does this one. */
+export const inEnvelope = (served: Served): Served => ({
+  ...served,
+  handler: (...call) => ({ code: 0, data: served.handler(...call) ?? {} }),
+})
+
+/** The routes of all endpoints. The first that matches wins, so fixed paths come before those with an id. */
+export function answerCalls(served: Served[], context: Context): Hono {
+  const routes = new Hono()
+  const lines = new Map<string, Served>()
+  for (const one of served) {
+    const { method, path } = one.endpoint
+    // "~" stands behind every letter.
+    const line = `${method} ${path.replace(/:\w+/g, '~')}`
+    if (lines.has(line)) throw new Error(`${method} ${path} is served twice`)
+    lines.set(line, one)
+  }
+  for (const [, one] of [...lines].sort(([line], [other]) => (line < other ? -1 : 1))) {
+    const { method, path } = one.endpoint
+    routes.on(method, path, async (call) => {
+      const text = method === 'GET' ? '' : await call.req.text()
+      return call.body(answer(one, context, call, text), 200, { 'Content-Type': 'application/json' })
+    })
+  }
+  return routes
+}
+
+/** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
+function answer(
+  { endpoint, forAnyone, handler }: Served,
+  context: Context,
+  call: Call,
+  text: string,
+): string {
+  const user = forAnyone ? undefined : signedInUser(context, call.req.header('Authorization'))
+  const account = user && context.accountOf(user)
+  if (!forAnyone && !account) fail(401, '请先登录')
+  const { origin, search } = new URL(call.req.url)
+  const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
+  const work = () => {
+    const found = handler(received as never, { ...context, origin })
+    return JSON.stringify(found === undefined ? { success: true } : found)
+  }
+
+  const key = call.req.header('Idempotency-Key')
+  return context.store.transaction(() => {
+    if (!account || key === undefined || endpoint.method === 'GET' || endpoint.asksOnly) return work()
+    const line = `${endpoint.method} ${call.req.path}`
+    return answerOnce(account, { key, line, content: `${search}\n${text}` }, work)
+  })
+}

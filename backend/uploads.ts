@@ -1,0 +1,32 @@
+import { Hono } from 'hono'
+import type { UploadTicket } from '../src/records/messages'
+import type { Account } from './account'
+import { fail, type Context } from './context'
+
+const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
+const largestPicture = 5 * 1024 * 1024
+
+/** Allows one picture to be uploaded. */
+export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
+  const type = fileType.toLowerCase()
+  if (!pictureTypes.includes(type)) fail(422, '只支持 png、jpg、jpeg、bmp 格式的图片')
+  const key = `${scene}/${account.newId()}.${type}`
+  account.put('uploads', key, { key })
+  return { key, upload_url: `${origin}/api/v1/uploads`, form_data: { key } }
+}
+
+/** The caller sends no token here: knowing the random key of an unused ticket is the right to upload. */
+export function uploads({ store, accountOf }: Context): Hono {
+  return new Hono().post('/uploads', async (call) => {
+    const { key, file } = await call.req.parseBody().catch(() => fail(422, '上传内容无效'))
+    const content = file instanceof File ? Buffer.from(await file.arrayBuffer()).toString('base64') : ''
+    const owner = typeof key === 'string' ? store.ownerOf('uploads', key) : undefined
+    const account = owner === undefined ? undefined : accountOf(owner)
+    const ticket = account?.get('uploads', key)
+    if (!account || !ticket || ticket.content !== undefined) fail(403, '上传凭证无效')
+    if (!(file instanceof File) || file.size === 0) fail(422, '请选择图片')
+    if (file.size > largestPicture) fail(413, '图片不能超过 5MB')
+    account.put('uploads', ticket.key, { key: ticket.key, content })
+    return call.body(null, 204)
+  })
+}

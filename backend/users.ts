@@ -1,0 +1,97 @@
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import type { SignInAnswer, UserProfile } from '../src/records/account'
+import type { Notification } from '../src/records/messages'
+import type { Account } from './account'
+import { fail, type Context } from './context'
+
+export const samplePhone = '13800138000'
+
+/** The user as kept; `profile` makes of it what the app may see. */
+export interface StoredUser {
+  id: string
+  nick_name: string
+  avatar_url: string
+  bio: string
+  phone: string
+  email: string
+  open_id: string
+  apple_id: string
+  role: string
+  /** Salt and hash. */
+  password?: string
+  /** The day on which the ledger began. */
+  since: string
+}
+
+/** What a person proves to be theirs: a number, an address, or an identity at a provider. */
+export type IdentityKind = 'phone' | 'email' | 'open_id' | 'apple_id'
+
+const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
+
+export const userOf = (account: Account): StoredUser =>
+  account.get('users', account.id) ?? fail(401, '请先登录')
+
+export function profile({ password, since: _since, ...user }: StoredUser): UserProfile {
+  return { ...user, user_id: user.id, has_password: password !== undefined }
+}
+
+/** "phone" for a mainland mobile number, "email" for an address; anything else is refused. */
+export function readIdentity(value: unknown): { kind: 'phone' | 'email'; text: string } {
+  const text = typeof value === 'string' ? value.trim().toLowerCase() : ''
+  if (/^1[3-9]\d{9}$/.test(text)) return { kind: 'phone', text }
+  if (/^[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,}$/.test(text)) return { kind: 'email', text }
+  return fail(422, '请输入正确的手机号或邮箱')
+}
+
+export function findByIdentity(context: Context, kind: IdentityKind, text: string): Account | undefined {
+  const user = context.store.ownerOf('identities', `${kind}:${text}`)
+  return user === undefined ? undefined : context.accountOf(user)
+}
+
+/** What a new user must know of this backend before anything else. */
+const welcome: Notification = {
+  id: 1,
+  type: 'important',
+  title: '欢迎使用 Velmora',
+  content: '这里的行情、净值和汇率都是示例数据，仅供体验，请勿作为投资依据。',
+  action_type: 'none',
+}
+
+/** Opens an account for an identity that nobody has yet. */
+export function openNewAccount(
+  context: Context,
+  kind: IdentityKind,
+  text: string,
+  beginnings: { nick_name: string; since: string },
+): Account {
+  const nothing = { avatar_url: '', bio: '', phone: '', email: '', open_id: '', apple_id: '', role: 'user' }
+  const user: StoredUser = { id: context.store.newId(), ...nothing, ...beginnings, [kind]: text }
+  const account = context.accountOf(user.id)
+  account.put('users', user.id, user)
+  account.put('identities', `${kind}:${text}`, {})
+  account.put('notifications', '1', { ...welcome, create_time: beginnings.since })
+  return account
+}
+
+/** Only a hash of the token is kept, so that the data file signs nobody in. */
+export function signIn(account: Account, isNew: boolean): SignInAnswer {
+  const token = randomBytes(32).toString('base64url')
+  account.put('tokens', hashToken(token), { created_at: account.clock.now().toISOString() })
+  return { access_token: token, user: profile(userOf(account)), is_new_user: isNew }
+}
+
+/** The user whose token stands in an Authorization header. */
+export function signedInUser({ store }: Context, authorization: string | undefined): string | undefined {
+  const token = /^Bearer (\S+)$/i.exec(authorization ?? '')?.[1]
+  return token && store.ownerOf('tokens', hashToken(token))
+}
+
+export function hashPassword(password: string): string {
+  const salt = randomBytes(16).toString('hex')
+  return `${salt}:${scryptSync(password, salt, 64).toString('hex')}`
+}
+
+export function isPassword(password: string, kept: string): boolean {
+  const [salt = '', hash = ''] = kept.split(':')
+  return timingSafeEqual(scryptSync(password, salt, 64), Buffer.from(hash, 'hex'))
+}
