@@ -110,8 +110,10 @@ export interface NewHoldingForm {
 
 export const isAbove = (value: number | null | undefined): value is number =>
   value !== undefined && value !== null && value > 0
+
 /** Nothing counts as 0. */
 const typedNumber = (text: string) => readNumber(text) ?? 0
+const toText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
 export function usableRate(currency: string, rate: unknown): number | null {
@@ -149,10 +151,10 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
   if (!isAbove(price) || !factor) return {}
   if (form.derived === 'quantity') {
     const amount = readNumber(form.amount)
-    return isAbove(amount) ? { quantity: (amount / (price * factor)).toFixed(4) } : {}
+    return isAbove(amount) ? { quantity: toText(amount / (price * factor), 4) } : {}
   }
   const quantity = readNumber(form.quantity)
-  return isAbove(quantity) ? { amount: (quantity * price * factor).toFixed(2) } : {}
+  return isAbove(quantity) ? { amount: toText(quantity * price * factor, 2) } : {}
 }
 
 /** The fee that counts: the one in sight. */
@@ -170,7 +172,7 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
   const convert = (text: string) => {
     const amount = readNumber(text)
     if (amount === undefined || !rate) return ''
-    return (hkConnect ? amount * rate : amount / rate).toFixed(2)
+    return toText(hkConnect ? amount * rate : amount / rate, 2)
   }
   return { hkConnect, amount: convert(form.amount), cumulativePnl: convert(form.cumulativePnl) }
 }

@@ -52,7 +52,7 @@ export function findMalformed(form: NewHoldingForm): Problem | undefined {
   for (const [at, label, typed] of form.mode === 'transaction' ? buy : snapshot) {
     const text = typed.trim()
     if (text && !plainNumber.test(text)) return { message: label, at, kind: 'format' }
-    if (Number(text) > largest) return { message: `${label}超出合理范围`, at }
+    if ((readNumber(text) ?? 0) > largest) return { message: `${label}超出合理范围`, at }
   }
   return undefined
 }

@@ -145,14 +145,14 @@ export function useAddAssetSubmission(
       send,
       findSame: () => findOurs(body, today),
       confirmSame: confirmAnother,
-      onStored: () => celebrate(draft),
+      onStored: () => tellOthers(draft),
       refused: '添加失败',
     })
     if (written) showSuccess('添加成功')
     return Boolean(written)
   }
 
-  function celebrate({ asset, mode }: NewHoldingForm) {
+  function tellOthers({ asset, mode }: NewHoldingForm) {
     visit.succeeded = true
     analytics.track('asset_add', {
       asset_type: asset.type,
