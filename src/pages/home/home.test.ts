@@ -3,11 +3,12 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { navigateBack, navigateTo } from '@/platform/pages'
+import { navigateBack, navigateTo, topPage } from '@/platform/pages'
 import { getSettings } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
 import { invalidateHomeStatsCache } from '@/services/home/homeStatsCache'
+import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
@@ -205,6 +206,21 @@ test('new prices move every figure without a mask, at most once a minute', async
   vi.advanceTimersByTime(20_000)
   await press('刷新行情')
   expect(openLayers.toast?.title).toBe('刷新太频繁，请40秒后再试')
+})
+
+test('pulling down asks for total and trend together, and makes every chart old', async () => {
+  await signIn()
+  answerWith(worth(30_000))
+  const home = await open()
+  const { setChartData, isChartDataExpired } = useChartCacheStore()
+  setChartData('any', {})
+  answerWith(worth(50_000))
+  const { life } = topPage.value!
+  life.refreshing.value = true
+  life.on.pullDown.forEach((refresh) => refresh())
+  await settle()
+  expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
+  expect([isChartDataExpired('any'), life.refreshing.value]).toEqual([true, false])
 })
 
 test('a goal is saved whole and stands in its field until it is cancelled', async () => {
