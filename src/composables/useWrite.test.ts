@@ -127,6 +127,17 @@ test('a backend without keys is asked whether the entry is there before anybody 
   expect([confirmSame.mock.calls.length, books.length]).toEqual([1, 1])
 })
 
+test('a form that was opened anew is not done by what it sent before', async () => {
+  const { result: form } = onPage(() => useWrite({ single: true }))
+  letGo = () => {}
+  const written = form.write(job(100))
+  await flushPromises()
+  form.begin()
+  letGo()
+  await settle()
+  expect([await written, form.isTaken.value, books.length]).toEqual([undefined, false, 1])
+})
+
 test('a page that was left hears nothing more, but the others do', async () => {
   const { result: form, leave } = onPage(() => useWrite())
   letGo = () => {}

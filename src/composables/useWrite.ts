@@ -11,7 +11,10 @@ export type Once = Pick<CallOptions, 'key' | 'errorDisplay'>
 export interface WriteJob<Stored, Same> {
   /** What is written, as its user would call it: "这笔记录". */
   name: string
-  /** What was confirmed. The same draft again is the same entry; without one, every press is a new write. */
+  /**
+   * What was confirmed. The same draft again is the same entry; without one, every press is a new write. Read after
+   * `check`, whose questions may still change it.
+   */
   draft?: unknown
   send(once: Once): Promise<Stored>
   /** Whether the last look allows the write; the button stays taken meanwhile. */
@@ -47,28 +50,31 @@ export function useWrite({ single = false } = {}) {
   const isStored = shallowRef(false)
   /** An entry whose fate nobody knows; trying it again keeps its key. */
   let unclear: Unclear | undefined
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  /** Raised when the form is opened for another entry, or gone: what was sent before is not its business. */
+  let opening = 0
+  onScopeDispose(() => void opening++)
 
   async function write<Stored, Same = unknown>(
     job: WriteJob<Stored, Same>,
   ): Promise<Written<Stored> | undefined> {
     if (isWriting.value || (single && isStored.value)) return undefined
     isWriting.value = true
+    const mine = opening
     try {
       const written = await run(job)
       if (!written) return undefined
-      isStored.value = true
       job.onStored?.(written.answer)
-      return isLeft ? undefined : written
+      if (mine !== opening) return undefined
+      isStored.value = true
+      return written
     } finally {
       isWriting.value = false
     }
   }
 
   async function run<Stored, Same>(job: WriteJob<Stored, Same>): Promise<Written<Stored> | undefined> {
-    const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
     if (job.check && !(await job.check())) return undefined
+    const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
     const isSecondTry = unclear?.content === content
     if (!isSecondTry && !(await isSettled())) return undefined
     const known = isSecondTry && keepsIdempotencyKeys() ? null : await look(job)
@@ -131,7 +137,10 @@ export function useWrite({ single = false } = {}) {
     /** The button rests: a write runs, or the one entry of this form is stored. */
     isTaken: computed(() => isWriting.value || (single && isStored.value)),
     /** The form is opened for another entry. */
-    begin: () => void (isStored.value = false),
+    begin() {
+      opening += 1
+      isStored.value = false
+    },
   }
 }
 
