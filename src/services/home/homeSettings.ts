@@ -63,7 +63,9 @@ export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: Use
 /** The server has these; what was chosen since is still to be sent. */
 export function markHomeSettingsSent(sent: Record<string, unknown>, user: User): void {
   const isNewer = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(sent[key])
-  keepUnsent(Object.fromEntries(Object.entries(unsentHomeSettings(user)).filter(isNewer)), user)
+  const newer = Object.entries(unsentHomeSettings(user)).filter(isNewer)
+  if (newer.length) keepUnsent(Object.fromEntries(newer), user)
+  else storage.remove('home_settings_unsent', user)
 }
 
 function keepUnsent(unsent: Record<string, unknown>, user: User): void {
