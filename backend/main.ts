@@ -1,8 +1,8 @@
+import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
-import { getRequestListener } from '@hono/node-server'
-import { samplePhone } from './users'
 import { createBackend } from './app'
+import { samplePhone } from './users'
 
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS } = process.env
 const port = Number(PORT || 8000)

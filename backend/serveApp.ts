@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 
 const contentPolicy = [
   "default-src 'self'",

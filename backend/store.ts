@@ -1,7 +1,7 @@
+import Database from 'better-sqlite3'
 import { randomBytes } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import Database from 'better-sqlite3'
 
 /** JSON documents by collection, owner and id. What a write has answered survives a crash. */
 export interface Store {

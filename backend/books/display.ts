@@ -1,5 +1,5 @@
-import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolios'
 import { round } from '../../src/records/numbers'
+import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolios'
 import type { Account } from '../account'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import type { Holding } from './holding'

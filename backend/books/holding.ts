@@ -1,7 +1,7 @@
-import type { Account } from '../account'
-import type { TagChoice } from '../../src/records/tags'
 import type { DividendMode } from '../../src/records/assets'
 import type { CashLinkMode } from '../../src/records/cash'
+import type { TagChoice } from '../../src/records/tags'
+import type { Account } from '../account'
 import { fail } from '../context'
 
 /** A holding as it is kept: what the user said about it. Every figure follows from its entries. */

@@ -1,7 +1,7 @@
 import type { TimeRange } from '../../src/records/charts'
 import { round } from '../../src/records/numbers'
-import { exchangeRate } from '../market/currencies'
 import { chinaDate, toDate, toDay } from '../market/calendar'
+import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import type { Book } from './book'
 import type { Holding } from './holding'

@@ -1,7 +1,7 @@
 import type { ProfitStatus } from '../../src/records/assets'
 import { round } from '../../src/records/numbers'
-import { exchangeRate } from '../market/currencies'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { accumulated, isMoneyMarketFund, latestQuote, priceOn, type Quote } from '../market/prices'
 import { annualReturn } from './annualReturn'

@@ -1,15 +1,15 @@
 import type { Asset, ProfitStatus } from '../../../src/records/assets'
+import { round } from '../../../src/records/numbers'
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { TagDetail } from '../../../src/records/tags'
-import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
-import { chosenTags, tagDetails } from '../tags/tags'
 import { groupBy, mainCurrency, showIn, splitProfit, type StoredPortfolio } from '../display'
 import { shownName, type Holding } from '../holding'
 import type { Money } from '../ledger'
+import { chosenTags, tagDetails } from '../tags/tags'
 import type { Valuation } from '../valuation'
 
 /** What the records of all holdings share, read once for a list. */

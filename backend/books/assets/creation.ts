@@ -1,6 +1,6 @@
 import { round } from '../../../src/records/numbers'
-import { readDate, readNumber, readText, type Body } from '../../body'
 import type { Account } from '../../account'
+import { readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import { findInstrument, type Instrument } from '../../market/instruments'
@@ -79,7 +79,7 @@ function recordFirstBuy(account: Account, holding: Holding, body: Body) {
 }
 
 function saveSnapshot(account: Account, holding: Holding, instrument: Instrument, body: Body) {
-  const today = account.today
+  const { today } = account
   const published = latestQuote(instrument, today)
   const typed = readNumber(body.original_price, '价格')
   if (typed !== undefined && typed < 0) fail(422, '价格不能小于 0')

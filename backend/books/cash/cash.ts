@@ -1,9 +1,9 @@
-import type { Account } from '../../account'
 import type { CashAccount, CashEntry, CashSettings } from '../../../src/records/cash'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
 import { fail } from '../../context'
 import { chinaDate } from '../../market/calendar'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { round } from '../../../src/records/numbers'
 import { fromCny, mainCurrency, sum } from '../display'
 
 /** A cash account as it is kept. Balances follow from the entries. */

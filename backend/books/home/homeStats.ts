@@ -12,16 +12,15 @@ import { totalsOf, type Total } from '../totals'
 export function countedCash(account: Account): Total {
   if (!cashSettings(account).include_in_total) return { cny: 0, display: 0 }
   const { today } = account
-  const enabled = cashAccounts(account).filter((account) => account.enabled)
+  const enabled = cashAccounts(account).filter((cash) => cash.enabled)
   return {
     cny: sum(enabled.map(({ balance, currency }) => round(balance * exchangeRate(currency, today), 2))),
-    display: sum(enabled.map((account) => account.display_balance ?? 0)),
+    display: sum(enabled.map((cash) => cash.display_balance ?? 0)),
   }
 }
 
 export function homeStats(account: Account): HomeStats {
-  const { today } = account
-  const { book } = account
+  const { book, today } = account
   const currency = mainCurrency(account)
   const totals = totalsOf(book, book.holdings(), currency, today)
   const cash = countedCash(account)

@@ -8,8 +8,7 @@ import { countedCash } from './homeStats'
 
 /** Total assets over time. */
 export function homeTrend(account: Account, range: string): HomeTrendAnswer {
-  const { today } = account
-  const { book } = account
+  const { book, today } = account
   const holdings = book.holdings()
   const traced = account.setting('total_trend_trace_history')
   const withEarlier = [true, 'true', 'True', 1, '1'].includes(traced as string)

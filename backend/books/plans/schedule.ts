@@ -1,6 +1,6 @@
+import type { MarketCode } from '../../../src/records/market'
 import type { RecurringPlanPayload } from '../../../src/records/plans'
 import { isTradingDay, toDate, toDay, tradingDayUpTo, tradingDayAfter } from '../../market/calendar'
-import type { MarketCode } from '../../../src/records/market'
 
 export type Schedule = Pick<
   RecurringPlanPayload,

@@ -1,6 +1,6 @@
+import { round } from '../../../src/records/numbers'
 import type { Portfolio } from '../../../src/records/portfolios'
 import type { TagDetail } from '../../../src/records/tags'
-import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
@@ -11,10 +11,8 @@ import type { Holding } from '../holding'
 import { chosenTags } from '../tags/tags'
 import { totalsOf, type Totals } from '../totals'
 
-export function requirePortfolio(account: Account, id: unknown): StoredPortfolio {
-  const found = typeof id === 'string' ? account.get('portfolios', id) : undefined
-  return found ?? fail(404, '组合不存在或已删除')
-}
+export const requirePortfolio = (account: Account, id: unknown): StoredPortfolio =>
+  account.get('portfolios', id) ?? fail(404, '组合不存在或已删除')
 
 /** In the user's own order; new ones come last. */
 export const listPortfolios = (account: Account): StoredPortfolio[] =>
@@ -32,8 +30,7 @@ export function portfolioRecord(
   portfolio: StoredPortfolio,
   tags: Map<string, TagDetail>,
 ): Portfolio {
-  const today = account.today
-  const book = account.book
+  const { book, today } = account
   const holdings = holdingsOf(book, portfolio.id)
   const currency = portfolioCurrency(account, portfolio)
   const main = mainCurrency(account)
@@ -126,7 +123,7 @@ const returns = new WeakMap<Book, { at: string; known: Map<string, number | null
  * when the user asked for it.
  */
 export function portfolioReturn(account: Account, portfolio: StoredPortfolio): number | null {
-  const book = account.book
+  const { book } = account
   const at = `${book.version} ${account.today}`
   let kept = returns.get(book)
   if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))

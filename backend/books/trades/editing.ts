@@ -1,5 +1,5 @@
-import type { Body } from '../../body'
 import type { Account } from '../../account'
+import type { Body } from '../../body'
 import { fail } from '../../context'
 import { requireHolding } from '../holding'
 import type { Entry } from '../ledger'
@@ -59,8 +59,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const counterpart = book.entry(before.linked_transaction_id ?? '')
   if (counterpart) {
     const half = linkedHalf(account, holding, entry, counterpart.asset_id, counterpart.id)
-    const changed = { ...half, create_time: counterpart.create_time }
-    saveChecked(account, changed)
+    saveChecked(account, { ...half, create_time: counterpart.create_time })
   }
   for (const cash of cashOf(account, entry)) {
     // In the currency in which it was paid, even where the holding is settled otherwise by now.

@@ -1,5 +1,5 @@
-import type { PendingTransaction } from '../../../src/records/trades'
 import { round } from '../../../src/records/numbers'
+import type { PendingTransaction } from '../../../src/records/trades'
 import type { Account } from '../../account'
 import { Refusal } from '../../context'
 import { isTradingDay, toDate, toDay, tradingDayAfter } from '../../market/calendar'

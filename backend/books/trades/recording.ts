@@ -1,11 +1,11 @@
-import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../../src/records/trades'
 import { round } from '../../../src/records/numbers'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
+import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../../src/records/trades'
 import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { exchangeRate } from '../../market/currencies'
 import { bookCash, requireCashAccount } from '../cash/cash'
 import { settledIn } from '../display'
 import { requireHolding, shownName, type Holding } from '../holding'
@@ -113,10 +113,9 @@ function withEntry(entries: Entry[], entry: Entry): Entry[] {
 }
 
 export function previewEntry(account: Account, entry: Entry): TransactionPreviewResult {
-  const book = account.book
+  const { book, today } = account
   const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
-  const today = account.today
   const before = book.valuation(holding)
   const after = valueHolding(holding, withEntry(entries, entry), today)
   refuseOversold(holding, before, after)
@@ -271,7 +270,7 @@ export function linkedHalf(
 
 /** An entry of the same day, direction and amount, and quantity where both have one. */
 export function findDuplicate(account: Account, query: Body): SameDayDuplicate | null {
-  const book = account.book
+  const { book } = account
   const holding = requireHolding(account, query.asset_id)
   const date = readDate(query.date)
   const amount = readNumber(query.amount, '金额')

@@ -1,5 +1,5 @@
-import type { Transaction, TransactionDetail } from '../../../src/records/trades'
 import { round } from '../../../src/records/numbers'
+import type { Transaction, TransactionDetail } from '../../../src/records/trades'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
@@ -63,7 +63,7 @@ export function pendingRows(account: Account, assetId: string): Transaction[] {
 }
 
 export function transactionDetail(account: Account, entry: Entry): TransactionDetail {
-  const book = account.book
+  const { book } = account
   const sources = recordSources(account)
   const holding = requireHolding(account, entry.asset_id)
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
