@@ -108,6 +108,26 @@ test('who tries again later with the same draft sends the same entry; a changed 
   expect(books.map(({ amount }) => amount)).toEqual([100, 250])
 })
 
+test('an answer to the last question may still change what is written, and tried again', async () => {
+  const { result: form } = onPage(() => useWrite())
+  let amount = 100
+  const entry = () => ({
+    ...job(amount),
+    get draft() {
+      return { amount }
+    },
+    check: async () => (amount = 80) > 0,
+    send: (once: object) => call(createTrade, { body: { amount } }, once),
+  })
+  ends = ['lost', 'lost', 'lost', 'lost']
+  const first = form.write(entry())
+  await settle()
+  await answerDialog(false)
+  await first
+  await form.write(entry())
+  expect(books).toEqual([{ id: '1', amount: 80 }])
+})
+
 test('a refusal is told with its reason, and leaves nothing taken', async () => {
   const { result: form } = onPage(() => useWrite({ single: true }))
   ends = [422]

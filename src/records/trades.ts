@@ -234,8 +234,11 @@ export interface SameDayQuestion {
   asset_id: string
   date: string
   direction: string
+  sub_type?: DividendMode
+  price?: number
   quantity?: number
   amount?: number
+  fee?: number
 }
 
 export interface TransactionPage {

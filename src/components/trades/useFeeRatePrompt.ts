@@ -1,14 +1,16 @@
-import { ref, useTemplateRef } from 'vue'
+import { useTemplateRef } from 'vue'
 import type PromptInput from '@/components/controls/prompt-input/prompt-input.vue'
+import { useWrite, type Once } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
+import { round } from '@/records/numbers'
 import type { FeeRateSuggestion } from '@/services/trades/feeRate'
 import { readNumber } from '@/utils/numberInput'
-import { showSaveError, showSuccess } from '@/utils/toast'
+import { showSuccess } from '@/utils/toast'
 
 interface Question {
   suggestion: FeeRateSuggestion
   /** Keeps the rate; the message of success follows it. */
-  save: (rate: number) => unknown
+  save: (rate: number, once: Once) => unknown
   placeholder?: string
   /** What an empty answer does; nothing when absent. */
   clear?: () => unknown
@@ -19,11 +21,11 @@ interface Question {
 /** Asks for a fund's default subscription fee rate; `promptName` is the ref of the page's prompt. */
 export function useFeeRatePrompt(promptName: string) {
   const prompt = useTemplateRef<InstanceType<typeof PromptInput>>(promptName)
-  const saving = ref(false)
+  const { write, isWriting } = useWrite()
   let asked: Question | undefined
 
   function openFeeRatePrompt(question: Question): void {
-    if (saving.value) return
+    if (isWriting.value) return
     asked = question
     const { kind, display } = question.suggestion
     prompt.value?.open({
@@ -36,20 +38,18 @@ export function useFeeRatePrompt(promptName: string) {
   }
 
   async function onFeeRateConfirm(text: string): Promise<void> {
-    if (!asked || saving.value) return
+    if (!asked || isWriting.value) return
     if (!text) return void asked.clear?.()
     const rate = readNumber(text)
     if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
-    if (Math.abs(rate - Number(rate.toFixed(4))) > 1e-9) return showToast({ title: '最多 4 位小数' })
-    saving.value = true
-    try {
-      await asked.save(rate)
-      showSuccess(asked.done ?? '已设为默认费率')
-    } catch (error) {
-      showSaveError(error)
-    } finally {
-      saving.value = false
-    }
+    if (Math.abs(rate - round(rate, 4)) > 1e-9) return showToast({ title: '最多 4 位小数' })
+    const { save, done } = asked
+    const written = await write({
+      name: '默认费率',
+      send: async (once) => save(rate, once),
+      refused: '保存失败，请重试',
+    })
+    if (written) showSuccess(done ?? '已设为默认费率')
   }
 
   return { openFeeRatePrompt, onFeeRateConfirm }

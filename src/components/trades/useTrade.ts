@@ -29,17 +29,19 @@ export function useTrade(given: {
   /** Nothing until it is known. What is only being added has no id, and is looked up in the catalogue. */
   asset: () => Partial<Asset> | undefined
   type?: TransactionType
+  /** Chosen already, such as by the page that led here. */
+  day?: string
   /** Of an order that waits for its price: then nothing is looked up. */
   orderDay?: () => string
   /** The price is no part of what is recorded now. */
-  needsPrice?: () => boolean
+  needsPrice?: (type: TransactionType) => boolean
 }) {
   const { orderDay } = given
   const asset = computed(() => given.asset() ?? {})
   const type = shallowRef<TransactionType>(given.type ?? 'buy')
   const today = shallowRef(getTodayString())
   onShow(() => (today.value = getTodayString()))
-  const typed: TypedTrade = reactive(nothingTyped())
+  const typed: TypedTrade = reactive({ ...nothingTyped(), date: given.day })
 
   // Day and price
 
@@ -57,7 +59,7 @@ export function useTrade(given: {
   const keepDay = () => void (typed.date ??= date.value || undefined)
 
   const priceOfDay = usePriceOfDay(
-    () => (given.needsPrice?.() === false ? undefined : traded()),
+    () => (given.needsPrice?.(type.value) === false ? undefined : traded()),
     () => date.value,
   )
   const price = computed({
@@ -151,6 +153,7 @@ export function useTrade(given: {
     price,
     priceOfDay,
     takePriceOfDay,
+    forgetPrice: () => void (typed.price = undefined),
     /** CNY for one unit of the asset's own currency; null while it isn't known. */
     exchange,
     entryMode,

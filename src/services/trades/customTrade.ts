@@ -1,9 +1,9 @@
-import type { Asset } from '@/records/assets'
+import type { Asset, AssetChange } from '@/records/assets'
 import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
-import { toNumberOrZero } from './transactionLabels'
+import { numberIn } from './trade'
 import { correctedTotal, type PreviewRow } from './transactionPreview'
 
 /** Money into or out of an asset that the user values by hand, or a correction of its value. */
@@ -18,7 +18,7 @@ export const customTradeLabels: Record<CustomTradeType, string> = {
 
 /** In the asset's own currency. */
 export function currentValueOf(asset: Pick<Asset, 'original_amount' | 'amount'>): number {
-  return toNumberOrZero(asset.original_amount) || toNumberOrZero(asset.amount)
+  return numberIn(asset.original_amount) || numberIn(asset.amount)
 }
 
 export interface CustomTradeForm {
@@ -48,7 +48,7 @@ export function malformedCustomField(form: CustomTradeForm): string | undefined 
 }
 
 /** The profit figures that go with a correction; undefined when none were given. */
-export function profitPatch(form: CustomTradeForm): Partial<Asset> | undefined {
+export function profitPatch(form: CustomTradeForm): AssetChange | undefined {
   const signed = (text: string, isLoss: boolean) => {
     const figure = readNumber(text)
     if (figure === undefined) return undefined
@@ -71,9 +71,9 @@ export function customPreviewRows(
   symbol: string,
 ): { trade: PreviewRow[]; total: PreviewRow } {
   const money = (value: unknown) => symbol + formatAmount(readFigure(value))
-  const current = toNumberOrZero(asset.original_amount ?? asset.amount)
-  const moved = toNumberOrZero(preview.original_amount ?? preview.amount)
-  const fee = toNumberOrZero(preview.original_fee ?? preview.fee)
+  const current = numberIn(asset.original_amount ?? asset.amount)
+  const moved = numberIn(preview.original_amount ?? preview.amount)
+  const fee = numberIn(preview.original_fee ?? preview.fee)
   const remark = preview.remark ?? ''
   const corrected = /\[修正后资产:[\d.]+\]/.test(remark) ? correctedTotal(remark) : current + moved
   const after = { buy: current + moved - fee, sell: current - moved, adjustment: corrected }[type]

@@ -1,14 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
-import { automaticRate, pendingFee, pendingProblem, toPendingPayload, type PendingForm } from './pendingTrade'
+import { pendingProblem, toPendingPayload, type PendingForm } from './pendingTrade'
 
 const fund: Asset = {
   id: 'a1',
   portfolio_id: 'p1',
   name: '基金',
-  type: 'fund',
-  system_asset_id: 's1',
-  subscription_fee_rate: 1.5,
 }
 const form = (change: Partial<PendingForm> = {}): PendingForm => ({
   asset: fund,
@@ -17,6 +14,7 @@ const form = (change: Partial<PendingForm> = {}): PendingForm => ({
   value: '1000',
   fee: '',
   remark: '',
+  source: { kind: 'unset' },
   ...change,
 })
 
@@ -24,7 +22,9 @@ test('an entry carries only what was given', () => {
   const common = { asset_id: 'a1', portfolio_id: 'p1', nav_date: '2026-03-02' }
   expect(toPendingPayload(form())).toEqual({ ...common, direction: 'buy', amount: '1000' })
   expect(
-    toPendingPayload(form({ direction: 'sell', fee: '0', remark: '减仓', cashAccountId: 'c1' })),
+    toPendingPayload(
+      form({ direction: 'sell', fee: '0', remark: '减仓', source: { kind: 'cash', id: 'c1' } }),
+    ),
   ).toEqual({
     ...common,
     direction: 'sell',
@@ -33,13 +33,6 @@ test('an entry carries only what was given', () => {
     remark: '减仓',
     cash_account_id: 'c1',
   })
-})
-
-test('a buy takes its fee from the default rate, a sell or a share has none', () => {
-  expect(pendingFee('1000', automaticRate(fund, 'buy'))).toBe('14.78')
-  expect(pendingFee('', automaticRate(fund, 'buy'))).toBeUndefined()
-  expect(automaticRate(fund, 'sell')).toBeNull()
-  expect(automaticRate({ ...fund, is_exchange_traded: true }, 'buy')).toBeNull()
 })
 
 test.each([

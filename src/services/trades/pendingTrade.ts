@@ -1,8 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { PendingTransaction, PendingTransactionPayload } from '@/records/trades'
 import { readNumber } from '@/utils/numberInput'
-import { calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
-import { defaultFeeRateOf } from './recordForm'
+import { sourceIds, type MoneySource } from './moneySource'
 
 /** A trade entered before its net value is published: a buy by its amount, a sell by its shares. */
 export interface PendingForm {
@@ -13,19 +12,7 @@ export interface PendingForm {
   value: string
   fee: string
   remark: string
-  linkedAssetId?: string | null
-  cashAccountId?: string | null
-}
-
-/** The fee inside the amount at a rate; undefined where nothing can be worked out. */
-export function pendingFee(value: string, rate: number | null): string | undefined {
-  const fee = rate === null ? null : calcFeeFromInclusiveAmount(value, rate)
-  return fee === null ? undefined : fee.toFixed(2)
-}
-
-/** The rate by which the fee of a buy fills in by itself. */
-export function automaticRate(asset: Asset, direction: 'buy' | 'sell'): number | null {
-  return direction === 'buy' && isOffExchangeFund(asset) ? defaultFeeRateOf(asset) : null
+  source: MoneySource
 }
 
 /** What has to be put right before the entry can be kept; empty when nothing has. */
@@ -44,8 +31,7 @@ export function toPendingPayload(form: PendingForm): PendingTransactionPayload {
     ...(remark && { remark }),
     ...(direction === 'buy' ? { amount: value.trim() } : { quantity: value.trim() }),
     ...(fee.trim() && { fee: fee.trim() }),
-    ...(form.linkedAssetId && { linked_asset_id: form.linkedAssetId }),
-    ...(form.cashAccountId && { cash_account_id: form.cashAccountId }),
+    ...sourceIds(form.source),
   }
 }
 

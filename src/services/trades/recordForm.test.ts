@@ -3,12 +3,9 @@ import type { Asset } from '@/records/assets'
 import {
   canPreview,
   contractNoteGap,
-  defaultFee,
-  derive,
   findMalformedField,
   movedMoney,
   oversold,
-  reinvestedQuantity,
   sameDayParams,
   shownRows,
   toPayload,
@@ -36,7 +33,6 @@ const usShare: Asset = { ...fund, type: 'stock', original_currency: 'USD', is_ex
 
 const form = (change: Partial<RecordForm> = {}): RecordForm => ({
   asset: fund,
-  assetLoaded: true,
   type: 'buy',
   date: '2026-03-02',
   originalAmount: '',
@@ -46,13 +42,10 @@ const form = (change: Partial<RecordForm> = {}): RecordForm => ({
   price: '',
   exchangeRate: 1,
   buyEntryMode: 'shares',
-  derivedField: 'amount',
-  feeUserEdited: false,
   dividendType: 'cash',
   dividendCashMode: 'total',
   dividendUnitPrice: '',
   dividendBaseQuantity: '',
-  reinvestBaseAmount: '',
   taxInput: '',
   actualInput: '',
   dividendActualAmount: '',
@@ -60,8 +53,7 @@ const form = (change: Partial<RecordForm> = {}): RecordForm => ({
   hkFee: '',
   hkSettleAmount: '',
   hkFeeDetail: null,
-  linkedAssetId: null,
-  cashAccountId: null,
+  source: { kind: 'unset' },
   ...change,
 })
 
@@ -104,58 +96,7 @@ test.each<[string, Partial<RecordForm>, string]>([
   expect(shown.map(([name]) => name).sort()).toEqual(rows.split(' ').sort())
 })
 
-const byAmount = { derivedField: 'quantity', buyEntryMode: 'amount' } as const
 const reinvest = { type: 'dividend', dividendType: 'reinvest' } as const
-test.each<[string, Partial<RecordForm>, object]>([
-  ['a buy by shares', { quantity: '100', price: '1.2345' }, { originalAmount: '123.45' }],
-  [
-    'a buy by amount',
-    { ...byAmount, originalAmount: '1000', price: '2', fee: '1.5' },
-    { quantity: '499.2500' },
-  ],
-  ['a buy by amount without a price', { ...byAmount, originalAmount: '1000' }, { quantity: '' }],
-  [
-    'a sell by amount',
-    { type: 'sell', derivedField: 'quantity', originalAmount: '1000', price: '3' },
-    { quantity: '333.3333' },
-  ],
-  [
-    'a dividend by unit',
-    { type: 'dividend', dividendCashMode: 'unit', dividendBaseQuantity: '1000', dividendUnitPrice: '0.035' },
-    { originalAmount: '35.00' },
-  ],
-  ['a dividend in total', { type: 'dividend', originalAmount: '35' }, {}],
-  [
-    'a Hong Kong Connect reinvestment',
-    { ...reinvest, asset: hkShare, quantity: '200', price: '1.5', exchangeRate: 0.92 },
-    { originalAmount: '276.00' },
-  ],
-  [
-    'the same without a rate',
-    { ...reinvest, asset: hkShare, quantity: '200', price: '1.5', exchangeRate: null },
-    { originalAmount: '' },
-  ],
-  ['a handed-over total', { ...reinvest, originalAmount: '120.5', reinvestBaseAmount: '120.5' }, {}],
-])('%s fills in what follows', (_, change, expected) => expect(derive(form(change))).toEqual(expected))
-
-test('the default fee follows the side that was typed, until a fee is typed', () => {
-  expect(defaultFee(form({ ...byAmount, originalAmount: '10000' }))).toBe('14.98')
-  expect(defaultFee(form({ quantity: '1000', price: '1.5' }))).toBe('2.25')
-  expect(defaultFee(form())).toBe('0')
-  expect(defaultFee(form({ quantity: '1000', price: '1.5', feeUserEdited: true }))).toBeNull()
-  expect(defaultFee(form({ asset: usShare, quantity: '1000', price: '1.5' }))).toBeNull()
-})
-
-test('a handed-over dividend buys shares at the price of its day', () => {
-  expect(reinvestedQuantity(form({ ...reinvest, reinvestBaseAmount: '120.5', price: '2' }))).toBe('60.2500')
-  expect(
-    reinvestedQuantity(
-      form({ ...reinvest, asset: hkShare, reinvestBaseAmount: '92', price: '2', exchangeRate: 0.92 }),
-    ),
-  ).toBe('50.0000')
-  expect(reinvestedQuantity(form({ ...reinvest, reinvestBaseAmount: '120.5' }))).toBe('')
-})
-
 test('a preview needs what its kind of record needs', () => {
   expect(canPreview(form({ originalAmount: '1' }))).toBe(false)
   expect(canPreview(form({ originalAmount: '1', quantity: '1' }))).toBe(true)
@@ -201,7 +142,7 @@ test('a Hong Kong Connect trade counts in CNY everywhere', () => {
   })
   expect(movedMoney(buy)).toBe(492)
   expect(movedMoney({ ...buy, type: 'sell' })).toBe(468)
-  expect(sameDayParams(buy, '2026-03-02')).toMatchObject({ amount: 492, fee: 12, quantity: 100, price: 5.2 })
+  expect(sameDayParams(buy)).toMatchObject({ amount: 492, fee: 12, quantity: 100, price: 5.2 })
   expect(contractNoteGap({ ...buy, hkSettleAmount: '492.00' })).toBe(0)
   expect(contractNoteGap({ ...buy, hkSettleAmount: '500' })).toBeCloseTo(8)
   expect(toPayload(buy)).toMatchObject({ amount: 492, settlement_currency: 'CNY' })

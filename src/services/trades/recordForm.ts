@@ -1,15 +1,16 @@
 import type { Asset, DividendMode } from '@/records/assets'
-import type { FeeDetail, TransactionType } from '@/records/trades'
-import { calcBuyAmount, calcBuyQuantity, type BuyEntryMode } from './buyEntryMode'
+import { round } from '@/records/numbers'
+import type { FeeDetail, SameDayQuestion, TransactionType } from '@/records/trades'
 import { readNumber } from '@/utils/numberInput'
-import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
-import { toNumberOrZero } from './transactionLabels'
+import type { BuyEntryMode } from './buyEntryMode'
+import type { MoneySource } from './moneySource'
+import { numberIn } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
 
-/** Everything that the page for recording a trade or a dividend holds; typed values are texts. */
+/** A trade or dividend as it stands on the page; figures are texts, typed or worked out. */
 export interface RecordForm {
+  /** Without an id until it is known. */
   asset: Asset
-  assetLoaded: boolean
   type: TransactionType
   date: string
   /** In the currency that amounts are shown in: CNY through Hong Kong Connect, else the asset's own. */
@@ -21,18 +22,12 @@ export interface RecordForm {
   price: string
   /** CNY for one unit of the asset's own currency; null while it isn't known. */
   exchangeRate: number | null
-
   buyEntryMode: BuyEntryMode
-  /** Which of the two follows the other. */
-  derivedField: 'amount' | 'quantity'
-  feeUserEdited: boolean
 
   dividendType: DividendMode
   dividendCashMode: 'total' | 'unit'
   dividendUnitPrice: string
   dividendBaseQuantity: string
-  /** The total that was handed over, from which a reinvested quantity follows. */
-  reinvestBaseAmount: string
   taxInput: string
   actualInput: string
   /** What arrived after tax, "" when the whole total did. */
@@ -44,9 +39,7 @@ export interface RecordForm {
   hkSettleAmount: string
   hkFeeDetail: FeeDetail | null
 
-  /** Null: nobody chose yet; "": the user wants none. */
-  linkedAssetId: string | null
-  cashAccountId: string | null
+  source: MoneySource
 }
 
 export const isHkConnect = (form: RecordForm) => form.asset.is_hk_connect === true
@@ -58,16 +51,11 @@ export const isReinvestment = (form: RecordForm) =>
 export const isAmountEntry = (form: RecordForm) =>
   form.type === 'buy' && !isHkConnect(form) && form.buyEntryMode === 'amount'
 
-export const amountOf = (form: RecordForm) => toNumberOrZero(form.originalAmount)
-export const holdingOf = (form: RecordForm) => toNumberOrZero(form.asset.quantity)
+export const amountOf = (form: RecordForm) => numberIn(form.originalAmount)
+export const holdingOf = (form: RecordForm) => numberIn(form.asset.quantity)
 
 export function isForeign({ asset }: RecordForm): boolean {
   return Boolean(asset.original_currency) && asset.original_currency !== 'CNY'
-}
-
-export function defaultFeeRateOf(asset: Asset): number | null {
-  const rate = readNumber(String(asset.subscription_fee_rate ?? ''))
-  return rate ?? null
 }
 
 /** Which rows of the form the user sees; the others don't concern what is being recorded. */
@@ -80,7 +68,7 @@ export function shownRows(form: RecordForm) {
   return {
     dateChips: !isDividend && !form.asset.is_custom,
     dividendType: isDividend,
-    dividendPreference: isDividend && !form.asset.is_custom && form.assetLoaded,
+    dividendPreference: isDividend && !form.asset.is_custom && form.asset.id !== '',
     price: !isCash,
     quantity: !isCash && !entersAmount,
     amountEntry: entersAmount,
@@ -97,62 +85,6 @@ export function shownRows(form: RecordForm) {
     fundSource: !isDividend || isCash,
     holdingRatios: form.type === 'sell' && !form.asset.is_custom && holdingOf(form) > 0,
   }
-}
-
-const fixed = (value: number | null | undefined, decimals: number) => (value ? value.toFixed(decimals) : '')
-const product = (a: number, b: number) => (a > 0 && b > 0 ? a * b : null)
-const quotient = (a: number, b: number) => (a > 0 && b > 0 ? a / b : null)
-
-/** The field that follows from the others, after any of them changed. */
-export function derive(form: RecordForm): Partial<Pick<RecordForm, 'quantity' | 'originalAmount'>> {
-  const [price, quantity, amount] = [form.price, form.quantity, form.originalAmount].map(toNumberOrZero) as [
-    number,
-    number,
-    number,
-  ]
-  const followsAmount = form.derivedField === 'quantity'
-  if (form.type === 'buy') {
-    const fee = toNumberOrZero(form.fee)
-    return followsAmount
-      ? { quantity: fixed(calcBuyQuantity({ amount, price, fee })?.quantity, 4) }
-      : { originalAmount: fixed(calcBuyAmount({ quantity, price, fee }), 2) }
-  }
-  if (form.type === 'sell') {
-    return followsAmount
-      ? { quantity: fixed(quotient(amount, price), 4) }
-      : { originalAmount: fixed(product(quantity, price), 2) }
-  }
-  if (isReinvestment(form)) {
-    const rate = isHkConnect(form) ? (form.exchangeRate ?? 0) : 1
-    const total = product(quantity, price)
-    if (total && rate > 0) return { originalAmount: fixed(total * rate, 2) }
-    return form.reinvestBaseAmount ? {} : { originalAmount: '' }
-  }
-  if (isCashDividend(form) && form.dividendCashMode === 'unit') {
-    const [units, each] = [toNumberOrZero(form.dividendBaseQuantity), toNumberOrZero(form.dividendUnitPrice)]
-    return { originalAmount: fixed(product(units, each), 2) }
-  }
-  return {}
-}
-
-/** The quantity that a handed-over dividend buys at the price of its day. */
-export function reinvestedQuantity(form: RecordForm): string {
-  const total = toNumberOrZero(form.reinvestBaseAmount)
-  const rate = isHkConnect(form) ? (form.exchangeRate ?? 0) : 1
-  return fixed(quotient(rate > 0 ? total / rate : 0, toNumberOrZero(form.price)), 4)
-}
-
-/** The fee by the fund's default rate; null where no rate applies or the user typed a fee. */
-export function defaultFee(form: RecordForm): string | null {
-  const rate = defaultFeeRateOf(form.asset)
-  const applies = form.type === 'buy' && !isHkConnect(form) && isOffExchangeFund(form.asset)
-  if (!applies || rate === null || form.feeUserEdited) return null
-  const net = toNumberOrZero(form.quantity) * toNumberOrZero(form.price)
-  const fee =
-    form.derivedField === 'quantity'
-      ? calcFeeFromInclusiveAmount(amountOf(form), rate)
-      : calcFeeFromAmount(net, rate)
-  return fee === null ? '0' : fee.toFixed(2)
 }
 
 export function canPreview(form: RecordForm): boolean {
@@ -195,7 +127,7 @@ export function findMalformedField(form: RecordForm): string | undefined {
 /** The typed amounts of a contract note that don't add up, when all three were typed. */
 export function contractNoteGap(form: RecordForm): number {
   if (!isHkTrade(form) || form.hkSettleAmount.trim() === '') return 0
-  const [trade, fee, settled] = [form.hkTradeAmount, form.hkFee, form.hkSettleAmount].map(toNumberOrZero) as [
+  const [trade, fee, settled] = [form.hkTradeAmount, form.hkFee, form.hkSettleAmount].map(numberIn) as [
     number,
     number,
     number,
@@ -203,8 +135,6 @@ export function contractNoteGap(form: RecordForm): number {
   const gap = settled - (form.type === 'buy' ? trade + fee : trade - fee)
   return Math.abs(gap) < 0.005 ? 0 : gap
 }
-
-const round4 = (value: number) => Math.round(value * 10_000) / 10_000
 
 /**
  * How much more is sold than is held; 0 when it isn't, or when the sale lies before the day on which
@@ -215,17 +145,17 @@ export function oversold(form: RecordForm): number {
   if (form.type !== 'sell' || form.asset.is_custom || held <= 0) return 0
   const anchor = form.asset.position_anchor_price_date?.slice(0, 10)
   if (anchor && form.date.slice(0, 10) < anchor) return 0
-  return Math.max(0, round4(toNumberOrZero(form.quantity)) - round4(held))
+  return Math.max(0, round(numberIn(form.quantity), 4) - round(held, 4))
 }
 
 /** What the trade or dividend moves on the account that funds or receives it, in the shown currency. */
 export function movedMoney(form: RecordForm): number {
   if (isHkTrade(form)) {
-    const [trade, fee] = [toNumberOrZero(form.hkTradeAmount), toNumberOrZero(form.hkFee)]
+    const [trade, fee] = [numberIn(form.hkTradeAmount), numberIn(form.hkFee)]
     return form.type === 'buy' ? trade + fee : trade - fee
   }
-  if (isCashDividend(form)) return toNumberOrZero(form.dividendActualAmount) || amountOf(form)
-  return form.type === 'sell' ? amountOf(form) - toNumberOrZero(form.fee) : amountOf(form)
+  if (isCashDividend(form)) return numberIn(form.dividendActualAmount) || amountOf(form)
+  return form.type === 'sell' ? amountOf(form) - numberIn(form.fee) : amountOf(form)
 }
 
 export function toPayload(form: RecordForm) {
@@ -235,24 +165,22 @@ export function toPayload(form: RecordForm) {
     // The fees may have been typed before the tab was changed.
     hkFeeDetail: fees && { ...fees, direction: type === 'sell' ? 'sell' : 'buy' },
     exchangeRate: form.exchangeRate ?? undefined,
-    cashAccountId: form.cashAccountId || null,
-    cashLinkEnabled: Boolean(form.cashAccountId),
     hkConnect: isHkConnect(form),
   })
 }
 
 /** What the service compares to tell that a trade is in the books already. */
-export function sameDayParams(form: RecordForm, date: string) {
+export function sameDayParams(form: RecordForm): SameDayQuestion {
   const isHk = isHkTrade(form)
   const positive = (value: number) => (value > 0 ? value : undefined)
   const fee = readNumber(isHk ? form.hkFee : form.fee)
   return {
     asset_id: form.asset.id,
-    date,
+    date: form.date,
     direction: form.type,
     amount: positive(isHk ? toPayload(form).amount : amountOf(form)),
-    price: positive(toNumberOrZero(form.price)),
-    quantity: positive(toNumberOrZero(form.quantity)),
+    price: positive(numberIn(form.price)),
+    quantity: positive(numberIn(form.quantity)),
     fee: fee !== undefined && fee >= 0 ? fee : undefined,
     sub_type: form.type === 'dividend' ? form.dividendType : undefined,
   }

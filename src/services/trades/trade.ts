@@ -38,7 +38,8 @@ export interface TradeBasis {
   price: string
 }
 
-const numberIn = (text: string | undefined) => readNumber(text) ?? 0
+/** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
+export const numberIn = (value: unknown) => readNumber(value) ?? 0
 const fixed = (value: number | null | undefined, decimals: number) =>
   value ? round(value, decimals).toFixed(decimals) : ''
 
@@ -93,3 +94,21 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
     settle: typed.settle ?? follow(trade + sign * fee),
   }
 }
+
+/** Near enough to show a worth in CNY when neither the service nor the holding knows a rate. */
+const fallbackRates: Record<string, number> = {
+  USD: 7.2,
+  HKD: 0.92,
+  EUR: 8,
+  JPY: 0.043,
+  GBP: 9.2,
+  AUD: 4.6,
+  MOP: 0.88,
+  SGD: 5.4,
+  CAD: 5.2,
+  CHF: 8.1,
+}
+
+/** In place of the service's rate: the holding's own, else one that is near enough; null when there is none. */
+export const rateNearEnough = ({ exchange_rate, original_currency }: Partial<Asset>): number | null =>
+  numberIn(exchange_rate) || fallbackRates[original_currency ?? ''] || null

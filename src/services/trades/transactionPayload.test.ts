@@ -102,13 +102,18 @@ const cases: [what: string, form: Partial<TransactionForm>, expected: Partial<Tr
     { quantity: 0, amount: 10 },
   ],
   [
-    'a linked asset wins over a cash account',
-    { type: 'buy', linkedAssetId: 'a2', cashAccountId: 'c1', cashLinkEnabled: true },
-    { linked_asset_id: 'a2', client_supports_cash: true, cash_account_id: undefined },
+    'a holding pays alone',
+    { type: 'buy', source: { kind: 'asset', id: 'a2' } },
+    { linked_asset_id: 'a2', client_supports_cash: false, cash_account_id: undefined },
   ],
   [
-    'a cash account counts only while linking is on',
-    { type: 'buy', cashAccountId: 'c1' },
+    'a cash account is moved only when it is chosen',
+    { type: 'buy', source: { kind: 'cash', id: 'c1' } },
+    { client_supports_cash: true, cash_account_id: 'c1', linked_asset_id: undefined },
+  ],
+  [
+    'without a source no cash moves',
+    { type: 'buy' },
     { client_supports_cash: false, cash_account_id: undefined },
   ],
 ]

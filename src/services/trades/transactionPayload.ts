@@ -1,6 +1,8 @@
 import type { Asset, DividendMode } from '@/records/assets'
 import type { FeeDetail, TransactionPayload, TransactionType } from '@/records/trades'
-import { dateKindOf, toNumberOrZero } from './transactionLabels'
+import { noSource, sourceIds, type MoneySource } from './moneySource'
+import { numberIn } from './trade'
+import { dateKindOf } from './transactionLabels'
 
 type Typed = string | number | null | undefined
 
@@ -20,10 +22,7 @@ export interface TransactionForm {
   remark?: string
   /** From the asset's own currency to CNY. */
   exchangeRate?: Typed
-  linkedAssetId?: string | null
-  cashAccountId?: string | null
-  /** The form offers cash accounts and one is chosen. */
-  cashLinkEnabled?: boolean
+  source?: MoneySource
   /** In the asset's own currency, HKD through Hong Kong Connect. */
   price?: Typed
   /** What arrived of a cash dividend after tax. */
@@ -60,28 +59,23 @@ export function buildTransactionPayload(form: TransactionForm): TransactionPaylo
 }
 
 function rateOf(form: TransactionForm): number {
-  return toNumberOrZero(form.exchangeRate) || 1
+  return numberIn(form.exchangeRate) || 1
 }
 
 function prices(price: Typed, rate: number): Pick<TransactionPayload, 'original_price' | 'price'> {
-  const own = toNumberOrZero(price)
+  const own = numberIn(price)
   return own > 0 ? { original_price: own, price: own * rate } : { original_price: null, price: null }
 }
 
-/** A linked asset wins over a cash account. */
-function funding(form: TransactionForm): Partial<TransactionPayload> {
-  const { linkedAssetId, cashAccountId, cashLinkEnabled = false } = form
-  return {
-    client_supports_cash: cashLinkEnabled,
-    ...(linkedAssetId && { linked_asset_id: linkedAssetId }),
-    ...(cashLinkEnabled && cashAccountId && !linkedAssetId && { cash_account_id: cashAccountId }),
-  }
-}
+const funding = ({ source = noSource }: TransactionForm): Partial<TransactionPayload> => ({
+  client_supports_cash: source.kind === 'cash',
+  ...sourceIds(source),
+})
 
 /** Quoted in HKD and settled in CNY: the rate follows from the trade itself. */
 function hkConnectTrade(form: TransactionForm) {
   const [price, quantity, traded, fee] = [form.price, form.quantity, form.hkTradeAmount, form.hkFee].map(
-    toNumberOrZero,
+    numberIn,
   ) as [number, number, number, number]
   const rate = price * quantity > 0 ? traded / (price * quantity) : 1
   const amount = form.type === 'buy' ? traded + fee : traded
@@ -102,9 +96,9 @@ function hkConnectTrade(form: TransactionForm) {
 function customCorrection(form: TransactionForm) {
   const { asset } = form
   const rate = rateOf(form)
-  const value = toNumberOrZero(form.originalAmount)
-  const fee = toNumberOrZero(form.fee)
-  const change = value - (toNumberOrZero(asset.original_amount) || toNumberOrZero(asset.amount))
+  const value = numberIn(form.originalAmount)
+  const fee = numberIn(form.fee)
+  const change = value - (numberIn(asset.original_amount) || numberIn(asset.amount))
   return {
     amount: change * rate,
     quantity: 0,
@@ -119,7 +113,7 @@ function customCorrection(form: TransactionForm) {
 function quantityCorrection(form: TransactionForm) {
   return {
     amount: 0,
-    quantity: toNumberOrZero(form.quantity) - toNumberOrZero(form.asset.quantity),
+    quantity: numberIn(form.quantity) - numberIn(form.asset.quantity),
     fee: 0,
     original_amount: 0,
     exchange_rate: rateOf(form),
@@ -130,24 +124,24 @@ const isCashDividend = (form: TransactionForm) => form.type === 'dividend' && fo
 
 /** What moved: of a cash dividend what arrived, where that was typed. */
 function movedAmount(form: TransactionForm): number {
-  const received = isCashDividend(form) ? toNumberOrZero(form.dividendActualAmount) : 0
-  return received > 0 ? received : toNumberOrZero(form.originalAmount)
+  const received = isCashDividend(form) ? numberIn(form.dividendActualAmount) : 0
+  return received > 0 ? received : numberIn(form.originalAmount)
 }
 
 /** Typed in CNY already. */
 function hkConnectDividend(form: TransactionForm) {
-  const rate = toNumberOrZero(form.asset.exchange_rate) || rateOf(form)
+  const rate = numberIn(form.asset.exchange_rate) || rateOf(form)
   const amount = movedAmount(form)
-  const fee = toNumberOrZero(form.fee)
+  const fee = numberIn(form.fee)
   const isCash = form.dividendType === 'cash'
   return {
     sub_type: form.dividendType,
     amount,
-    quantity: isCash ? 0 : toNumberOrZero(form.quantity),
+    quantity: isCash ? 0 : numberIn(form.quantity),
     fee,
     original_amount: amount / rate,
     original_fee: fee / rate,
-    gross_amount: isCash ? toNumberOrZero(form.originalAmount) : null,
+    gross_amount: isCash ? numberIn(form.originalAmount) : null,
     exchange_rate: rate,
     settlement_currency: 'CNY' as const,
     ...prices(form.price, rate),
@@ -157,16 +151,16 @@ function hkConnectDividend(form: TransactionForm) {
 function trade(form: TransactionForm) {
   const rate = rateOf(form)
   const amount = movedAmount(form)
-  const fee = toNumberOrZero(form.fee)
+  const fee = numberIn(form.fee)
   const isCash = isCashDividend(form)
   return {
     ...(form.type === 'dividend' && { sub_type: form.dividendType }),
     amount: amount * rate,
-    quantity: form.asset.is_custom || isCash ? 0 : toNumberOrZero(form.quantity),
+    quantity: form.asset.is_custom || isCash ? 0 : numberIn(form.quantity),
     fee: fee * rate,
     original_amount: amount,
     original_fee: fee,
-    gross_amount: isCash ? toNumberOrZero(form.originalAmount) : null,
+    gross_amount: isCash ? numberIn(form.originalAmount) : null,
     exchange_rate: rate,
     ...prices(form.price, rate),
   }

@@ -9,18 +9,19 @@ import { getAssetDisplayCurrency } from '@/utils/currency'
  * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.
  * Ask with nothing until the holding is known. A holding that is only being added has no id, and gets no proposal.
  */
-export function useMoneySource(holding: () => Partial<Asset> | undefined) {
+export function useMoneySource(holding: () => Partial<Asset> | undefined, { offersCash = true } = {}) {
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
+  const wantsCash = () => offersCash && currency.value !== undefined
   const accounts = useAnswer(
     'cash accounts',
     () =>
-      currency.value
+      wantsCash()
         ? { ensure: Boolean(holding()?.id), include_disabled: false, currency: currency.value }
         : undefined,
     getCashAccounts,
   )
-  const settings = useAnswer('cash settings', () => (currency.value ? {} : undefined), getCashSettings)
+  const settings = useAnswer('cash settings', () => (wantsCash() ? {} : undefined), getCashSettings)
 
   /** The one that the pickers offer. */
   const cashAccount = computed(

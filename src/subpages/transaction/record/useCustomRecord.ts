@@ -1,10 +1,23 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
+import { useMoneySource } from '@/components/trades/money-source/useMoneySource'
+import { confirmDuplicate, tell, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { useExchangeRate } from '@/components/trades/useExchangeRate'
+import { useAnswer } from '@/composables/useAnswer'
 import { useLeaveLater } from '@/composables/useLeaveLater'
+import { usePreview } from '@/composables/usePreview'
+import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
+import { usePage } from '@/platform/pageLife'
 import { redirectTo } from '@/platform/pages'
-import type { Asset } from '@/records/assets'
-import type { TransactionPreviewResult } from '@/records/trades'
+import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
+import {
+  createTransaction,
+  findSameDay,
+  previewTransaction,
+  type SameDayDuplicate,
+  type TransactionPreviewResult,
+} from '@/records/trades'
 import {
   currentValueOf,
   malformedCustomField,
@@ -12,243 +25,206 @@ import {
   type CustomTradeForm,
   type CustomTradeType,
 } from '@/services/trades/customTrade'
-import {
-  createTransaction,
-  fetchExchangeRate,
-  findSameDayDuplicate,
-  previewTransaction,
-} from '@/services/trades/trades'
-import { toNumberOrZero } from '@/services/trades/transactionLabels'
+import type { MoneySource } from '@/services/trades/moneySource'
+import { numberIn } from '@/services/trades/trade'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
+import { call, isUnclear } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
-import { request } from '@/utils/request'
-import { serverReason } from '@/utils/toast'
-import { tell, tellFormatProblem, tellSubmitFailure } from '@/components/trades/record-form/messages'
-import { useDuplicateCheck } from '@/components/trades/record-form/useDuplicateCheck'
 
-/** Records one entry of a custom asset: one press makes at most one. */
+const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
+
+const nothingTyped = {
+  originalAmount: '',
+  holdingPnl: '',
+  holdingLoss: false,
+  cumulativePnl: '',
+  cumulativeLoss: false,
+}
+
+interface Draft extends CustomTradeForm {
+  asset: Asset
+  date: string
+  remark: string
+  exchangeRate: number | null
+  source: MoneySource
+}
+
+const toPayload = ({ exchangeRate, ...draft }: Draft) =>
+  buildTransactionPayload({ ...draft, exchangeRate: exchangeRate ?? undefined })
+
+/** Records one entry of a custom asset: what the sheet shows is what is booked, once. */
 export function useCustomRecord() {
+  const { query } = usePage()
   const today = getTodayString()
-  const asset = shallowRef<Asset>({ id: '', portfolio_id: '', name: '加载中...', original_currency: 'CNY' })
-  const loaded = ref(false)
-  /** Why the asset couldn't be had. */
-  const failure = ref('')
-  const loading = ref(false)
-  const date = ref(today)
-  const remark = ref('')
-  const linkedAssetId = ref<string | null>(null)
-  /** CNY for one unit of the asset's currency; null while it isn't known. */
-  const exchangeRate = ref<number | null>(1)
-  const form = reactive<CustomTradeForm>({
-    type: 'buy',
-    originalAmount: '',
-    fee: '0',
-    holdingPnl: '',
-    holdingLoss: false,
-    cumulativePnl: '',
-    cumulativeLoss: false,
+  const holding = useAnswer('asset', () => (query.assetId ? { id: query.assetId } : undefined), getAsset)
+  const asset = computed(() => holding.data.value ?? notYetKnown)
+  const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
+  const remark = shallowRef('')
+
+  const chosenDate = shallowRef<string>()
+  const date = computed({
+    get: () =>
+      chosenDate.value ?? ((form.type === 'adjustment' && asset.value.price_date?.slice(0, 10)) || today),
+    set: (day) => (chosenDate.value = day),
   })
+
+  const exchange = useExchangeRate(() => asset.value.original_currency)
+  /** CNY for one unit of the asset's currency; null while it isn't known. */
+  const exchangeRate = computed(
+    () =>
+      exchange.rate.value ?? (exchange.isAsking.value ? null : numberIn(asset.value.exchange_rate) || null),
+  )
+  const money = useMoneySource(() => holding.data.value, { offersCash: false })
 
   const currentValue = computed(() => currentValueOf(asset.value))
   const change = computed(() =>
     form.type === 'adjustment' && form.originalAmount
-      ? toNumberOrZero(form.originalAmount) - currentValue.value
+      ? numberIn(form.originalAmount) - currentValue.value
       : 0,
   )
 
-  const pathOf = (id: string) => `/assets/${encodeURIComponent(id)}`
-  const fetchAsset = (id: string) => request<Asset>({ url: pathOf(id), errorDisplay: 'silent' })
-
   function selectType(type: CustomTradeType) {
-    Object.assign(form, {
-      type,
-      originalAmount: '',
-      fee: type === 'adjustment' ? '' : '0',
-      holdingPnl: '',
-      holdingLoss: false,
-      cumulativePnl: '',
-      cumulativeLoss: false,
-    })
-    if (type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
+    // A correction begins with the day of the value; the day that it had stays for what comes after it.
+    chosenDate.value = type === 'adjustment' ? undefined : date.value
+    Object.assign(form, { type, fee: type === 'adjustment' ? '' : '0', ...nothingTyped })
   }
 
-  async function loadRate() {
-    const currency = asset.value.original_currency || 'CNY'
-    exchangeRate.value = currency === 'CNY' ? 1 : null
-    if (currency === 'CNY') return
-    const quoted = await fetchExchangeRate(currency).catch(() => null)
-    exchangeRate.value = quoted ?? (Number(asset.value.exchange_rate) || null)
-  }
+  const preview = usePreview<Draft, TransactionPreviewResult>({
+    async settled() {
+      await holding.settled()
+      await exchange.settled()
+    },
+    draft: async () => {
+      if (!form.originalAmount.trim()) return void showToast({ title: '请先填写必填项' })
+      const malformed = malformedCustomField(form)
+      if (malformed) return void tellFormatProblem(malformed)
+      if (exchangeRate.value === null) await exchange.reload()
+      if (exchangeRate.value === null) return void showToast({ title: '暂时查不到汇率，请稍后重试' })
+      return {
+        ...form,
+        asset: asset.value,
+        date: date.value,
+        remark: remark.value,
+        exchangeRate: exchangeRate.value,
+        source: money.source.value,
+      }
+    },
+    ask: (draft) => call(previewTransaction, { body: toPayload(draft) }, { errorDisplay: 'silent' }),
+  })
 
-  async function load(id: string) {
-    loading.value = true
-    try {
-      asset.value = await fetchAsset(id)
-      failure.value = ''
-    } catch (error) {
-      console.error('[subpages/transaction/record/record-custom]', error)
-      failure.value = serverReason(error) || '请检查网络后重试'
-      return
-    } finally {
-      loading.value = false
-    }
-    loaded.value = true
-    if (form.type === 'adjustment') date.value = asset.value.price_date?.slice(0, 10) || today
-    await loadRate()
-    linkedAssetId.value ??= asset.value.linked_asset_id ?? null
-  }
-
-  /** Another page may have changed the asset; what was typed stays. */
-  async function refresh() {
-    if (loaded.value) asset.value = await fetchAsset(asset.value.id)
-  }
-
-  const payload = () =>
-    buildTransactionPayload({
-      asset: asset.value,
-      type: form.type,
-      date: date.value,
-      originalAmount: form.originalAmount,
-      fee: form.fee,
-      remark: remark.value,
-      exchangeRate: exchangeRate.value,
-      linkedAssetId: linkedAssetId.value,
-    })
-
-  const showPreview = ref(false)
-  const previewLoading = ref(false)
-  const previewData = shallowRef<TransactionPreviewResult>({})
-  /** Taken from the press until the page is gone, or until the write has failed. */
-  const submitting = ref(false)
+  const { write, isTaken } = useWrite({ single: true })
   const leaveLater = useLeaveLater()
 
-  async function openPreview() {
-    if (previewLoading.value || submitting.value) return
-    if (!form.originalAmount.trim()) return showToast({ title: '请先填写必填项' })
-    const malformed = malformedCustomField(form)
-    if (malformed) return void tellFormatProblem(malformed)
-    previewLoading.value = true
-    try {
-      if (exchangeRate.value === null) await loadRate()
-      if (exchangeRate.value === null) return showToast({ title: '暂时查不到汇率，请稍后重试' })
-      previewData.value = await previewTransaction(payload())
-      showPreview.value = true
-    } catch (error) {
-      tellSubmitFailure(error, '预览失败，请重试')
-    } finally {
-      previewLoading.value = false
-    }
-  }
-
-  const duplicates = useDuplicateCheck()
-
-  function passesDuplicateCheck(): Promise<boolean> {
-    if (form.type === 'adjustment') return duplicates.passes(isStillCurrent)
-    const amount = toNumberOrZero(form.originalAmount)
-    if (amount <= 0) return Promise.resolve(true)
-    const question = { asset_id: asset.value.id, date: date.value, direction: form.type, amount }
-    return duplicates.passesSameDay(() => findSameDayDuplicate(question))
-  }
-
-  /** A correction is booked as a change of the value that the page knows, so that value must still hold. */
-  async function isStillCurrent(): Promise<boolean> {
-    const known = currentValue.value
-    await refresh()
-    if (currentValue.value === known) return true
-    showPreview.value = false
+  /** A correction is booked as a change of the value that the sheet shows, so that value must still hold. */
+  async function isStillCurrent(draft: Draft): Promise<boolean> {
+    await holding.reload()
+    if (currentValue.value === currentValueOf(draft.asset)) return true
+    preview.isOpen.value = false
     const value = formatMoney(currentValue.value, asset.value.original_currency)
     await tell('总资产已有变化', `账本里的总资产现在是 ${value}，请核对后再预览。`)
     return false
   }
 
   async function submit() {
-    if (submitting.value) return
-    submitting.value = true
-    if (!(await passesDuplicateCheck())) {
-      submitting.value = false
-      return
-    }
-    const body = payload()
-    try {
-      const stored = await createTransaction(body)
-      await finish(await savesProfits(), stored?.anchor_warning, asset.value.id)
-    } catch (error) {
-      submitting.value = false
-      duplicates.remember(error)
-      console.error('记录失败:', error)
-      tellSubmitFailure(error, '记录失败')
-      return
-    }
-    analytics.track('transaction_add', {
-      transaction_type: form.type,
-      has_asset: true,
-      amount: getAmountBucket(body.amount),
-      original_amount: getAmountBucket(body.original_amount),
-      currency: body.original_currency,
+    if (!preview.shown.value) return
+    const { draft } = preview.shown.value
+    const body = toPayload(draft)
+    const patch = profitPatch(draft)
+    const isCorrection = draft.type === 'adjustment'
+    const written = await write({
+      name: '这笔记录',
+      draft: { body, patch },
+      check: async () => !isCorrection || isStillCurrent(draft),
+      findSame: () => findSame(draft),
+      confirmSame: async (same) => same === 'corrected' || confirmDuplicate(same),
+      async send(once) {
+        const { anchor_warning } = await call(createTransaction, { body }, once)
+        return { anchor_warning, profitsSaved: await savesProfits(draft.asset.id, patch, once) }
+      },
+      onStored() {
+        useChartCacheStore().clearAllCache()
+        emitEvent('transactionListNeedRefresh')
+        analytics.track('transaction_add', {
+          transaction_type: draft.type,
+          has_asset: true,
+          amount: getAmountBucket(body.amount),
+          original_amount: getAmountBucket(body.original_amount),
+          currency: body.original_currency,
+        })
+      },
+      refused: '记录失败',
     })
-  }
-
-  /** False when the entry is stored and its profit figures are not. */
-  async function savesProfits(): Promise<boolean> {
-    const patch = profitPatch(form)
-    if (!patch) return true
-    try {
-      await request({ url: pathOf(asset.value.id), method: 'PATCH', data: patch, errorDisplay: 'silent' })
-      return true
-    } catch (error) {
-      console.error('更新收益字段失败', error)
-      return false
-    }
-  }
-
-  async function finish(profitsSaved: boolean, warning: string | null | undefined, assetId: string) {
-    useChartCacheStore().clearAllCache()
-    emitEvent('transactionListNeedRefresh')
-    showPreview.value = false
-    if (!profitsSaved) {
-      await showDialog({
-        title: '修正已记录，收益未更新',
-        content: '总资产已经改好；持仓收益和累计收益没有保存成功，请稍后在「收益设置」里补填。',
-        confirmText: '知道了',
-        showCancel: false,
-      })
-    } else showToast({ title: '记录成功', icon: 'success' })
-    if (warning) {
-      const { confirm } = await showDialog({
-        title: '需要重新校准',
-        content: warning,
-        cancelText: '稍后',
-        confirmText: '去校准',
-      })
-      if (confirm) return leaveLater(() => redirectTo('/subpages/asset/align-asset/align-asset', { assetId }))
-    }
-    leaveLater()
+    if (!written) return
+    preview.isOpen.value = false
+    await tellStored(written.answer?.profitsSaved ?? !patch)
+    const isCalibrated = await offersCalibration(written.answer?.anchor_warning)
+    const calibration = () =>
+      redirectTo('/subpages/asset/align-asset/align-asset', { assetId: draft.asset.id })
+    leaveLater(isCalibrated ? calibration : undefined)
   }
 
   return {
+    holding,
     asset,
-    loaded,
-    failure,
-    loading,
     date,
     today,
     remark,
-    linkedAssetId,
+    source: money.source,
     exchangeRate,
     form,
     currentValue,
     change,
     selectType,
-    load,
-    refresh,
-    showPreview,
-    previewLoading,
-    previewData,
-    submitting,
-    openPreview,
+    preview,
+    isTaken,
     submit,
   }
+}
+
+/** An entry of the books like this one; of a correction, that the asset has its new value. */
+async function findSame(draft: Draft): Promise<SameDayDuplicate | 'corrected' | null> {
+  const { asset, date, type } = draft
+  const amount = numberIn(draft.originalAmount)
+  if (type === 'adjustment') {
+    const value = currentValueOf(await call(getAsset, { id: asset.id }, { errorDisplay: 'silent' }))
+    return value === amount && value !== currentValueOf(asset) ? 'corrected' : null
+  }
+  if (amount <= 0) return null
+  const question = { asset_id: asset.id, date, direction: type, amount }
+  return (await call(findSameDay, question, { errorDisplay: 'silent' })).duplicate
+}
+
+/** False when the entry is stored and its profit figures were refused. */
+async function savesProfits(id: string, patch: AssetChange | undefined, once: Once): Promise<boolean> {
+  if (!patch) return true
+  try {
+    await call(updateManualProfit, { id, body: patch }, once)
+    return true
+  } catch (failure) {
+    if (isUnclear(failure)) throw failure
+    console.error('更新收益字段失败', failure)
+    return false
+  }
+}
+
+async function tellStored(profitsSaved: boolean) {
+  if (profitsSaved) return showToast({ title: '记录成功', icon: 'success' })
+  await tell(
+    '修正已记录，收益未更新',
+    '总资产已经改好；持仓收益和累计收益没有保存成功，请稍后在「收益设置」里补填。',
+  )
+}
+
+async function offersCalibration(warning: string | null | undefined): Promise<boolean> {
+  if (!warning) return false
+  const { confirm } = await showDialog({
+    title: '需要重新校准',
+    content: warning,
+    cancelText: '稍后',
+    confirmText: '去校准',
+  })
+  return confirm
 }

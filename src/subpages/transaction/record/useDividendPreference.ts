@@ -1,49 +1,49 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
+import { useWrite } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import type { RecordForm } from '@/services/trades/recordForm'
-import { updateDividendPreference } from '@/services/trades/trades'
+import { setDividendPreference, type DividendPreference as Preference } from '@/records/assets'
 import { analytics } from '@/utils/analytics'
-import { serverReason } from '@/utils/toast'
+import { call } from '@/utils/call'
+import type { RecordFormState } from './useRecordForm'
 
 /** The way in which a holding pays its dividends, and whether they are recorded by themselves. */
-export function useDividendPreference(form: RecordForm) {
-  const saving = ref(false)
+export function useDividendPreference({ asset, dividend, holding }: RecordFormState) {
+  const { write, isWriting } = useWrite()
   const defaultMode = computed(() => {
-    const mode = form.asset.dividend_mode
+    const { dividend_mode: mode } = asset.value
     return mode === 'cash' || mode === 'reinvest' ? mode : null
   })
-  const autoRecord = computed(() => Boolean(form.asset.dividend_auto_record))
+  const autoRecord = computed(() => Boolean(asset.value.dividend_auto_record))
   const modeText = computed(
     () =>
-      (defaultMode.value === form.dividendType ? '默认分红方式：' : '当前分红方式：') +
-      (form.dividendType === 'reinvest' ? '红利再投' : '现金分红'),
+      (defaultMode.value === dividend.type.value ? '默认分红方式：' : '当前分红方式：') +
+      (dividend.type.value === 'reinvest' ? '红利再投' : '现金分红'),
   )
 
-  /** The holding on the page changes only after the service took the change. */
-  async function save(change: Parameters<typeof updateDividendPreference>[1], done: () => void) {
-    const { asset } = form
-    if (saving.value || !asset.id) return
-    saving.value = true
-    try {
-      await updateDividendPreference(asset.id, change)
-      Object.assign(asset, change)
-      done()
-      analytics.track('dividend_pref_set', {
-        asset_id: asset.id,
-        mode: defaultMode.value,
-        auto_record: autoRecord.value,
-        from: 'record_page',
-      })
-    } catch (error) {
-      showToast({ title: serverReason(error) || '设置失败' })
-    } finally {
-      saving.value = false
-    }
+  async function save(change: Preference): Promise<boolean> {
+    const { id } = asset.value
+    if (!id) return false
+    const written = await write({
+      name: '分红设置',
+      send: (once) => call(setDividendPreference, { id, body: change }, once),
+      onStored() {
+        holding.change((known) => ({ ...known, ...change }))
+        analytics.track('dividend_pref_set', {
+          asset_id: id,
+          mode: defaultMode.value,
+          auto_record: autoRecord.value,
+          from: 'record_page',
+        })
+      },
+      refused: '设置失败',
+    })
+    return Boolean(written)
   }
 
-  function setDefaultMode() {
-    if (form.dividendType === defaultMode.value) return
-    void save({ dividend_mode: form.dividendType }, () => showToast({ title: '已设为默认分红方式' }))
+  async function setDefaultMode() {
+    const { value: mode } = dividend.type
+    if (mode === defaultMode.value) return
+    if (await save({ dividend_mode: mode })) showToast({ title: '已设为默认分红方式' })
   }
 
   async function toggleAutoRecord(wanted: boolean) {
@@ -67,9 +67,8 @@ export function useDividendPreference(form: RecordForm) {
       })
       if (!confirm) return
     }
-    await save({ dividend_auto_record: wanted }, () =>
-      showToast({ title: wanted ? '已开启自动记账' : '已关闭自动记账', icon: 'success' }),
-    )
+    if (await save({ dividend_auto_record: wanted }))
+      showToast({ title: wanted ? '已开启自动记账' : '已关闭自动记账', icon: 'success' })
   }
 
   const showHelp = () =>
@@ -81,7 +80,7 @@ export function useDividendPreference(form: RecordForm) {
       showCancel: false,
     })
 
-  return { saving, defaultMode, autoRecord, modeText, setDefaultMode, toggleAutoRecord, showHelp }
+  return { saving: isWriting, defaultMode, autoRecord, modeText, setDefaultMode, toggleAutoRecord, showHelp }
 }
 
 export type DividendPreference = ReturnType<typeof useDividendPreference>

@@ -1,0 +1,26 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { useDesensitize } from '@/composables/useDesensitize'
+import { getAssets } from '@/records/assets'
+import type { MoneySource } from '@/services/trades/moneySource'
+import { getAssetAliasOrName } from '@/utils/currency'
+
+/** What stands for a holding without a name: it may still be there. */
+const nameless = { waiting: '加载中...', failed: '加载失败', ready: '关联资产已删除', idle: '' }
+
+/** The holding that a money source names; a cash account or none has no such. */
+export function useSourceHolding(source: () => MoneySource | undefined) {
+  const id = computed(() => {
+    const named = source()
+    return named?.kind === 'asset' ? named.id : undefined
+  })
+  const holdings = useAnswer('assets', () => (id.value ? {} : undefined), getAssets, { freshFor: 60_000 })
+  const holding = computed(() => holdings.data.value?.find((each) => each.id === id.value))
+  const { maskName } = useDesensitize()
+  return {
+    holding,
+    name: computed(() =>
+      holding.value ? maskName(getAssetAliasOrName(holding.value)) : nameless[holdings.state.value],
+    ),
+  }
+}

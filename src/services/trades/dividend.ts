@@ -1,0 +1,35 @@
+import type { DividendMode } from '@/records/assets'
+import { round } from '@/records/numbers'
+import { numberIn } from './trade'
+
+/** What the user typed of a dividend, or another page handed over. */
+export interface TypedDividend {
+  /** Of a cash dividend, before tax. */
+  total: string
+  /** The total is typed, or follows from a number of units and what each one brings. */
+  cashMode: 'total' | 'unit'
+  unitPrice: string
+  baseQuantity: string
+  /** The reinvested shares; while nobody typed them they follow from the handed-over total. */
+  quantity?: string
+  handedOver: string
+}
+
+const fixed = (value: number, decimals: number) =>
+  value > 0 && Number.isFinite(value) ? round(value, decimals).toFixed(decimals) : ''
+
+/** Total and shares, as texts. `rate` brings the price into the currency of the total; 0 while it isn't known. */
+export function dividendFigures(
+  typed: TypedDividend,
+  mode: DividendMode,
+  { price, rate }: { price: string; rate: number },
+): { amount: string; quantity: string } {
+  if (mode === 'cash') {
+    const byUnit = numberIn(typed.baseQuantity) * numberIn(typed.unitPrice)
+    return { amount: typed.cashMode === 'unit' ? fixed(byUnit, 2) : typed.total, quantity: '' }
+  }
+  const each = numberIn(price)
+  const quantity = typed.quantity ?? fixed(numberIn(typed.handedOver) / rate / each, 4)
+  const amount = fixed(numberIn(quantity) * each * rate, 2)
+  return { quantity, amount: amount || (typed.quantity === undefined ? typed.handedOver : '') }
+}

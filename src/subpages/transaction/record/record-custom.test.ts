@@ -1,0 +1,180 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { getTransactions } from '@/records/trades'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import RecordCustom from './record-custom.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let deposit: Asset
+/** What the network does to a call: nothing, keep its answer waiting, lose it, or refuse it. */
+let trouble: (path: string, method: string) => 'held' | 'lost' | 'refused' | undefined
+let held: (() => void)[]
+/** The holding doesn't know the rate of its currency either. */
+let hidesRate: boolean
+let previewed: { amount: number; original_amount: number; exchange_rate: number }[]
+
+async function begin(currency = 'CNY') {
+  const { id } = await call(createPortfolio, { body: { name: '养老' } })
+  const worth = { original_currency: currency, original_amount: 50_000, amount: 50_000 }
+  deposit = await call(createAsset, {
+    body: { name: '三年存款', portfolio_id: id, is_custom: true, ...worth },
+  })
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  trouble = () => undefined
+  ;[held, previewed] = [[], []]
+  hidesRate = false
+  setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    const end = trouble(path, request.method)
+    if (end === 'refused') return new Response('{}', { status: 422 })
+    if (path.endsWith('/preview')) previewed.push(await request.clone().json())
+    const answer = await backend.answer(request)
+    if (hidesRate && path === `/assets/${deposit.id}`) {
+      return Response.json({ ...((await answer.json()) as object), exchange_rate: null })
+    }
+    if (end === 'held') await new Promise<void>((go) => held.push(go))
+    if (end === 'lost') throw new TypeError('gone')
+    return answer
+  })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  hideToast()
+  backend.end()
+  vi.useRealTimers()
+})
+
+const settle = async (ms = 0) => {
+  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  await flushPromises()
+}
+const arrive = async () => {
+  held.splice(0).forEach((go) => go())
+  await settle()
+}
+async function open() {
+  page = await openPage(`subpages/transaction/record/record-custom?assetId=${deposit.id}`, RecordCustom)
+  await settle()
+}
+const type = async (placeholder: string, text: string) => {
+  await page.get(`input[placeholder="${placeholder}"]`).setValue(text)
+  await settle()
+}
+const pressAndSettle = async (text: string) => {
+  await press(text)
+  await settle()
+}
+const answerDialog = async (confirm: boolean) => {
+  openLayers.dialogs.at(-1)!.close({ confirm, content: '' })
+  await settle(1000)
+}
+const books = async () => {
+  const { original_amount, manual_holding_pnl_original } = await call(getAsset, { id: deposit.id })
+  return [original_amount, manual_holding_pnl_original]
+}
+
+test('a foreign transfer is never counted one to one while its rate is on the way', async () => {
+  await begin('USD')
+  hidesRate = true
+  trouble = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
+  await open()
+  await type('请输入金额', '100')
+  await pressAndSettle('预览')
+  expect([previewed, openLayers.toast?.title]).toEqual([[], '暂时查不到汇率，请稍后重试'])
+
+  trouble = (path) => (path.includes('/exchange-rates/') ? 'held' : undefined)
+  await pressAndSettle('预览')
+  expect(previewed).toEqual([])
+  await arrive()
+  const [sent] = previewed
+  expect(sent).toMatchObject({ original_amount: 100 })
+  expect(sent!.exchange_rate).toBeGreaterThan(5)
+  expect(sent!.amount).toBeCloseTo(100 * sent!.exchange_rate)
+})
+
+test('what the sheet shows is booked once, and telemetry hears of its size only', async () => {
+  await begin()
+  const track = vi.spyOn(analytics, 'track')
+  await open()
+  await type('请输入金额', '4321.5')
+  await pressAndSettle('预览')
+  await type('请输入金额', '9')
+  trouble = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
+  for (let tap = 0; tap < 5; tap++) await press('提交')
+  await arrive()
+  expect(await books()).toEqual([54_321.5, null])
+  const [, facts] = track.mock.calls.find(([name]) => name === 'transaction_add') ?? []
+  expect(facts).toMatchObject({ amount: '1k-10k', original_amount: '1k-10k', currency: 'CNY' })
+  track.mockRestore()
+})
+
+test('a correction and its profit are one entry, however often an answer is lost', async () => {
+  await begin()
+  await open()
+  await pressAndSettle('修正')
+  await type('请输入最新总资产', '60000')
+  await type('选填', '120')
+  await pressAndSettle('预览')
+  let losses = 4
+  trouble = (_, method) => (method === 'PATCH' && losses-- > 0 ? 'lost' : undefined)
+  await press('提交')
+  await settle(30_000)
+  expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
+  await answerDialog(true)
+  expect([await books(), openLayers.toast?.title]).toEqual([[60_000, 120], '记录成功'])
+  expect(await call(getTransactions, { asset_id: deposit.id, type: 'adjustment' })).toHaveLength(1)
+})
+
+test('a refused profit is told, and the correction stands', async () => {
+  await begin()
+  await open()
+  await pressAndSettle('修正')
+  await type('请输入最新总资产', '60000')
+  await type('选填', '120')
+  await pressAndSettle('预览')
+  trouble = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
+  await pressAndSettle('提交')
+  expect([(await books())[0], openLayers.dialogs.at(-1)?.title]).toEqual([60_000, '修正已记录，收益未更新'])
+})
+
+test('a correction of a value that changed meanwhile is looked at again', async () => {
+  await begin()
+  await open()
+  await pressAndSettle('修正')
+  await type('请输入最新总资产', '60000')
+  await pressAndSettle('预览')
+  const move = { asset_id: deposit.id, portfolio_id: deposit.portfolio_id, type: 'buy', date: '2026-03-04' }
+  const figures = { amount: 1000, original_amount: 1000, quantity: 0, fee: 0, exchange_rate: 1 }
+  // From another device: nothing here hears of it.
+  await backend.answer(
+    new Request('http://127.0.0.1:8000/api/v1/transactions/', {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ ...move, ...figures, original_currency: 'CNY', date_kind: 'entry' }),
+    }),
+  )
+  await pressAndSettle('提交')
+  expect(openLayers.dialogs.at(-1)?.title).toBe('总资产已有变化')
+  expect((await books())[0]).toBe(51_000)
+  expect(page.text()).toContain('51,000.00')
+})

@@ -1,0 +1,270 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { closePage, navigateTo, topPage } from '@/platform/pages'
+import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { getCashAccounts, updateCashSettings } from '@/records/cash'
+import { searchInstruments } from '@/records/catalogue'
+import { createPortfolio } from '@/records/portfolios'
+import { createTransaction, getPendingTransactions } from '@/records/trades'
+import { buildTransactionPayload } from '@/services/trades/transactionPayload'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import Record from './record.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let fund: Asset
+/** What the network does to the answer of a call: nothing, keep it waiting, or lose it. */
+let trouble: (path: string, method: string) => 'held' | 'lost' | undefined
+let held: (() => void)[]
+let keepsKeys: boolean
+const isWrite = (path: string, method: string) => method === 'POST' && /transactions\/$/.test(path)
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  trouble = () => undefined
+  held = []
+  keepsKeys = true
+  setTransport(async (request) => {
+    const path = new URL(request.url).pathname.replace('/api/v1', '')
+    const answer = await backend.answer(request)
+    if (!keepsKeys) answer.headers.delete('Idempotency-Keys')
+    const end = trouble(path, request.method)
+    if (end === 'held') await new Promise<void>((go) => held.push(go))
+    if (end === 'lost') throw new TypeError('gone')
+    return answer
+  })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+  const { id } = await call(createPortfolio, { body: { name: '养老' } })
+  const [instrument] = await call(searchInstruments, { keyword: '980101' })
+  fund = await call(createAsset, {
+    body: {
+      portfolio_id: id,
+      system_asset_id: instrument!.id,
+      name: instrument!.name,
+      code: '980101',
+      type: 'fund',
+      is_custom: false,
+      add_mode: 'transaction',
+      first_tx_date: '2026-02-02',
+      first_tx_price: 1.5,
+      first_tx_quantity: 1000,
+      first_tx_fee: 0,
+    } as never,
+  })
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  hideToast()
+  backend.end()
+  vi.useRealTimers()
+})
+
+const settle = async (ms = 0) => {
+  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  await flushPromises()
+}
+const arrive = async () => {
+  held.splice(0).forEach((go) => go())
+  await settle()
+}
+async function open(query = '') {
+  page = await openPage(`subpages/transaction/record/record?assetId=${fund.id}${query}`, Record)
+  await settle()
+}
+const inputOf = (name: string) => page.get(`[role=group][aria-label="${name}"] input`)
+const valueOf = (name: string) => (inputOf(name).element as HTMLInputElement).value
+const type = async (name: string, text: string) => {
+  await inputOf(name).setValue(text)
+  await settle()
+}
+const shownText = () => document.body.textContent ?? ''
+const sheet = () => document.querySelector('.preview')?.textContent ?? ''
+const submitButton = () =>
+  [...document.querySelectorAll('button')].findLast((one) => /^提交$/.test(one.textContent?.trim() ?? ''))
+const quantityHeld = async () => (await call(getAsset, { id: fund.id })).quantity
+const answerDialog = async (confirm: boolean) => {
+  openLayers.dialogs.at(-1)!.close({ confirm, content: '' })
+  await settle(10_000)
+}
+
+test('what the sheet shows is what is booked, once, whatever is typed and tapped meanwhile', async () => {
+  await open()
+  expect(Number(valueOf('价格/净值'))).toBeGreaterThan(1)
+  await type('价格/净值', '2')
+  await type('买入份额', '100')
+  trouble = (path) => (path.endsWith('/preview') ? 'held' : undefined)
+  await press('预览')
+  await type('买入份额', '1000')
+  await arrive()
+  expect(sheet()).toMatch(/金额¥200\.00.*份额1,000\.00 → 1,100\.00/)
+
+  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  for (let tap = 0; tap < 5; tap++) submitButton()!.click()
+  await settle()
+  await type('买入份额', '3000')
+  await arrive()
+  expect([await quantityHeld(), openLayers.toast?.title]).toEqual([1100, '提交成功'])
+  await settle(2000)
+  expect(await quantityHeld()).toBe(1100)
+})
+
+test.each([
+  ['keeps keys, so another try is safe', true],
+  ['keeps none, so the books are looked into', false],
+])('an entry whose answer was lost is booked once by a backend that %s', async (_, keeps) => {
+  keepsKeys = keeps
+  await open()
+  await type('买入份额', '100')
+  await press('预览')
+  await settle()
+  let losses = 4
+  trouble = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
+  submitButton()!.click()
+  await settle(30_000)
+  if (keeps) {
+    expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
+    await answerDialog(true)
+  }
+  expect(openLayers.dialogs).toEqual([])
+  expect([await quantityHeld(), whereWeAre().path]).toEqual([1100, 'pages/home/home'])
+})
+
+test('the second identical entry is asked about, and told while it is typed', async () => {
+  const body = buildTransactionPayload({
+    asset: fund,
+    type: 'buy',
+    date: '2026-03-03',
+    originalAmount: '200',
+    quantity: '100',
+    price: '2',
+    fee: '0',
+  })
+  await call(createTransaction, { body })
+  await open()
+  await press('03-03')
+  await type('价格/净值', '2')
+  await type('买入份额', '100')
+  await settle(1000)
+  expect(page.text()).toContain('账本已有相同记录（2026-03-03）')
+  await press('预览')
+  await settle()
+  submitButton()!.click()
+  await settle()
+  expect(openLayers.dialogs.at(-1)?.title).toBe('这笔可能已经记过')
+  await answerDialog(false)
+  expect([await quantityHeld(), submitButton()?.disabled]).toEqual([1100, false])
+  submitButton()!.click()
+  await settle()
+  await answerDialog(true)
+  expect(await quantityHeld()).toBe(1200)
+})
+
+test('who leaves during a save finds no other page closed', async () => {
+  page = await openPage(
+    'pages/home/home',
+    { render: () => null },
+    { others: { 'subpages/transaction/record/record': Record } },
+  )
+  await navigateTo('/subpages/transaction/record/record', { assetId: fund.id })
+  await settle()
+  await type('买入份额', '100')
+  await press('预览')
+  await settle()
+  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  submitButton()!.click()
+  await settle()
+  await closePage()
+  await navigateTo('/subpages/transaction/list/list')
+  await settle()
+  await arrive()
+  await settle(5000)
+  expect([whereWeAre().path, openLayers.toast]).toEqual(['subpages/transaction/list/list', undefined])
+  expect(await quantityHeld()).toBe(1100)
+})
+
+test('holding and balance follow what happened elsewhere, and typed texts stay', async () => {
+  await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  await open()
+  await press('卖出')
+  await type('卖出份额', '600')
+  await settle(1000)
+  expect(page.text()).toMatch(/持有 1,000\.00 份/)
+  expect(page.text()).toContain('余额 ¥0.00')
+
+  topPage.value!.life.hide()
+  const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '500', price: '2' }
+  const [account] = await call(getCashAccounts, { currency: 'CNY' })
+  const source = { kind: 'cash' as const, id: account!.id }
+  await call(createTransaction, {
+    body: buildTransactionPayload({ ...sold, originalAmount: '1000', source }),
+  })
+  topPage.value!.life.show()
+  await settle()
+  expect(page.text()).toMatch(/持有 500\.00 份/)
+  expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('余额 ¥1,000.00')])
+  await press('预览')
+  expect(openLayers.dialogs.at(-1)?.title).toBe('卖出份额超出持有')
+
+  // An expired sign-in leads back to the form as it was.
+  const { userInfo, token } = useUserStore()
+  useUserStore().expire()
+  await settle()
+  expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
+  useUserStore().setAuth(token, userInfo!)
+  await settle()
+  expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
+})
+
+test('an order waits for its price, and is kept once', async () => {
+  await open()
+  await press('今日')
+  await press('提前录入')
+  const form = () => document.querySelector<HTMLElement>('.entry')!
+  const [amount] = form().querySelectorAll('input')
+  amount!.value = '500'
+  amount!.dispatchEvent(new Event('input'))
+  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  for (let tap = 0; tap < 5; tap++) await press('保存')
+  await arrive()
+  expect(openLayers.toast?.title).toBe('已记为待补全交易')
+  expect(await call(getPendingTransactions)).toMatchObject([{ amount: 500, nav_date: '2026-03-04' }])
+  expect(shownText()).toContain('该日净值尚未公布')
+})
+
+test('a dividend that another page found wants only confirming', async () => {
+  await open('&type=dividend&amount=120.5&date=2026-03-03')
+  expect(valueOf('分红总额')).toBe('120.5')
+  await press('红利再投')
+  await settle()
+  const price = Number(valueOf('净值'))
+  expect(Number(valueOf('再投份额'))).toBeCloseTo(120.5 / price, 3)
+  await press('现金分红')
+  await type('红利税', '20.5')
+  await press('预览')
+  await settle()
+  expect(sheet()).toMatch(/类型分红 日期2026-03-03 金额¥100\.00/)
+})
+
+test('a holding that can’t be had is told with its reason, and another try brings it', async () => {
+  trouble = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
+  await open()
+  await settle(60_000)
+  expect(page.text()).toContain('加载失败')
+  expect(page.text()).not.toContain('预览')
+  trouble = () => undefined
+  await press('重新加载')
+  await settle()
+  expect(page.text()).toContain(fund.name)
+})

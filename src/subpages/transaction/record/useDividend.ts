@@ -1,0 +1,68 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
+import type { Asset, DividendMode } from '@/records/assets'
+import { dividendFigures, type TypedDividend } from '@/services/trades/dividend'
+import { numberIn } from '@/services/trades/trade'
+
+const nothingTyped: TypedDividend = {
+  total: '',
+  cashMode: 'total',
+  unitPrice: '',
+  baseQuantity: '',
+  quantity: undefined,
+  handedOver: '',
+}
+
+/** A dividend's kind, total, shares and tax. Another page may hand over its total: then it only wants confirming. */
+export function useDividend(given: {
+  asset: () => Asset
+  handedOver: string
+  /** Of a reinvestment: the price of a share, with what brings it into the currency of the total. */
+  price: () => { price: string; rate: number }
+}) {
+  const { handedOver } = given
+  const typed = reactive<TypedDividend>({ ...nothingTyped, total: handedOver, handedOver })
+  const chosen = shallowRef<DividendMode>()
+  /** The holding's own way counts once the user asked for a dividend, or another page found one. */
+  const takesDefault = shallowRef(handedOver !== '')
+  const type = computed<DividendMode>(() => {
+    const isReinvested = takesDefault.value && given.asset().dividend_mode === 'reinvest'
+    return chosen.value ?? (isReinvested ? 'reinvest' : 'cash')
+  })
+  const figures = computed(() =>
+    dividendFigures(typed, type.value, type.value === 'cash' ? { price: '', rate: 1 } : given.price()),
+  )
+  const tax = useDividendTaxCalc(() => numberIn(figures.value.amount))
+
+  function begin() {
+    takesDefault.value = true
+    Object.assign(typed, nothingTyped)
+    tax.resetTaxCalc()
+  }
+
+  function choose(next: DividendMode) {
+    if (next === type.value) return
+    chosen.value = next
+    Object.assign(typed, { ...nothingTyped, total: typed.handedOver, handedOver: typed.handedOver })
+    tax.resetTaxCalc()
+  }
+
+  function toggleCashMode() {
+    if (typed.cashMode === 'unit') Object.assign(typed, { cashMode: 'total', total: figures.value.amount })
+    else Object.assign(typed, { cashMode: 'unit', unitPrice: '', baseQuantity: '' })
+  }
+
+  return {
+    typed,
+    type,
+    figures,
+    tax,
+    begin,
+    choose,
+    toggleCashMode,
+    quantity: computed({
+      get: () => figures.value.quantity,
+      set: (text) => Object.assign(typed, { quantity: text, handedOver: '' }),
+    }),
+  }
+}

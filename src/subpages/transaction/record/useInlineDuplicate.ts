@@ -1,0 +1,32 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { findSameDay, type SameDayQuestion } from '@/records/trades'
+import { movedMoney, sameDayParams, type RecordForm } from '@/services/trades/recordForm'
+
+const typingPause = 300
+
+/** The record that the books have of the same trade already, looked for while the user types. */
+export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean) {
+  const compared = computed(() => {
+    const { asset, date } = form()
+    return asset.id && date && movedMoney(form()) > 0 ? sameDayParams(form()) : undefined
+  })
+  const asked = shallowRef<SameDayQuestion>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  watch(
+    () => JSON.stringify(compared.value),
+    () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => (asked.value = compared.value), typingPause)
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => clearTimeout(timer))
+
+  // What was just stored is no duplicate of itself.
+  const answer = useAnswer('same day', () => (isDone() ? undefined : asked.value), findSameDay)
+  return {
+    duplicate: computed(() => answer.data.value?.duplicate ?? null),
+    isLooking: computed(() => answer.state.value === 'waiting'),
+  }
+}
