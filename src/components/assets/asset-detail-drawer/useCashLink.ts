@@ -8,6 +8,8 @@ import { call } from '@/utils/call'
 import { getAssetAliasOrName, getAssetDisplayCurrency } from '@/utils/currency'
 import type { ShownHolding } from './useShownHolding'
 
+const silent = { errorDisplay: 'silent' } as const
+
 type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 
 /** How the trades of the shown holding move money. */
@@ -77,14 +79,13 @@ export function useCashLink({ item, save }: ShownHolding) {
     return choose(
       { mode: 'asset', linked_asset_name: getAssetAliasOrName(linked), linked_asset_id: linked.id },
       async (id, once) => {
-        // A cash mode of its own goes first; it comes back when the holding can't be linked.
+        // A cash mode of its own goes first, in each try: it comes back when the holding can't be linked.
         const own = former === 'none' || former === 'cash' ? former : undefined
-        if (own) await call(setCashLink, { id, body: { mode: 'inherit' } }, once)
+        if (own) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
         try {
           await call(setDividendPreference, { id, body: { linked_asset_id: linked.id } }, once)
         } catch (failure) {
-          if (own)
-            await call(setCashLink, { id, body: { mode: own } }, { errorDisplay: 'silent' }).catch(() => {})
+          if (own) await call(setCashLink, { id, body: { mode: own } }, silent).catch(() => {})
           throw failure
         }
       },

@@ -1,8 +1,9 @@
 import { ref, shallowRef } from 'vue'
 import { useExchangeRate } from '@/components/trades/useExchangeRate'
-import { useWrite } from '@/composables/useWrite'
+import { useWrite, type WriteJob } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { createAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
+import type { CustomAssetPayload } from '@/records/catalogue'
 import { readFigure } from '@/records/numbers'
 import {
   checkCustomAsset,
@@ -32,8 +33,12 @@ export function useCustomAssetForm(portfolioId: () => string) {
     show.value && !edited.value ? form.value.original_currency : undefined,
   )
 
+  /** The holdings of the portfolio before this form sent anything: only one that came since can be its own. */
+  let visit: { before?: Set<string> } = {}
+
   function open(asset?: Asset) {
     begin()
+    visit = {}
     edited.value = asset
     form.value = asset ? editCustomAssetForm(asset) : newCustomAssetForm()
     show.value = true
@@ -71,20 +76,28 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return confirm
   }
 
-  async function add(draft: CustomAssetForm, portfolio: string) {
-    const amount = readNumber(draft.amount)
-    return write({
+  async function add(filled: CustomAssetForm, portfolio: string) {
+    const amount = readNumber(filled.amount)
+    const visited = visit
+    const job: WriteJob<Asset, Asset> & { draft?: CustomAssetPayload } = {
       name: '这项资产',
-      draft: { ...draft, portfolio },
-      check: () => hasRate(draft.original_currency),
-      send: (once) =>
-        call(createAsset, { body: newCustomAsset(draft, portfolio, rate.value!, getTodayString()) }, once),
+      async check() {
+        if (!(await hasRate(filled.original_currency))) return false
+        job.draft = newCustomAsset(filled, portfolio, rate.value!, getTodayString())
+        return true
+      },
+      send(once) {
+        visited.before ??= new Set()
+        return call(createAsset, { body: job.draft! }, once)
+      },
       async findSame() {
         const held = await call(getAssets, { portfolio_id: portfolio }, { errorDisplay: 'silent' })
+        const before = (visited.before ??= new Set(held.map(({ id }) => id)))
         return held.find(
           (asset) =>
-            asset.name === draft.name &&
-            getOriginalCurrency(asset) === draft.original_currency &&
+            !before.has(asset.id) &&
+            asset.name === filled.name &&
+            getOriginalCurrency(asset) === filled.original_currency &&
             readFigure(asset.original_amount ?? asset.amount) === amount,
         )
       },
@@ -108,7 +121,8 @@ export function useCustomAssetForm(portfolioId: () => string) {
           has_price: Boolean(amount),
         })
       },
-    })
+    }
+    return write(job)
   }
 
   async function change(asset: Asset, draft: CustomAssetForm, portfolio: string) {
