@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Locator, Page } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
 import { startWalk, type Walk } from './support'
@@ -295,58 +295,95 @@ test('what is wrong is refused with a word before anything is written', async ()
   expect(await get('/assets/simple')).toEqual(before)
 })
 
-test('a dead network loses no typed figure, and another try books nothing twice', async () => {
-  const writes = /\/(pending-)?transactions\/$/
-  /** The service takes the next write, and its answer gets lost. */
-  const loseAnswer = () =>
-    page.route(
-      writes,
-      async (route) => {
-        await route.fetch()
-        await route.abort()
-      },
-      { times: 1 },
-    )
+/** The service takes the write, and its answer is lost on the way: as many times, with a status or without a word. */
+async function loseAnswers(times: number, status?: number) {
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await (status ? route.fulfill({ status, body: '' }) : route.abort())
+  }
+  await page.route(/\/(pending-)?transactions\/$/, lose, { times })
+}
 
-  const trade = await openRecord('980101')
-  const before = await books(trade.id)
-  const quantity = trade.form.getByPlaceholder('请输入买入份额')
-  await quantity.fill('100')
+test('whatever becomes of its answer, an entry is there once', async () => {
+  const { id, form } = await openRecord('980101')
+  const { quantity } = await books(id)
+  const typed = form.getByPlaceholder('请输入买入份额')
+  await typed.fill('100')
   await preview()
-  await page.route(writes, (route) => route.abort(), { times: 1 })
+  // The app repeats by itself, under the same key.
+  await loseAnswers(1)
+  await loseAnswers(1, 504)
   await submitButton().click()
-  await page.getByText('提交失败，请重试').waitFor()
-  expect(await books(trade.id)).toEqual(before)
-  await loseAnswer()
-  await submitButton().click()
-  await expect.poll(async () => (await books(trade.id)).quantity).toBe(before.quantity + 100)
-  expect(await quantity.inputValue()).toBe('100')
-  await submitButton().click()
-  await page.getByText('这笔可能已经记过').waitFor()
-  await press('返回检查')
-  expect((await books(trade.id)).quantity).toBe(before.quantity + 100)
+  await page.getByText('提交成功').waitFor()
+  expect((await books(id)).quantity).toBe(quantity + 100)
 
-  const correction = await openRecord('银行稳健理财180天', 'record-custom')
-  await correction.form.getByRole('tab', { name: '修正' }).click()
-  await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
+  const later = await openRecord('980101')
+  await later.form.getByPlaceholder('请输入买入份额').fill('70')
   await preview()
-  await loseAnswer()
+  await loseAnswers(4)
   await submitButton().click()
-  await page.getByText('记录失败').waitFor()
+  await page.getByText('还没有等到结果').waitFor()
+  await press('稍后再说')
+  expect(await later.form.getByPlaceholder('请输入买入份额').inputValue()).toBe('70')
   await submitButton().click()
-  await page.getByText('总资产已有变化').waitFor()
-  await press('知道了')
-  expect((await books(correction.id)).value).toBe(6_000_000)
+  await page.getByText('提交成功').waitFor()
+  expect((await books(id)).quantity).toBe(quantity + 170)
 
   const order = await openRecord('980101')
   await order.form.getByRole('button', { name: '今日', exact: true }).click()
   await press('提前录入 ›')
   await dialog().getByPlaceholder('0.00').first().fill('500')
-  await loseAnswer()
+  await loseAnswers(2)
   await press('保存')
-  await expect.poll(async () => (await get<object[]>('/pending-transactions/')).length).toBe(1)
-  await press('保存')
-  await page.getByText('这笔可能已经记过').waitFor()
-  await press('返回检查')
+  await page.getByText('已记为待补全交易').waitFor()
   expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
+})
+
+test('five quick taps and a step back while it is sent book one entry, and close no other page', async () => {
+  const { id, form } = await openRecord('980101')
+  const { quantity } = await books(id)
+  await form.getByPlaceholder('请输入买入份额').fill('100')
+  await preview()
+  let letGo = () => {}
+  const held = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route(/\/transactions\/$/, async (route) => {
+    await held
+    await route.continue()
+  })
+  const sent = page.waitForRequest(/\/transactions\/$/)
+  await submitButton().evaluate((button: HTMLElement) => {
+    for (let tap = 0; tap < 5; tap++) button.click()
+  })
+  await sent
+  await walk.open('pages/home/home')
+  letGo()
+  await expect.poll(async () => (await books(id)).quantity).toBe(quantity + 100)
+  await page.waitForLoadState('networkidle')
+  await page.locator('[data-page="pages/home/home"]:not([inert])').waitFor()
+  expect((await books(id)).quantity).toBe(quantity + 100)
+})
+
+test('what the preview shows is what is booked, whatever is typed on', async () => {
+  const { id, form } = await openRecord('980101')
+  const { quantity } = await books(id)
+  const typed = form.getByPlaceholder('请输入买入份额')
+  await typed.fill('100')
+  await page.route(/\/transactions\/preview$/, async (route) => {
+    await typed.fill('1000')
+    await route.continue()
+  })
+  expect(change((await preview())['份额'])).toEqual([quantity, quantity + 100])
+  await submit()
+  expect((await books(id)).quantity).toBe(quantity + 100)
+})
+
+test('a correction whose answer was lost is not counted twice', async () => {
+  const correction = await openRecord('银行稳健理财180天', 'record-custom')
+  await correction.form.getByRole('tab', { name: '修正' }).click()
+  await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
+  await preview()
+  await loseAnswers(2)
+  await submitButton().click()
+  await page.getByText('记录成功').waitFor()
+  expect((await books(correction.id)).value).toBe(6_000_000)
 })
