@@ -299,7 +299,7 @@ test('on a bad day an answer is lost after the work, for good or for one call', 
   const versions = () => ask('GET', '/versions/check?build=1')
   expect([(await versions()).status, (await versions()).status]).toEqual([503, 200])
 
-  await setRules('lose 504 /portfolios/')
+  await setRules('lose 504 /portfolios/$')
   expect([(await create('two')).status, (await create('two')).status]).toEqual([504, 504])
   await setRules('')
   expect(await names()).toEqual(['one', 'two'])

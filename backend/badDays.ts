@@ -4,13 +4,13 @@ import { fail } from './context'
 
 /**
  * The backend on a bad day, so that pages can be seen and tested while it is slow or unwilling.
- * Rules are text, parted by commas, each with the beginning of a path ("*" stands for one segment):
+ * Rules are text, parted by commas, each with the beginning of a path ("*" stands for one segment, "$" for the end):
  *
  *   slow 2000 /assets/        answers after two seconds
  *   fail 503 /portfolios/     answers with that status and changes nothing
  *   drop /settings/           breaks the connection and changes nothing
  *   lose /transactions/       does the work, then breaks the connection
- *   lose 504 /transactions/   does the work, then answers with that status
+ *   lose 504 /transactions/$  does the work, then answers with that status
  *
  * Without a path a rule holds for every call; with "once" before it ("once lose /transactions/") for one call only.
  * They come from the environment variable BAD_DAYS or from POST /local/bad-days with { "rules": "..." }; an empty
@@ -89,8 +89,12 @@ function parseRule(line: string): Rule {
 }
 
 function pathPattern(path: string): RegExp {
-  const segments = path.split('*').map((part) => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'))
-  return new RegExp(`^${segments.join('[^/]+')}`)
+  const end = path.endsWith('$') ? '$' : ''
+  const segments = path
+    .slice(0, path.length - end.length)
+    .split('*')
+    .map((part) => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'))
+  return new RegExp(`^${segments.join('[^/]+')}${end}`)
 }
 
 /** An answer whose body fails on the way, which every client sees as a lost connection. */
