@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
-import { readNumber } from '@/utils/numberInput'
+import { figureText, numberIn } from '@/services/trades/trade'
 
-const difference = (gross: number, part: number) => Math.max(0, gross - part).toFixed(2)
+const difference = (gross: number, part: number) => figureText(Math.max(0, gross - part), 2)
 
 /** Of a cash dividend's tax and received amount the user types one; the other follows from the gross total. */
 export function useDividendTaxCalc(getGross: () => number) {
@@ -11,7 +11,7 @@ export function useDividendTaxCalc(getGross: () => number) {
 
   const derive = (field: 'tax' | 'actual', typed: string) => {
     const gross = Number(getGross()) || 0
-    return activeField.value === field && gross > 0 ? difference(gross, readNumber(typed) ?? 0) : ''
+    return activeField.value === field && gross > 0 ? difference(gross, numberIn(typed)) : ''
   }
   const autoActual = computed(() => derive('tax', taxInput.value))
   const autoTax = computed(() => derive('actual', actualInput.value))

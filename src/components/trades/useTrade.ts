@@ -12,6 +12,7 @@ import {
   automaticFeeRate,
   completeNote,
   defaultFeeRateOf,
+  figureText,
   nothingTyped,
   sizeOf,
   type ContractNote,
@@ -140,7 +141,7 @@ export function useTrade(given: {
     })
 
   function takeNoteItems({ total, detail }: FeeDetailChange) {
-    if (detail) typed.note = { ...typed.note, fee: total.toFixed(2) }
+    if (detail) typed.note = { ...typed.note, fee: figureText(total, 2) }
     typed.noteItems = detail
   }
 

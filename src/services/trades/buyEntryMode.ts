@@ -1,4 +1,5 @@
 import { readItem, writeItem } from '@/platform/storage'
+import { round } from '@/records/numbers'
 
 /** Whether a buy is entered by its shares or by its amount; the other one follows. */
 export const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const
@@ -32,7 +33,7 @@ const isBlank = (value: Figure) => value === undefined || value === null || Stri
 export function calcBuyAmount(trade: { quantity: Figure; price: Figure; fee?: Figure }): number | null {
   const [quantity, price] = [Number(trade.quantity), Number(trade.price)]
   if (!isAboveZero(quantity) || !isAboveZero(price)) return null
-  return Math.round((quantity * price + feeOf(trade.fee)) * 100 + 1e-9) / 100
+  return round(quantity * price + feeOf(trade.fee), 2)
 }
 
 export function calcBuyQuantity(trade: {
@@ -43,21 +44,19 @@ export function calcBuyQuantity(trade: {
   const [amount, price] = [Number(trade.amount), Number(trade.price)]
   const net = amount - feeOf(trade.fee)
   if (!isAboveZero(amount) || !isAboveZero(price) || net <= 0) return null
-  return { net, quantity: Math.round((net / price) * 10000 + 1e-9) / 10000 }
+  return { net, quantity: round(net / price, 4) }
 }
 
 export function calcFeeRatePercent({ fee, net }: { fee: Figure; net: Figure }): number | null {
   if (isBlank(fee) || isBlank(net)) return null
   const [charged, base] = [Number(fee), Number(net)]
   if (!Number.isFinite(charged) || charged < 0 || !isAboveZero(base)) return null
-  const rate = Math.round((charged / base) * 100 * 10000) / 10000
+  const rate = round((charged / base) * 100, 4)
   return rate > 100 ? null : rate
 }
 
 /** Anything but a number of 0 or more comes back as it is. */
 export function roundRate2<T>(value: T): T | number {
   const rate = Number(value)
-  return Number.isFinite(rate) && rate >= 0 && !isBlank(value as Figure)
-    ? Math.round(rate * 100) / 100
-    : value
+  return Number.isFinite(rate) && rate >= 0 && !isBlank(value as Figure) ? round(rate, 2) : value
 }

@@ -1,6 +1,5 @@
 import type { DividendMode } from '@/records/assets'
-import { round } from '@/records/numbers'
-import { numberIn } from './trade'
+import { figureText, numberIn } from './trade'
 
 /** What the user typed of a dividend, or another page handed over. */
 export interface TypedDividend {
@@ -16,7 +15,7 @@ export interface TypedDividend {
 }
 
 const fixed = (value: number, decimals: number) =>
-  value > 0 && Number.isFinite(value) ? round(value, decimals).toFixed(decimals) : ''
+  value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 
 /** Total and shares, as texts. `rate` brings the price into the currency of the total; 0 while it isn't known. */
 export function dividendFigures(

@@ -5,14 +5,7 @@ import {
   calcUnitPrice,
   formatRateValue,
   isOffExchangeFund,
-  round2,
 } from './feeMath'
-
-test.each([
-  [1.005, 1.01],
-  [1.015, 1.02],
-  [-1.005, -1],
-])('round2(%s) is %s', (value, expected) => expect(round2(value)).toBe(expected))
 
 test.each([
   [10000, 0.15, 14.98, 15],

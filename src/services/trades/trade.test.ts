@@ -72,7 +72,9 @@ test.each<[Partial<ContractNote>, 'buy' | 'sell', Partial<ContractNote>]>([
   [{ settle: '10005', fee: '5' }, 'buy', { trade: '10000.00' }],
   [{ settle: '9990', fee: '10' }, 'sell', { trade: '10000.00' }],
   [{ trade: '10000', settle: '9990' }, 'sell', { fee: '10.00' }],
+  [{ settle: '10005', fee: '5' }, 'sell', { trade: '10010.00' }],
   [{ trade: '10000', fee: '' }, 'buy', { settle: '' }],
+  [{ trade: '10000', fee: '1,000' }, 'buy', { settle: '' }],
   [{ trade: '10000' }, 'buy', { fee: '', settle: '' }],
   [{ trade: '1', fee: '2', settle: '9' }, 'buy', {}],
 ])('of the contract note %j, a %s, follows %j', (note, type, expected) =>

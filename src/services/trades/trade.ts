@@ -40,8 +40,10 @@ export interface TradeBasis {
 
 /** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
 export const numberIn = (value: unknown) => readNumber(value) ?? 0
+/** A worked-out figure as its field shows it. */
+export const figureText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 const fixed = (value: number | null | undefined, decimals: number) =>
-  value ? round(value, decimals).toFixed(decimals) : ''
+  value ? figureText(value, decimals) : ''
 
 export function defaultFeeRateOf(asset: Partial<Asset>): number | null {
   return readNumber(String(asset.subscription_fee_rate ?? '')) ?? null
@@ -60,7 +62,7 @@ export function automaticFee(typed: TypedTrade, basis: TradeBasis): string | und
     typed.leading === 'amount'
       ? calcFeeFromInclusiveAmount(numberIn(typed.size), rate)
       : calcFeeFromAmount(numberIn(typed.size) * numberIn(basis.price), rate)
-  return rate === null || fee === null ? undefined : fee.toFixed(2)
+  return rate === null || fee === null ? undefined : figureText(fee, 2)
 }
 
 /** Amount and quantity of a buy or sell. A buy's amount includes the fee, a sell's doesn't. */
@@ -87,7 +89,7 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
   ) as [number, number, number]
   const sign = type === 'buy' ? 1 : -1
   const isFollowing = Object.values(typed).filter((text) => text !== undefined).length === 2
-  const follow = (value: number) => (isFollowing && Number.isFinite(value) ? round(value, 2).toFixed(2) : '')
+  const follow = (value: number) => (isFollowing && Number.isFinite(value) ? figureText(value, 2) : '')
   return {
     trade: typed.trade ?? follow(settle - sign * fee),
     fee: typed.fee ?? follow(Math.abs(settle - trade)),

@@ -1,7 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { MarketCode } from '@/records/market'
 import type { DateKind, Transaction } from '@/records/trades'
-import { readNumber } from '@/utils/numberInput'
 
 export const transactionTypeLabels: Record<string, string> = {
   buy: '买入',
@@ -47,10 +46,6 @@ const marketCodes: Record<string, MarketCode> = { A股: 'a', 港股: 'hk', 美�
 /** Holdings carry the code already, the catalogue its name. */
 export function toMarketCode(market: string | null | undefined): MarketCode {
   return marketCodes[market ?? ''] ?? 'a'
-}
-
-export function toNumberOrZero(value: unknown): number {
-  return readNumber(value) ?? 0
 }
 
 /** The fee in the asset's own currency. */

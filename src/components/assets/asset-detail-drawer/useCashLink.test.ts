@@ -47,7 +47,7 @@ test('a fund that can’t be linked leaves the former choice in force', async ()
   await flushPromises()
   expect(link.text.value).toBe('现金账户')
 
-  const linked = link.linkAsset(record('b'))
+  const linked = link.choose({ kind: 'asset', id: 'b' }, record('b'))
   expect(link.text.value).toBe('b')
   await linked
   await flushPromises()
@@ -87,7 +87,7 @@ test('the link of one holding never shows with another, nor an old answer after 
   await flushPromises()
   expect(link.text.value).toBe('活期备用')
 
-  const chosen = link.setMode('none')
+  const chosen = link.choose({ kind: 'none' })
   await release()
   await chosen
   expect(link.text.value).toBe('未关联')

@@ -4,6 +4,7 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import type { Once } from '@/composables/useWrite'
 import { setDividendPreference, type Asset } from '@/records/assets'
 import { getCashAccounts, getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
+import { storedSource, type MoneySource } from '@/services/trades/moneySource'
 import { call } from '@/utils/call'
 import { getAssetAliasOrName, getAssetDisplayCurrency } from '@/utils/currency'
 import type { ShownHolding } from './useShownHolding'
@@ -47,7 +48,7 @@ export function useCashLink({ item, save }: ShownHolding) {
   })
   const isHint = computed(() => !link.value || link.value.mode === 'inherit')
 
-  async function choose(
+  async function change(
     wanted: Link & Pick<Asset, 'linked_asset_id'>,
     send: (id: string, once: Once) => Promise<unknown>,
     done: string,
@@ -68,7 +69,7 @@ export function useCashLink({ item, save }: ShownHolding) {
   }
 
   const setMode = (mode: 'cash' | 'none') =>
-    choose(
+    change(
       { mode, linked_asset_name: '', linked_asset_id: null },
       (id, once) => call(setCashLink, { id, body: { mode } }, once),
       mode === 'cash' ? '已关联现金账户' : '已设为未关联',
@@ -76,7 +77,7 @@ export function useCashLink({ item, save }: ShownHolding) {
 
   function linkAsset(linked: Asset) {
     const former = link.value?.mode
-    return choose(
+    return change(
       { mode: 'asset', linked_asset_name: getAssetAliasOrName(linked), linked_asset_id: linked.id },
       async (id, once) => {
         // A cash mode of its own goes first, in each try: it comes back when the holding can't be linked.
@@ -97,10 +98,14 @@ export function useCashLink({ item, save }: ShownHolding) {
     text,
     isHint,
     isUnread,
-    isCash: computed(() => link.value?.mode === 'cash'),
+    source: computed<MoneySource>(() =>
+      link.value?.mode === 'cash'
+        ? { kind: 'cash', id: cashAccount.value?.id ?? '' }
+        : storedSource(item.value ?? {}),
+    ),
     cashAccount,
-    setMode,
-    linkAsset,
+    choose: (source: MoneySource, linked?: Asset) =>
+      linked ? linkAsset(linked) : setMode(source.kind === 'cash' ? 'cash' : 'none'),
     reload: answer.reload,
   }
 }

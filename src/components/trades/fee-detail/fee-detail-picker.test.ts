@@ -4,6 +4,7 @@ import { afterEach, expect, test } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
 import { openPage, press } from '../../../../tests/openPage'
 import FeeDetailPicker from './fee-detail-picker.vue'
 
@@ -11,6 +12,7 @@ afterEach(() => setTransport())
 
 test('preferences that could not be read are not overwritten, and a failed save says so', async () => {
   setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
   const stored = { hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }
   const saved: unknown[] = []
   let [canRead, canSave] = [false, false]
@@ -21,9 +23,9 @@ test('preferences that could not be read are not overwritten, and a failed save 
     }
     if (request.method === 'POST') {
       if (canSave) saved.push(((await request.json()) as { value: unknown }).value)
-      return new Response('{}', { status: canSave ? 200 : 500 })
+      return new Response('{}', { status: canSave ? 200 : 400 })
     }
-    return new Response(JSON.stringify({ value: stored }), { status: canRead ? 200 : 500 })
+    return Response.json({ settings: { fee_item_prefs: stored } }, { status: canRead ? 200 : 400 })
   })
 
   const picker = ref<InstanceType<typeof FeeDetailPicker>>()
@@ -44,4 +46,5 @@ test('preferences that could not be read are not overwritten, and a failed save 
   expect(openLayers.toast?.title).toBe('已保存')
   expect(saved).toMatchObject([{ hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }])
   app.unmount()
+  useUserStore().logout()
 })

@@ -1,7 +1,6 @@
-import { showDialog, showToast } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import type { SameDayDuplicate } from '@/records/trades'
 import { transactionTypeLabels } from '@/services/trades/transactionLabels'
-import { isTimeout, serverReason } from '@/utils/toast'
 
 /** What both pages for recording a transaction ask and tell. */
 
@@ -29,14 +28,4 @@ export async function confirmDuplicate(
     confirmText: '仍然记录',
   })
   return confirm
-}
-
-/** Without an answer in time the entry may be stored: the user looks before trying again. */
-export function tellSubmitFailure(error: unknown, fallback: string): void {
-  if (isTimeout(error)) {
-    void tell(
-      '提交超时',
-      '网络有点慢，没有等到结果，这笔可能已经记上了。请先到「交易记录」里核对，确认没有再重新提交。',
-    )
-  } else showToast({ title: serverReason(error) || fallback, duration: 2500 })
 }

@@ -7,7 +7,7 @@ import { getAsset, type Asset } from '@/records/assets'
 import type { TransactionType } from '@/records/trades'
 import { unsetSource } from '@/services/trades/moneySource'
 import { holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
-import { rateNearEnough } from '@/services/trades/trade'
+import { figureText, rateNearEnough } from '@/services/trades/trade'
 import { useDividend } from './useDividend'
 
 const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
@@ -102,7 +102,7 @@ export function useRecordForm() {
       dividend.choose(type)
       money.forget()
     },
-    sellPart: (part: number) => (trade.quantity.value = (holdingOf(form.value) * part).toFixed(4)),
+    sellPart: (part: number) => (trade.quantity.value = figureText(holdingOf(form.value) * part, 4)),
     /** Through Hong Kong Connect a trade brings its own rate. */
     needsRate: () => !isHkConnect(form.value) || form.value.type === 'dividend',
     async settled() {
