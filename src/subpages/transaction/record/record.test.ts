@@ -89,7 +89,6 @@ const type = async (name: string, text: string) => {
   await inputOf(name).setValue(text)
   await settle()
 }
-const shownText = () => document.body.textContent ?? ''
 const sheet = () => document.querySelector('.preview')?.textContent ?? ''
 const submitButton = () =>
   [...document.querySelectorAll('button')].findLast((one) => /^提交$/.test(one.textContent?.trim() ?? ''))
@@ -227,20 +226,30 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
 })
 
-test('an order waits for its price, and is kept once', async () => {
+test('an order waits for its price, is kept once, and its like is asked about', async () => {
   await open()
   await press('今日')
-  await press('提前录入')
-  const form = () => document.querySelector<HTMLElement>('.entry')!
-  const [amount] = form().querySelectorAll('input')
-  amount!.value = '500'
-  amount!.dispatchEvent(new Event('input'))
+  const enter = async () => {
+    await press('提前录入')
+    const amount = document.querySelector<HTMLInputElement>('.entry input')!
+    amount.value = '500'
+    amount.dispatchEvent(new Event('input'))
+  }
+  await enter()
   trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('保存')
   await arrive()
   expect(openLayers.toast?.title).toBe('已记为待补全交易')
-  expect(await call(getPendingTransactions)).toMatchObject([{ amount: 500, nav_date: '2026-03-04' }])
-  expect(shownText()).toContain('该日净值尚未公布')
+  const waiting = [{ amount: 500, nav_date: '2026-03-04' }]
+  expect(await call(getPendingTransactions)).toMatchObject(waiting)
+  expect(page.text()).toContain('该日净值尚未公布')
+
+  await enter()
+  await press('保存')
+  await settle()
+  expect(openLayers.dialogs.at(-1)?.title).toBe('这笔可能已经记过')
+  await answerDialog(false)
+  expect(await call(getPendingTransactions)).toMatchObject(waiting)
 })
 
 test('a dividend that another page found wants only confirming', async () => {
