@@ -4,6 +4,7 @@ import { onEvent } from '@/platform/events'
 import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { signInPage } from '@/routes'
+import { setDisplayNamePreference } from '@/services/assets/holdingNames'
 import { useThemeStore } from '@/stores/theme'
 import { checkHealth, getMe } from '@/records/account'
 import { useUserStore } from '@/stores/user'
@@ -27,6 +28,7 @@ export function onLaunch(): void {
   installRouteGuard()
   onEvent('auth:expired', askToSignInAgain)
   useThemeStore().init()
+  setDisplayNamePreference(() => useUserStore().usAssetDisplayNameEnabled)
   void initAppVersion()
   console.log(`[App] ${ENV_MODE} ${ENV_NAME} ${API_BASE_URL}`)
   const settings = storage.get('userSettings')

@@ -9,7 +9,7 @@ import { analytics } from '@/utils/analytics'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
-import { setDisplayNamePreference, supportedCurrencies } from '@/utils/currency'
+import { supportedCurrencies } from '@/utils/currency'
 import { beginSession, connectSession } from '@/utils/request'
 import { settingsApi } from '@/utils/settings'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
@@ -64,8 +64,6 @@ export const useUserStore = defineStore('user', () => {
     if (!userHideAssets.value) return 'none'
     return userHideName.value ? 'user_full' : 'user_amount'
   })
-
-  setDisplayNamePreference(() => usAssetDisplayNameEnabled.value)
 
   function setAuthChecking(checking: boolean): void {
     isAuthChecking.value = checking

@@ -1,4 +1,4 @@
-import { getCurrencySymbol, getQuantityDecimals } from './currency'
+import { getCurrencySymbol } from './currency'
 
 /** Amounts, quantities and dates as every screen writes them. Nothing here throws. */
 
@@ -39,10 +39,6 @@ function trimDecimals(text: string): string {
 export function formatTrimmedNumber(value: Figure, decimals = 4): string {
   const text = trimDecimals(formatAmount(value, decimals))
   return /^-0\.0+$/.test(text) ? text.slice(1) : text
-}
-
-export function formatQuantity(value: Figure, { type }: { type?: string | null } = {}): string {
-  return formatTrimmedNumber(value, type ? getQuantityDecimals(type) : 4)
 }
 
 /** As many decimals as the price has, at least two. */

@@ -6,7 +6,7 @@ import { toTrendData } from '@/services/home/homeFigures'
 import { trendCopy, trendFreshFor } from '@/services/home/homeStatsCache'
 import { call, type CallOptions } from '@/utils/call'
 import { storage } from '@/utils/storage'
-import { timeRangeOptions } from '@/utils/timeRange'
+import { timeRangeOptions } from '@/services/charts/timeRange'
 
 function readRange(): TimeRange {
   const stored = storage.get('home_trend_time_range')

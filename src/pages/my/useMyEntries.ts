@@ -8,7 +8,7 @@ import type { QueryInput } from '@/platform/query'
 import type { VersionInfo } from '@/records/messages'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { buildHelpUrl } from '@/utils/helpUrl'
+import { buildHelpUrl } from '@/services/messages/helpUrl'
 
 interface Entry {
   icon: IconName

@@ -1,5 +1,5 @@
 import type { Asset } from '@/records/assets'
-import { getQuantityDecimals } from '@/utils/currency'
+import { getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { toFiniteNumberOrNull } from '@/utils/figures'
 import { formatAmount, formatDateTag, formatTrimmedNumber } from '@/utils/format'
 

@@ -1,11 +1,8 @@
 import type { ProfitStatus } from '@/records/assets'
 import { readFigure } from '@/records/numbers'
-import {
-  getAssetDisplayCurrency,
-  getAssetUnit,
-  getCurrencySymbol,
-  getOriginalCurrency,
-} from '@/utils/currency'
+import { getAssetDisplayCurrency, getOriginalCurrency } from '@/services/assets/holdingMoney'
+import { getAssetUnit } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,

@@ -1,14 +1,9 @@
 import type { Asset } from '@/records/assets'
 import type { PriceAnchor } from '@/records/market'
 import { readFigure, round } from '@/records/numbers'
-import {
-  getAssetDisplayCurrency,
-  getAssetUnit,
-  getCurrencySymbol,
-  getOriginalCurrency,
-  getQuantityDecimals,
-  pickMoney,
-} from '@/utils/currency'
+import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
+import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,

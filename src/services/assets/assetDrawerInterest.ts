@@ -1,5 +1,6 @@
 import type { Asset, InterestDetail, PrincipalChanges } from '@/records/assets'
-import { getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { getCurrencySymbol } from '@/utils/currency'
 import { signClass } from '@/utils/figures'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
 import type { DrawerRow } from './assetDrawer'

@@ -1,6 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
-import { getAssetDisplayCurrency, getCurrencySymbol } from '@/utils/currency'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
 import type { DrawerRow } from './assetDrawer'
 import { hkConnectValueToCny } from './hkConnect'

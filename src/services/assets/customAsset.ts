@@ -2,7 +2,7 @@ import { showToast } from '@/platform/dialogs'
 import type { Asset, AssetChange } from '@/records/assets'
 import type { CustomAssetPayload } from '@/records/catalogue'
 import { readFigure } from '@/records/numbers'
-import { formValidators } from '@/utils/formValidators'
+import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
 

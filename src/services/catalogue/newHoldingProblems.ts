@@ -1,5 +1,5 @@
 import { round } from '@/records/numbers'
-import { getAssetUnit } from '@/utils/currency'
+import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHolding'

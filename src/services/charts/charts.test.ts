@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { formatAxisValue, getLineSmooth, normalizeDateKey, normalizeDateKeys } from './charts'
-import { readRememberedTimeRange, rememberTimeRange } from '@/utils/timeRange'
+import { readRememberedTimeRange, rememberTimeRange } from '@/services/charts/timeRange'
 
 test.each([
   [123456, 100000, 150000, '12.3万'],

@@ -1,8 +1,8 @@
 import type { Asset, ProfitStatus } from '@/records/assets'
 import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
-import { getAssetUnit } from '@/utils/currency'
-import { formatAmount, formatDateTag, formatQuantity, formatSignedMoney } from '@/utils/format'
+import { getAssetUnit, formatQuantity } from '@/services/assets/holdingUnits'
+import { formatAmount, formatDateTag, formatSignedMoney } from '@/utils/format'
 
 /** What the sheet between form and books says: the trade as the service understood it, and what it changes. */
 

@@ -6,7 +6,8 @@ import { setDividendPreference, type Asset } from '@/records/assets'
 import { getCashAccounts, getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
 import { storedSource, type MoneySource } from '@/services/trades/moneySource'
 import { call } from '@/utils/call'
-import { getAssetAliasOrName, getAssetDisplayCurrency } from '@/utils/currency'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import type { ShownHolding } from './useShownHolding'
 
 const silent = { errorDisplay: 'silent' } as const

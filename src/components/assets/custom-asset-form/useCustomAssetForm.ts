@@ -16,9 +16,9 @@ import {
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { getOriginalCurrency } from '@/utils/currency'
+import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { getTodayString } from '@/utils/format'
-import { formValidators } from '@/utils/formValidators'
+import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
 import { showSuccess } from '@/utils/toast'
 

@@ -14,7 +14,7 @@ import {
 import { readFigure } from '@/records/numbers'
 import { anchorDeviation, type AnchorDirection } from '@/services/market/priceAnchors'
 import { call } from '@/utils/call'
-import { getOriginalCurrency } from '@/utils/currency'
+import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 import { showSuccess } from '@/utils/toast'

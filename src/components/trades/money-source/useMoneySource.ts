@@ -3,7 +3,7 @@ import { useAnswer } from '@/composables/useAnswer'
 import type { Asset } from '@/records/assets'
 import { getCashAccounts, getCashSettings } from '@/records/cash'
 import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
-import { getAssetDisplayCurrency } from '@/utils/currency'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 
 /**
  * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.

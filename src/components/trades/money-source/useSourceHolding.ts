@@ -3,7 +3,7 @@ import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { getAssets } from '@/records/assets'
 import type { MoneySource } from '@/services/trades/moneySource'
-import { getAssetAliasOrName } from '@/utils/currency'
+import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 
 /** What stands for a holding without a name: it may still be there. */
 const nameless = { waiting: '加载中...', failed: '加载失败', ready: '关联资产已删除', idle: '' }

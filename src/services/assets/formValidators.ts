@@ -1,5 +1,5 @@
 import { showToast } from '@/platform/dialogs'
-import { readNumber } from './numberInput'
+import { readNumber } from '@/utils/numberInput'
 
 interface AmountVerdict {
   isValid: boolean

@@ -1,5 +1,5 @@
 import type { TimeRange } from '@/records/charts'
-import { storage } from './storage'
+import { storage } from '@/utils/storage'
 
 export interface TimeRangeOption {
   label: string

@@ -1,0 +1,85 @@
+import type { MarketCode } from '@/records/market'
+
+/** What a holding is called, and the badge of its market beside the name. */
+
+type Code = string | null | undefined
+type Maybe<T> = T | null | undefined
+
+export interface MarketBadge {
+  label: string
+  className: string
+}
+
+const customBadge = { label: '自定义', className: 'custom' }
+const hkConnectBadge = { label: '港股通', className: 'hk' }
+const foreignBadges: Record<string, MarketBadge> = {
+  hk: { label: '港', className: 'hk' },
+  港股: { label: '港', className: 'hk' },
+  us: { label: '美', className: 'us' },
+  美股: { label: '美', className: 'us' },
+}
+const fundBadge = { label: '基', className: 'fund' }
+const domesticBadges: Record<string, MarketBadge> = {
+  stock: { label: '股', className: 'stock' },
+  bond_cb: { label: '债', className: 'bond_cb' },
+  fund: fundBadge,
+  etf: fundBadge,
+  reits: fundBadge,
+  gold: { label: '金', className: 'gold' },
+}
+export const marketBadges = {
+  custom: customBadge,
+  hkConnect: hkConnectBadge,
+  ...foreignBadges,
+  ...domesticBadges,
+}
+
+/** The members that tell a holding's market and kind. */
+export interface Marketed {
+  market?: MarketCode | (string & {}) | null
+  type?: Code
+  asset_type?: Code
+  invest_type?: Code
+  is_custom?: boolean | null
+  isCustom?: boolean | null
+  is_custom_asset?: boolean | null
+  is_hk_connect?: boolean | null
+  isHkConnect?: boolean | null
+}
+
+export function getMarketBadge(asset: Maybe<Marketed>): MarketBadge | undefined {
+  if (!asset) return undefined
+  const type = asset.type || asset.asset_type || ''
+  const market = asset.market ?? ''
+  if (asset.isCustom || asset.is_custom || asset.is_custom_asset || type === 'custom') return customBadge
+  if (asset.is_hk_connect || asset.isHkConnect) return hkConnectBadge
+  if (foreignBadges[market]) return foreignBadges[market]
+  if (market !== 'a' && market !== 'A股') return undefined
+  return domesticBadges[type] ?? (asset.invest_type?.includes('货币型') ? fundBadge : undefined)
+}
+
+export const getMarketBadgeLabel = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.label ?? ''
+export const getMarketBadgeClass = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.className ?? ''
+
+/** The members that a holding's name is picked from. */
+export interface Named {
+  name?: string | null
+  alias?: string | null
+  display_name?: string | null
+}
+
+/** Whether common names of the market go before stored ones; the user store tells. */
+let prefersDisplayName = () => true
+export function setDisplayNamePreference(preference: () => boolean): void {
+  prefersDisplayName = preference
+}
+
+export function getAssetDisplayName(asset: Maybe<Named>, fallback = '--'): string {
+  const common = prefersDisplayName() ? asset?.display_name?.trim() : ''
+  return common || asset?.name || fallback
+}
+
+/** The user's own name for a holding, else the one it is known by. */
+export function getAssetAliasOrName(asset: Maybe<Named>, fallback = '--'): string {
+  return asset?.alias?.trim() || getAssetDisplayName(asset, fallback)
+}

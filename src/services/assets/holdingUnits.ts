@@ -1,0 +1,47 @@
+import { formatTrimmedNumber, type Figure } from '@/utils/format'
+
+/** What a holding is counted in. */
+
+type Code = string | null | undefined
+
+export const assetUnits = {
+  share: { key: 'share', per: '份', name: '份额', priceUnit: '元/份', quantityPlaceholder: '0.00' },
+  gram: { key: 'gram', per: '克', name: '克数', priceUnit: '元/克', quantityPlaceholder: '0.0000' },
+  coin: { key: 'coin', per: '枚', name: '数量', priceUnit: '元/枚', quantityPlaceholder: '0.0000' },
+}
+export type UnitKey = keyof typeof assetUnits
+
+export const assetUnitByType: Record<string, UnitKey> = {
+  stock: 'share',
+  fund: 'share',
+  reits: 'share',
+  bond_cb: 'share',
+  gold: 'gram',
+}
+
+export const quantityDecimalsByType: Record<string, number> = {
+  stock: 4,
+  fund: 2,
+  etf: 2,
+  reits: 2,
+  bond: 2,
+  bond_cb: 2,
+  gold: 4,
+  precious_metal: 4,
+}
+
+export function getQuantityDecimals(type: Code): number {
+  return quantityDecimalsByType[type ?? ''] ?? 4
+}
+
+export function getUnitKey(type: Code): UnitKey {
+  return assetUnitByType[type ?? ''] ?? 'share'
+}
+
+export function getAssetUnit(type: Code, unitKey?: Code) {
+  return assetUnits[(unitKey || getUnitKey(type)) as UnitKey] ?? assetUnits.share
+}
+
+export function formatQuantity(value: Figure, { type }: { type?: string | null } = {}): string {
+  return formatTrimmedNumber(value, type ? getQuantityDecimals(type) : 4)
+}
