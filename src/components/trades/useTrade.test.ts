@@ -71,6 +71,15 @@ test('a price fills in what was left alone, and never what was typed while it wa
   trade.price.value = '1.8'
   await arrive('2026-03-06')
   expect(texts(trade)).toEqual(['1.8', '100', '180.00', '0'])
+  // Another day brings its own price, where it has one.
+  trade.date.value = '2026-03-04'
+  await arrive('2026-03-04')
+  expect(trade.price.value).toBe('1.8')
+  trade.date.value = '2026-03-05'
+  await arrive('2026-03-05')
+  expect(trade.price.value).toBe('1.5')
+  trade.date.value = '2026-03-06'
+  expect(trade.price.value).toBe('1.8')
 
   const asked = trade.takePriceOfDay()
   await arrive('2026-03-06')

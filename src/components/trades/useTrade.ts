@@ -50,11 +50,7 @@ export function useTrade(given: {
   const dates = useTradeDates({ asset: traded, type: type.value, today: () => today.value })
   const date = computed({
     get: () => orderDay?.() ?? typed.date ?? dates.proposed.value,
-    set(day) {
-      typed.date = day
-      // An emptied price is looked up again for another day.
-      if (!typed.price?.trim()) typed.price = undefined
-    },
+    set: (day) => (typed.date = day),
   })
   /** What is typed belongs to the day on screen, so that stays. */
   const keepDay = () => void (typed.date ??= date.value || undefined)
@@ -63,11 +59,16 @@ export function useTrade(given: {
     () => (given.needsPrice?.(type.value) === false ? undefined : traded()),
     () => date.value,
   )
+  /** A typed price holds for the day it was typed for, and for days that have none of their own. */
   const price = computed({
-    get: () => typed.price ?? String(priceOfDay.price.value ?? ''),
+    get() {
+      const found = priceOfDay.price.value ?? undefined
+      const isTyped = typed.price !== undefined && (found === undefined || typed.priceDay === date.value)
+      return isTyped ? typed.price! : String(found ?? '')
+    },
     set(text) {
       keepDay()
-      typed.price = text
+      Object.assign(typed, { price: text, priceDay: date.value })
     },
   })
 

@@ -12,6 +12,8 @@ import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from
 export interface TypedTrade {
   date?: string
   price?: string
+  /** The day for which the price was typed. */
+  priceDay?: string
   fee?: string
   /** Which of the two was typed, and decides the other. */
   leading: 'quantity' | 'amount'
