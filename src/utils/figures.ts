@@ -1,8 +1,5 @@
 import { readFigure } from '@/records/numbers'
 
-/** A value as a number, whole; null when it is missing or no number. */
-export const toFiniteNumberOrNull = (value: unknown): number | null => readFigure(value) ?? null
-
 export type SignClass = 'up' | 'down' | 'neutral'
 
 /** The class that colours a figure by the user's scheme of rises and falls. */

@@ -1,6 +1,6 @@
 import type { Asset } from '@/records/assets'
+import { readFigure } from '@/records/numbers'
 import { getQuantityDecimals } from '@/services/assets/holdingUnits'
-import { toFiniteNumberOrNull } from '@/utils/figures'
 import { formatAmount, formatDateTag, formatTrimmedNumber } from '@/utils/format'
 
 /** One holding as its card draws it: the record as it came, with the texts and figures of the card beside it. */
@@ -27,9 +27,9 @@ function cardFields(asset: Asset) {
     originalPrice: asset.original_price,
     displayAmount: asset.display_amount,
     displayCurrency: asset.display_currency || 'CNY',
-    holdingPnl: toFiniteNumberOrNull(asset.holding_pnl),
-    holdingPnlOriginal: toFiniteNumberOrNull(asset.holding_pnl_original),
-    holdingPnlRate: toFiniteNumberOrNull(asset.holding_pnl_rate),
+    holdingPnl: readFigure(asset.holding_pnl),
+    holdingPnlOriginal: readFigure(asset.holding_pnl_original),
+    holdingPnlRate: readFigure(asset.holding_pnl_rate),
     effectiveDate: asset.effective_date,
     /** Absent isn't false: then the value decides whether the holding is closed. */
     isCleared: asset.is_cleared == null ? undefined : asset.is_cleared === true,
@@ -38,14 +38,14 @@ function cardFields(asset: Asset) {
     costPrice: asset.cost_price,
     originalCostPrice: asset.original_cost_price,
     hasCost: asset.has_cost,
-    positionPnl: toFiniteNumberOrNull(asset.position_pnl),
-    positionPnlCny: toFiniteNumberOrNull(asset.position_pnl_cny),
-    positionPnlRate: toFiniteNumberOrNull(asset.position_pnl_rate),
+    positionPnl: readFigure(asset.position_pnl),
+    positionPnlCny: readFigure(asset.position_pnl_cny),
+    positionPnlRate: readFigure(asset.position_pnl_rate),
     positionPnlDisplay: asset.position_pnl_display,
-    positionCost: toFiniteNumberOrNull(asset.position_cost),
+    positionCost: readFigure(asset.position_cost),
     positionCurrency: asset.position_currency || asset.original_currency || 'CNY',
-    cumulativePnl: toFiniteNumberOrNull(asset.cumulative_pnl),
-    cumulativePnlOriginal: toFiniteNumberOrNull(asset.cumulative_pnl_original),
+    cumulativePnl: readFigure(asset.cumulative_pnl),
+    cumulativePnlOriginal: readFigure(asset.cumulative_pnl_original),
     cumulativePnlStatus: asset.cumulative_pnl_status,
     cumulativePnlLastAnchorDate: asset.cumulative_pnl_last_anchor_date,
     cumulativePnlLastAnchorValue: asset.cumulative_pnl_last_anchor_value,
@@ -54,10 +54,10 @@ function cardFields(asset: Asset) {
     costPriceLastAnchorDate: asset.cost_price_last_anchor_date,
     costPriceLastAnchorValueOriginal: asset.cost_price_last_anchor_value_original,
     costPriceDate: asset.cost_price_date,
-    cumulativeInterestOriginal: toFiniteNumberOrNull(asset.cumulative_interest_original),
+    cumulativeInterestOriginal: readFigure(asset.cumulative_interest_original),
     enableCostPnl: asset.enable_cost_pnl,
     enableCumulativePnl: asset.enable_cumulative_pnl,
-    manualHoldingPnlOriginal: toFiniteNumberOrNull(asset.manual_holding_pnl_original),
+    manualHoldingPnlOriginal: readFigure(asset.manual_holding_pnl_original),
     manualPnlUpdatedAt: asset.manual_pnl_updated_at,
   }
 }

@@ -1,5 +1,5 @@
 import type { Asset } from '@/records/assets'
-import { toFiniteNumberOrNull } from '@/utils/figures'
+import { readFigure } from '@/records/numbers'
 
 const moneyMarketType = '货币型-普通货币'
 
@@ -16,7 +16,7 @@ export function isMoneyMarketFund(asset: Kind | null | undefined): boolean {
 }
 
 export function formatYieldPer10k(value: unknown): string {
-  return toFiniteNumberOrNull(value)?.toFixed(4) ?? '--'
+  return readFigure(value)?.toFixed(4) ?? '--'
 }
 
 export function formatYield7d(value: unknown): string {

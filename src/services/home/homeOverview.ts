@@ -1,8 +1,9 @@
 import type { CashSummary } from '@/records/cash'
 import type { HomeStats } from '@/records/home'
 import type { CurrencySummary } from '@/records/portfolios'
+import { readFigure } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
 
 /** What the total-assets card says. Its texts go through the user's masks before they show. */
@@ -16,12 +17,12 @@ interface Money {
 
 /** The figure in the display currency, else in CNY: an amount never stands behind another's symbol. */
 function moneyOf({ displayCurrency }: HomeStats, display: Figure, cny: Figure): Money | undefined {
-  const shown = toFiniteNumberOrNull(display)
-  if (displayCurrency && displayCurrency !== 'CNY' && shown !== null) {
+  const shown = readFigure(display)
+  if (displayCurrency && displayCurrency !== 'CNY' && shown !== undefined) {
     return { amount: shown, currency: displayCurrency }
   }
-  const amount = toFiniteNumberOrNull(cny)
-  return amount === null ? undefined : { amount, currency: 'CNY' }
+  const amount = readFigure(cny)
+  return amount === undefined ? undefined : { amount, currency: 'CNY' }
 }
 
 const written = (money: Money | undefined) => (money ? formatMoney(money.amount, money.currency) : '--')
@@ -66,8 +67,8 @@ export interface Overview {
 export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overview {
   const total = moneyOf(stats, stats.displayTotalAssets, stats.totalAssets ?? 0)
   const net = moneyOf(stats, stats.displayNetWorth, stats.net_worth)
-  const debtRatio = toFiniteNumberOrNull(stats.debt_ratio)
-  const hasDebts = net !== undefined && debtRatio !== null
+  const debtRatio = readFigure(stats.debt_ratio)
+  const hasDebts = net !== undefined && debtRatio !== undefined
   const leadsWithNet = mode === 'net' && hasDebts
   const lead = leadsWithNet ? net : total
   const beside = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
@@ -113,12 +114,12 @@ function currencyRows(stats: HomeStats): CurrencyRow[] {
 function describeDay(stats: HomeStats): Overview['day'] {
   const { holdingPnl, holdingPnlOriginal, totalAssets = 0, updatedCount = 0, totalCount = 0 } = stats
   const date = (stats.systemEffectiveDate || stats.effectiveDate || '').slice(5)
-  const profit = toFiniteNumberOrNull(holdingPnl)
+  const profit = readFigure(holdingPnl)
   return {
     label: date ? `每日收益（${date}）` : '每日收益',
     profit: signed(moneyOf(stats, stats.displayHoldingPnl, holdingPnl)),
     tone: signClass(holdingPnlOriginal ?? holdingPnl),
-    percent: totalAssets > 0 && profit !== null ? formatSignedPercent((profit / totalAssets) * 100) : '',
+    percent: totalAssets > 0 && profit !== undefined ? formatSignedPercent((profit / totalAssets) * 100) : '',
     progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
     incomplete: totalCount > 0 && updatedCount + (stats.pendingNoBaselineCount ?? 0) < totalCount,
     hint: (stats.pnlMode ?? 'settled') === 'settled' && totalCount > 0 && updatedCount < totalCount,
@@ -130,8 +131,8 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
   if (!stats.depositInterestCalculated) return { label, amount: '待计算', tone: 'neutral' }
   const money = moneyOf(stats, stats.displayDepositInterest, stats.depositInterest)
   const currency = stats.depositInterestCurrency
-  const own = toFiniteNumberOrNull(stats.depositInterestOriginal)
-  const showsOwn = money?.currency === 'CNY' && currency && currency !== 'CNY' && own !== null
+  const own = readFigure(stats.depositInterestOriginal)
+  const showsOwn = money?.currency === 'CNY' && currency && currency !== 'CNY' && own !== undefined
   return {
     label,
     amount: money ? signed(money) : '0.00',

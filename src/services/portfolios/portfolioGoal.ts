@@ -1,5 +1,5 @@
 import type { Portfolio } from '@/records/portfolios'
-import { toFiniteNumberOrNull } from '@/utils/figures'
+import { readFigure } from '@/records/numbers'
 
 /** Progress and remainder come from the backend in the goal's currency: nothing is converted here. */
 
@@ -33,7 +33,7 @@ export function hasGoal(portfolio: Portfolio): boolean {
 }
 
 export function describeGoal(portfolio: Portfolio): GoalDescription {
-  const progress = toFiniteNumberOrNull(portfolio.goal_progress) ?? 0
+  const progress = readFigure(portfolio.goal_progress) ?? 0
   const currency = portfolio.goal_currency || 'CNY'
   return {
     amount: shortAmount(portfolio.goal_amount ?? 0, currency),
@@ -46,15 +46,15 @@ export function describeGoal(portfolio: Portfolio): GoalDescription {
 
 /** The goal in the tab's list, behind the share; empty without one. */
 export function goalShareText(portfolio: Portfolio): string {
-  const progress = toFiniteNumberOrNull(portfolio.goal_progress)
-  if (!hasGoal(portfolio) || progress === null) return ''
+  const progress = readFigure(portfolio.goal_progress)
+  if (!hasGoal(portfolio) || progress === undefined) return ''
   return progress >= 100 ? ' · 目标 已达成' : ` · 目标 ${progress.toFixed(1)}%`
 }
 
 function remainingText(remaining: unknown, progress: number, currency: string): string {
   if (remaining == null) return progress >= 100 ? '已达成' : `${(100 - progress).toFixed(1)}%`
-  const amount = toFiniteNumberOrNull(remaining)
-  if (amount === null) return '--'
+  const amount = readFigure(remaining)
+  if (amount === undefined) return '--'
   return amount <= 0 ? '已达成' : shortAmount(amount, currency)
 }
 

@@ -1,6 +1,7 @@
 import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
+import { readFigure } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, toFiniteNumberOrNull, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
 
 /**
@@ -214,7 +215,7 @@ function profitValue(
   const twin = twinOf(portfolio, figure.twin, rules)
   const isForeign = Boolean(figure.originalCurrency) && figure.originalCurrency !== 'CNY'
   const ownFigure = isForeign && figure.original != null ? figure.original : figure.cny
-  const hasFigure = twin !== undefined || toFiniteNumberOrNull(figure.cny) !== null
+  const hasFigure = twin !== undefined || readFigure(figure.cny) !== undefined
   return {
     value: twin ?? (hasFigure ? formatSignedMoney(figure.cny, '¥') : figure.words),
     masked: hasFigure || rules.masksWords,
