@@ -221,11 +221,3 @@ export function showServerError(body: unknown, fallback: string): void {
     showSystemErrorModal({ code: reason.code, title: reason.title, message: messageOf(reason.message) })
   } else showError(messageOf(reason), fallback)
 }
-
-/** The inner data of an answer that may come in an envelope. */
-export function unwrapApiData<T>(answer: unknown, member?: string): T | undefined {
-  if (!answer || typeof answer !== 'object') return undefined
-  const { code, data } = answer as { code?: unknown; data?: unknown }
-  if (code === 0 && data) return data as T
-  return member && member in answer ? (answer as T) : undefined
-}

@@ -1,5 +1,5 @@
 import { getSetting, removeSetting, saveSetting, saveSettings } from '@/records/account'
-import { call, type CallOptions } from './call'
+import { call } from './call'
 
 /** Preferences that the server keeps for the user. */
 
@@ -98,7 +98,4 @@ export const settingsApi = {
   },
 }
 
-export const getUserSetting = (key: string, options?: CallOptions) => call(getSetting, { key }, options)
-
-export const saveUserSetting = (key: string, value: unknown, options?: CallOptions) =>
-  call(saveSetting, { body: { key, value } }, options)
+export const saveUserSetting = (key: string, value: unknown) => call(saveSetting, { body: { key, value } })

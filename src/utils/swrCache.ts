@@ -1,5 +1,4 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
-import { expireAnswers } from './answers'
 import { resolveUserId, userScopedKey, type User } from './storage'
 
 export { resolveUserId, userScopedKey }
@@ -64,7 +63,6 @@ export function removeSwrCache(key: string, user: User): void {
 }
 
 export function clearUserSwrCaches(user: User): void {
-  expireAnswers()
   for (const key of userCacheKeys) removeSwrCache(key, user)
   const owner = resolveUserId(user)
   if (!owner) return
