@@ -43,7 +43,8 @@ export default defineConfig(
   {
     files: ['src/**/*.{ts,vue}', 'backend/**/*.ts', 'tests/**/*.ts', 'scripts/**/*.ts'],
     plugins: { project: projectRules },
-    rules: { 'project/one-case': 'error' },
+    languageOptions: { parserOptions: { projectService: true, extraFileExtensions: ['.vue'] } },
+    rules: { 'project/one-case': 'error', '@typescript-eslint/no-floating-promises': 'error' },
   },
   {
     files: ['src/**/*.{ts,vue}'],
