@@ -87,18 +87,19 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     loadedAt.value = copy.timestamp
   }
 
-  function refreshIfStale({ staleMs = staleAfter, force = false } = {}): Promise<RefreshResult> {
+  /** `quiet`: nobody asked for it, so nobody is told when it fails. */
+  function refreshIfStale({ staleMs = staleAfter, force = false, quiet = false } = {}) {
     hydrate()
     if (inFlight) return inFlight
     const isFresh = writes === writesKnown && loadedAt.value > 0 && Date.now() - loadedAt.value < staleMs
-    return !force && isFresh ? Promise.resolve(unchanged) : refresh()
+    return !force && isFresh ? Promise.resolve(unchanged) : refresh({ quiet })
   }
 
-  function refresh(): Promise<RefreshResult> {
+  function refresh({ quiet = false } = {}): Promise<RefreshResult> {
     hydrate()
     if (!userId()) return Promise.resolve(unchanged)
     if (inFlight) return inFlight
-    const mine = load()
+    const mine = load(quiet)
     inFlight = mine
     // One that a change of user left behind ends without a word about the one that runs now.
     void mine.then(() => {
@@ -109,7 +110,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     return mine
   }
 
-  async function load(): Promise<RefreshResult> {
+  async function load(quiet: boolean): Promise<RefreshResult> {
     const mine = ++generation
     const user = userId()
     const isCurrent = () => mine === generation && user === userId()
@@ -119,7 +120,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
       let answer: PendingTransaction[]
       do {
         asked = writes
-        answer = await call(getPendingTransactions)
+        answer = await call(getPendingTransactions, {}, quiet ? { errorDisplay: 'silent' } : {})
         if (!isCurrent()) return { ok: true, fetched: true, discarded: true }
       } while (asked !== writes)
       writesKnown = asked
