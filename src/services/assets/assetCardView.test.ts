@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
-import { toAssetCardItem, type AssetCardItem } from './assetCard'
 import {
   cardTags,
   clearedFacts,
@@ -25,33 +24,32 @@ const smart: CardPreferences = {
 const full: CardPreferences = { ...smart, profitDisplayDensity: 'full' }
 const minimal: CardPreferences = { ...smart, profitDisplayDensity: 'minimal' }
 
-const holding = (change: Partial<Asset> = {}): AssetCardItem =>
-  toAssetCardItem({
-    id: 'a1',
-    portfolio_id: 'p1',
-    name: '稳健成长混合',
-    code: '000001',
-    type: 'fund',
-    market: 'a',
-    quantity: 100,
-    amount: 120,
-    price: 1.2,
-    price_date: '2026-03-02',
-    original_price: 1.2,
-    original_currency: 'CNY',
-    exchange_rate: 1,
-    holding_pnl: 1.5,
-    holding_pnl_rate: 1.27,
-    has_cost: true,
-    cost_price_status: 'estimated',
-    original_cost_price: 1,
-    position_pnl: 20,
-    position_pnl_cny: 20,
-    position_pnl_rate: 20,
-    cumulative_pnl: 20,
-    cumulative_pnl_status: 'estimated',
-    ...change,
-  })
+const holding = (change: Partial<Asset> = {}): Asset => ({
+  id: 'a1',
+  portfolio_id: 'p1',
+  name: '稳健成长混合',
+  code: '000001',
+  type: 'fund',
+  market: 'a',
+  quantity: 100,
+  amount: 120,
+  price: 1.2,
+  price_date: '2026-03-02',
+  original_price: 1.2,
+  original_currency: 'CNY',
+  exchange_rate: 1,
+  holding_pnl: 1.5,
+  holding_pnl_rate: 1.27,
+  has_cost: true,
+  cost_price_status: 'estimated',
+  original_cost_price: 1,
+  position_pnl: 20,
+  position_pnl_cny: 20,
+  position_pnl_rate: 20,
+  cumulative_pnl: 20,
+  cumulative_pnl_status: 'estimated',
+  ...change,
+})
 const dollars = { original_currency: 'USD', exchange_rate: 7, original_amount: 100, amount: 700 }
 const connect = {
   original_currency: 'HKD',

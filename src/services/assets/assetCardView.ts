@@ -1,19 +1,20 @@
-import type { ProfitStatus } from '@/records/assets'
-import { readFigure } from '@/records/numbers'
+import type { Asset, ProfitStatus } from '@/records/assets'
+import { readFigure, round } from '@/records/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency } from '@/services/assets/holdingMoney'
-import { getAssetUnit } from '@/services/assets/holdingUnits'
+import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,
+  formatDateTag,
   formatGroupedPrice,
   formatHoldingDays,
   formatMonthDay,
   formatPrice,
   formatSignedMoney,
+  formatTrimmedNumber,
   parseServerDate,
 } from '@/utils/format'
-import type { AssetCardItem } from './assetCard'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
 /** What the card of one holding says; the card itself only draws and masks it. */
@@ -78,22 +79,25 @@ const monthDay = (date: string | null | undefined) => {
   return parts.length === 3 ? `${parts[1]}-${parts[2]}` : day
 }
 
-const isForeign = (item: AssetCardItem) => !item.is_hk_connect && getOriginalCurrency(item) !== 'CNY'
-const hasInterestRate = (item: AssetCardItem) => Boolean(item.interest_enabled) && isSet(item.annual_rate)
-const annualRateText = (item: AssetCardItem) => `${(Number(item.annual_rate) * 100).toFixed(2)}%`
+const isForeign = (item: Asset) => !item.is_hk_connect && getOriginalCurrency(item) !== 'CNY'
+const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isSet(item.annual_rate)
+const annualRateText = (item: Asset) => `${(Number(item.annual_rate) * 100).toFixed(2)}%`
 const signedRate = (rate: unknown) => formatSignedPercent(rate) || '--'
 
-/** Nothing is held any more; text that is no number never counts as empty. */
-export function isEmptyHolding(item: AssetCardItem): boolean {
-  if (!item.isCustom && isSet(item.quantity) && Number(item.quantity) === 0) return true
+const cnyText = (item: Asset) => `¥${formatAmount(item.amount)}`
+/** A price of nothing is none. */
+const hasPrice = (item: Asset) => Boolean(readFigure(item.price))
+
+/** Nothing is held any more. */
+export function isEmptyHolding(item: Asset): boolean {
+  if (!item.is_custom && isSet(item.quantity) && Number(item.quantity) === 0) return true
   const own = item.original_amount
-  const usesOwn = item.isCustom && getOriginalCurrency(item) !== 'CNY' && isSet(own)
-  const worth = usesOwn ? Number(own) : Number(String(item.value).replaceAll(',', ''))
-  return worth <= 0
+  const usesOwn = item.is_custom && getOriginalCurrency(item) !== 'CNY' && isSet(own)
+  return round(readFigure(usesOwn ? own : item.amount) ?? 0, 2) <= 0
 }
 
 /** An amount in the holding's own currency where there is one, else in CNY: each behind its own symbol. */
-function ownMoney(item: AssetCardItem, own: number | null | undefined, cny: number | null | undefined) {
+function ownMoney(item: Asset, own: number | null | undefined, cny: number | null | undefined) {
   const takesOwn = isForeign(item) && isSet(own)
   const value = takesOwn ? own : cny
   return {
@@ -103,55 +107,57 @@ function ownMoney(item: AssetCardItem, own: number | null | undefined, cny: numb
   }
 }
 
-export function marketValueText(item: AssetCardItem): string {
-  const inCny = `¥${item.valueStr || '0.00'}`
-  if (!isForeign(item)) return inCny
-  const symbol = getCurrencySymbol(item.originalCurrency)
+export function marketValueText(item: Asset): string {
+  if (!isForeign(item)) return cnyText(item)
+  const symbol = getCurrencySymbol(item.original_currency)
   if (isSet(item.original_amount)) return symbol + formatAmount(item.original_amount)
-  const [amount, rate] = [Number(item.amount), Number(item.exchangeRate)]
-  return amount && rate ? symbol + formatAmount(amount / rate) : inCny
+  const [amount, rate] = [Number(item.amount), Number(item.exchange_rate)]
+  return amount && rate ? symbol + formatAmount(amount / rate) : cnyText(item)
 }
 
 /** The same worth in the currency that the user reads totals in; empty when that is the one shown. */
-export function displayValueText(item: AssetCardItem): string {
-  const currency = item.displayCurrency || 'CNY'
+export function displayValueText(item: Asset): string {
+  const currency = item.display_currency || 'CNY'
   const own = getAssetDisplayCurrency(item)
   if (currency === own) return ''
-  if (isSet(item.displayAmount)) return `≈ ${getCurrencySymbol(currency)}${formatAmount(item.displayAmount)}`
-  return own === 'CNY' ? '' : `≈ ¥${item.valueStr}`
+  if (isSet(item.display_amount))
+    return `≈ ${getCurrencySymbol(currency)}${formatAmount(item.display_amount)}`
+  return own === 'CNY' ? '' : `≈ ${cnyText(item)}`
 }
 
-export function priceText(item: AssetCardItem): string {
-  if (isSet(item.originalPrice))
-    return getCurrencySymbol(item.originalCurrency) + formatPrice(item.originalPrice)
-  const [price, rate] = [Number(item.price), Number(item.exchangeRate)]
+export function priceText(item: Asset): string {
+  if (isSet(item.original_price))
+    return getCurrencySymbol(item.original_currency) + formatPrice(item.original_price)
+  const [price, rate] = [Number(item.price), Number(item.exchange_rate)]
   if (price && rate) {
     const cut = Math.trunc((price / rate) * 10_000) / 10_000
-    return getCurrencySymbol(item.originalCurrency) + formatPrice(cut)
+    return getCurrencySymbol(item.original_currency) + formatPrice(cut)
   }
-  return item.priceStr || '0.00'
+  return hasPrice(item) ? formatAmount(item.price, 4) : '0.00'
 }
 
-const isUsableCost = (item: AssetCardItem) =>
-  (item.costPriceStatus === 'calibrated' || item.costPriceStatus === 'estimated') &&
-  isSet(item.originalCostPrice)
-const isRecomputing = (item: AssetCardItem) => ['pending', 'running'].includes(item.costPriceStatus ?? '')
+const datedPrice = (item: Asset) => ({ text: priceText(item), note: formatDateTag(item.price_date) })
 
-function costDetail(item: AssetCardItem): DetailItem {
+const isUsableCost = (item: Asset) =>
+  (item.cost_price_status === 'calibrated' || item.cost_price_status === 'estimated') &&
+  isSet(item.original_cost_price)
+const isRecomputing = (item: Asset) => ['pending', 'running'].includes(item.cost_price_status ?? '')
+
+function costDetail(item: Asset): DetailItem {
   if (isRecomputing(item)) return { label: '成本价', text: '计算中' }
   if (!isUsableCost(item)) return { label: '成本价', text: '去校准', calibrates: true }
-  const text = getCurrencySymbol(item.originalCurrency) + formatGroupedPrice(item.originalCostPrice)
+  const text = getCurrencySymbol(item.original_currency) + formatGroupedPrice(item.original_cost_price)
   return { label: '成本价', text, masked: true }
 }
 
-export function detailItems(item: AssetCardItem): DetailItem[] {
+export function detailItems(item: Asset): DetailItem[] {
   const share: DetailItem = { label: '占比', text: item.ratioStr || '0.0%' }
   const quantity: DetailItem = {
-    label: item.isCustom ? '份额' : getAssetUnit(item.type, item.unit).name,
-    text: item.quantityStr,
+    label: item.is_custom ? '份额' : getAssetUnit(item.type, item.unit).name,
+    text: formatTrimmedNumber(item.quantity ?? 0, getQuantityDecimals(item.type)),
     masked: true,
   }
-  if (item.isCustom) {
+  if (item.is_custom) {
     return [
       ...(Number(item.quantity) > 0 ? [quantity] : []),
       ...(item.custom_maturity_date ? [{ label: '到期', text: item.custom_maturity_date }] : []),
@@ -167,41 +173,41 @@ export function detailItems(item: AssetCardItem): DetailItem[] {
       share,
     ]
   }
-  const price = { label: '最新价', text: priceText(item), note: item.priceDate, masked: true, refreshes }
-  return [quantity, costDetail(item), ...(item.priceStr ? [price] : []), share]
+  const price = { label: '最新价', ...datedPrice(item), masked: true, refreshes }
+  return [quantity, costDetail(item), ...(hasPrice(item) ? [price] : []), share]
 }
 
 /** Today's profit, or a deposit's interest. */
-export function dailyRow(item: AssetCardItem, preferences: CardPreferences): ProfitRow | undefined {
-  if (!showsRow(item, preferences, item.holdingPnl) || (item.isCustom && !item.interest_enabled))
+export function dailyRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
+  if (!showsRow(item, preferences, item.holding_pnl) || (item.is_custom && !item.interest_enabled))
     return undefined
-  const { text, tone } = ownMoney(item, item.holdingPnlOriginal, item.holdingPnl)
-  const hasRate = !item.isCustom && !isMoneyMarketFund(item) && isSet(item.holdingPnlRate)
+  const { text, tone } = ownMoney(item, item.holding_pnl_original, item.holding_pnl)
+  const hasRate = !item.is_custom && !isMoneyMarketFund(item) && isSet(item.holding_pnl_rate)
   return {
     key: 'daily',
-    label: item.isCustom ? '存款利息' : '每日收益',
+    label: item.is_custom ? '存款利息' : '每日收益',
     text,
     tone,
-    rate: hasRate ? { text: signedRate(item.holdingPnlRate), tone } : undefined,
+    rate: hasRate ? { text: signedRate(item.holding_pnl_rate), tone } : undefined,
   }
 }
 
-function showsRow(item: AssetCardItem, { profitDisplayDensity }: CardPreferences, value: unknown): boolean {
+function showsRow(item: Asset, { profitDisplayDensity }: CardPreferences, value: unknown): boolean {
   if (isEmptyHolding(item) || profitDisplayDensity === 'minimal') return false
   return profitDisplayDensity === 'full' || isSet(value)
 }
 
-function interestRow(item: AssetCardItem, preferences: CardPreferences): ProfitRow | undefined {
-  const interest = item.cumulativeInterestOriginal
-  if (!item.isCustom || !item.interest_enabled || !showsRow(item, preferences, interest)) return undefined
+function interestRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
+  const interest = item.cumulative_interest_original
+  if (!item.is_custom || !item.interest_enabled || !showsRow(item, preferences, interest)) return undefined
   const text = formatSignedMoney(interest, getCurrencySymbol(getOriginalCurrency(item)))
   return { key: 'interest', label: '累计利息', text, tone: signClass(interest) }
 }
 
-function positionMoney(item: AssetCardItem): { text: string; tone: SignClass } {
-  const currency = item.positionCurrency || getOriginalCurrency(item)
-  const takesOwn = (currency !== 'CNY' && isSet(item.positionPnl)) || !isSet(item.positionPnlCny)
-  const value = takesOwn ? item.positionPnl : item.positionPnlCny
+function positionMoney(item: Asset): { text: string; tone: SignClass } {
+  const currency = item.position_currency || getOriginalCurrency(item)
+  const takesOwn = (currency !== 'CNY' && isSet(item.position_pnl)) || !isSet(item.position_pnl_cny)
+  const value = takesOwn ? item.position_pnl : item.position_pnl_cny
   return {
     text: formatSignedMoney(value, getCurrencySymbol(takesOwn ? currency : 'CNY')),
     tone: signClass(value),
@@ -211,42 +217,42 @@ function positionMoney(item: AssetCardItem): { text: string; tone: SignClass } {
 const rateOf = (rate: unknown) =>
   isSet(rate) ? { text: signedRate(rate), tone: signClass(rate) } : undefined
 
-export function positionRow(item: AssetCardItem, preferences: CardPreferences): ProfitRow | undefined {
+export function positionRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
   const row = { key: 'position', label: '持仓收益' } as const
-  if (item.isCustom) {
-    const profit = item.manualHoldingPnlOriginal
+  if (item.is_custom) {
+    const profit = item.manual_holding_pnl_original
     if (!isSet(profit)) return undefined
     return {
       ...row,
       text: formatSignedMoney(profit, getCurrencySymbol(getOriginalCurrency(item))),
       tone: signClass(profit),
-      rate: rateOf(item.positionPnlRate),
-      date: formatMonthDay(parseServerDate(item.manualPnlUpdatedAt)) || undefined,
+      rate: rateOf(item.position_pnl_rate),
+      date: formatMonthDay(parseServerDate(item.manual_pnl_updated_at)) || undefined,
     }
   }
   const isFull = preferences.profitDisplayDensity === 'full'
-  const isShown = item.enableCostPnl !== false && item.hasCost
+  const isShown = item.enable_cost_pnl !== false && item.has_cost
   if (isMoneyMarketFund(item) || !showsRow(item, preferences, isShown || null)) return undefined
-  const status = item.costPriceStatus
+  const status = item.cost_price_status
   return {
     ...row,
-    ...(item.hasCost
+    ...(item.has_cost
       ? positionMoney(item)
       : { text: isFull ? '未维护成本' : '--', tone: 'neutral' as const }),
-    rate: rateOf(item.positionPnlRate),
+    rate: rateOf(item.position_pnl_rate),
     // A calibrated cost speaks through its rate.
     status:
-      status && status !== 'estimated' && !(status === 'calibrated' && isSet(item.positionPnlRate))
-        ? statusTag(status, item.costPriceLastAnchorDate)
+      status && status !== 'estimated' && !(status === 'calibrated' && isSet(item.position_pnl_rate))
+        ? statusTag(status, item.cost_price_last_anchor_date)
         : undefined,
   }
 }
 
 /** Profit on what was paid in; a holding that earned its price back has no rate any more. */
-function cumulativeRate(item: AssetCardItem): { text: string; tone: SignClass } | undefined {
-  if (!['calibrated', 'estimated'].includes(item.cumulativePnlStatus ?? '')) return undefined
-  const takesOwn = isForeign(item) && isSet(item.cumulativePnlOriginal)
-  const profit = readFigure(takesOwn ? item.cumulativePnlOriginal : item.cumulativePnl)
+function cumulativeRate(item: Asset): { text: string; tone: SignClass } | undefined {
+  if (!['calibrated', 'estimated'].includes(item.cumulative_pnl_status ?? '')) return undefined
+  const takesOwn = isForeign(item) && isSet(item.cumulative_pnl_original)
+  const profit = readFigure(takesOwn ? item.cumulative_pnl_original : item.cumulative_pnl)
   const worth = readFigure(takesOwn ? item.original_amount : item.amount)
   if (profit === undefined || worth === undefined) return undefined
   const principal = worth - profit
@@ -255,23 +261,23 @@ function cumulativeRate(item: AssetCardItem): { text: string; tone: SignClass } 
   return { text: signedRate(rate), tone: signClass(rate) }
 }
 
-export function cumulativeRow(item: AssetCardItem, preferences: CardPreferences): ProfitRow | undefined {
+export function cumulativeRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
   const row = { key: 'cumulative', label: '累计收益' } as const
   const { profitDisplayDensity } = preferences
-  const money = ownMoney(item, item.cumulativePnlOriginal, item.cumulativePnl)
-  if (item.isCustom) {
-    const profit = item.cumulativePnlOriginal
+  const money = ownMoney(item, item.cumulative_pnl_original, item.cumulative_pnl)
+  if (item.is_custom) {
+    const profit = item.cumulative_pnl_original
     if (!isSet(profit)) return undefined
     return {
       ...row,
       text: money.text,
       tone: signClass(profit),
-      date: formatMonthDay(parseServerDate(item.manualPnlUpdatedAt)) || '-',
+      date: formatMonthDay(parseServerDate(item.manual_pnl_updated_at)) || '-',
     }
   }
-  const status = item.cumulativePnlStatus
+  const status = item.cumulative_pnl_status
   const isFull = profitDisplayDensity === 'full'
-  const isKnown = item.enableCumulativePnl !== false && Boolean(status) && isSet(item.cumulativePnl)
+  const isKnown = item.enable_cumulative_pnl !== false && Boolean(status) && isSet(item.cumulative_pnl)
   if (isMoneyMarketFund(item) || profitDisplayDensity === 'minimal' || !(isKnown || isFull)) return undefined
   return {
     ...row,
@@ -279,18 +285,18 @@ export function cumulativeRow(item: AssetCardItem, preferences: CardPreferences)
     tone: status ? money.tone : 'neutral',
     rate: cumulativeRate(item),
     status:
-      status && status !== 'estimated' ? statusTag(status, item.cumulativePnlLastAnchorDate) : undefined,
+      status && status !== 'estimated' ? statusTag(status, item.cumulative_pnl_last_anchor_date) : undefined,
   }
 }
 
-export function profitRows(item: AssetCardItem, preferences: CardPreferences): ProfitRow[] {
+export function profitRows(item: Asset, preferences: CardPreferences): ProfitRow[] {
   return [dailyRow, interestRow, positionRow, cumulativeRow]
     .map((rowOf) => rowOf(item, preferences))
     .filter((row) => row !== undefined)
 }
 
 export function xirrText(
-  item: AssetCardItem,
+  item: Asset,
   { profitDisplayDensity, showXirrUnavailable }: CardPreferences,
 ): { text: string; tone: SignClass } | undefined {
   const hasValue = isSet(item.xirr)
@@ -303,11 +309,11 @@ export function xirrText(
 }
 
 /** Profits of the day that the title names; listed holdings always have the section. */
-export function profitSection(item: AssetCardItem, preferences: CardPreferences) {
+export function profitSection(item: Asset, preferences: CardPreferences) {
   const rows = profitRows(item, preferences)
-  const isListed = !item.isCustom && !isMoneyMarketFund(item)
+  const isListed = !item.is_custom && !isMoneyMarketFund(item)
   if (!isListed && rows.length === 0) return undefined
-  const day = monthDay(item.effectiveDate)
+  const day = monthDay(item.effective_date)
   return {
     title: `收益信息${day ? `（${day}）` : ''}`,
     xirr: xirrText(item, preferences),
@@ -319,11 +325,11 @@ export function profitSection(item: AssetCardItem, preferences: CardPreferences)
 export type Guide = { kind: 'calibrate' | 'enable'; text: string }
 
 /** The one line of profits on a compact card. */
-export function profitStrip(item: AssetCardItem, preferences: CardPreferences) {
-  const daily = showsRow(item, preferences, item.holdingPnl)
+export function profitStrip(item: Asset, preferences: CardPreferences) {
+  const daily = showsRow(item, preferences, item.holding_pnl)
     ? {
-        ...ownMoney(item, item.holdingPnlOriginal, item.holdingPnl),
-        label: item.isCustom ? '利息' : '每日',
+        ...ownMoney(item, item.holding_pnl_original, item.holding_pnl),
+        label: item.is_custom ? '利息' : '每日',
         note: dailyNote(item),
       }
     : undefined
@@ -331,9 +337,11 @@ export function profitStrip(item: AssetCardItem, preferences: CardPreferences) {
   return daily || position ? { daily, position } : undefined
 }
 
-function dailyNote(item: AssetCardItem): string {
-  if (item.isCustom) return hasInterestRate(item) ? `· 年利率 ${annualRateText(item)}` : ''
-  return !isMoneyMarketFund(item) && isSet(item.holdingPnlRate) ? `(${signedRate(item.holdingPnlRate)})` : ''
+function dailyNote(item: Asset): string {
+  if (item.is_custom) return hasInterestRate(item) ? `· 年利率 ${annualRateText(item)}` : ''
+  return !isMoneyMarketFund(item) && isSet(item.holding_pnl_rate)
+    ? `(${signedRate(item.holding_pnl_rate)})`
+    : ''
 }
 
 interface PositionStrip {
@@ -344,52 +352,53 @@ interface PositionStrip {
   guide?: Guide
 }
 
-function positionStrip(item: AssetCardItem): PositionStrip | undefined {
-  const note = isSet(item.positionPnlRate) ? `(${signedRate(item.positionPnlRate)})` : ''
-  if (item.isCustom) {
-    const profit = item.manualHoldingPnlOriginal
+function positionStrip(item: Asset): PositionStrip | undefined {
+  const note = isSet(item.position_pnl_rate) ? `(${signedRate(item.position_pnl_rate)})` : ''
+  if (item.is_custom) {
+    const profit = item.manual_holding_pnl_original
     if (!isSet(profit)) return undefined
     const symbol = getCurrencySymbol(getOriginalCurrency(item))
     return { text: formatSignedMoney(profit, symbol), tone: signClass(profit), note }
   }
   if (isMoneyMarketFund(item) || isEmptyHolding(item)) return undefined
-  const status = item.costPriceStatus ?? ''
+  const status = item.cost_price_status ?? ''
   if (['pending', 'running', 'failed'].includes(status)) return { status: statusTag(status) }
   if (!isUsableCost(item)) return { guide: { kind: 'calibrate', text: '去校准' } }
-  if (item.enableCostPnl === false) return { guide: { kind: 'enable', text: '去开启' } }
-  return item.hasCost ? { ...positionMoney(item), note } : undefined
+  if (item.enable_cost_pnl === false) return { guide: { kind: 'enable', text: '去开启' } }
+  return item.has_cost ? { ...positionMoney(item), note } : undefined
 }
 
-export function planBadge(item: AssetCardItem): string {
+export function planBadge(item: Asset): string {
   const states = (item.recurring_plans ?? []).map((plan) => plan.status)
   if (states.includes('active')) return '定投中'
   return states.includes('paused') ? '定投暂停' : ''
 }
 
 /** What stands beside the code. */
-export function codeFacts(item: AssetCardItem, isCompact: boolean): string[] {
+export function codeFacts(item: Asset, isCompact: boolean): string[] {
   const days = isCompact ? '' : formatHoldingDays(item.holding_days)
   const facts = days ? [`持有 ${days}`] : []
-  if (isCompact && item.isCustom && item.custom_maturity_date) facts.push(`到期 ${item.custom_maturity_date}`)
-  if (isCompact || item.isCustom) facts.push(`占比 ${item.ratioStr || '0.0%'}`)
+  if (isCompact && item.is_custom && item.custom_maturity_date)
+    facts.push(`到期 ${item.custom_maturity_date}`)
+  if (isCompact || item.is_custom) facts.push(`占比 ${item.ratioStr || '0.0%'}`)
   return facts
 }
 
-export function clearedFacts(item: AssetCardItem, preferences: CardPreferences) {
-  const days = formatHoldingDays(item.clearedHoldingDays)
+export function clearedFacts(item: Asset, preferences: CardPreferences) {
+  const days = formatHoldingDays(item.cleared_holding_days)
   return {
-    cumulative: ownMoney(item, item.cumulativePnlOriginal, item.cumulativePnl),
-    history: [item.clearedDate ? `${item.clearedDate} 清仓` : '无交易记录', days && `持有 ${days}`]
+    cumulative: ownMoney(item, item.cumulative_pnl_original, item.cumulative_pnl),
+    history: [item.cleared_date ? `${item.cleared_date} 清仓` : '无交易记录', days && `持有 ${days}`]
       .filter(Boolean)
       .join(' · '),
     xirr: isSet(item.xirr) ? xirrText(item, preferences) : undefined,
-    price: item.priceStr ? { text: priceText(item), note: item.priceDate } : undefined,
+    price: hasPrice(item) ? datedPrice(item) : undefined,
   }
 }
 
 const shownTags = 3
 
-export function cardTags(item: AssetCardItem, { showSystemTagsOnCard }: CardPreferences) {
-  const own = showSystemTagsOnCard ? item.tagsDetail.filter((tag) => !tag.is_system) : []
+export function cardTags(item: Asset, { showSystemTagsOnCard }: CardPreferences) {
+  const own = showSystemTagsOnCard ? (item.tags_detail ?? []).filter((tag) => !tag.is_system) : []
   return { tags: own.slice(0, shownTags), more: Math.max(0, own.length - shownTags) }
 }

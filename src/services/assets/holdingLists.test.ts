@@ -1,11 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import type { Asset } from '@/records/assets'
 import type { AssetSort } from '@/records/portfolios'
-import { toAssetCardItem } from './assetCard'
 import { arrangeHoldings, isClosed } from './holdingLists'
 
-const holding = (fields: Partial<Asset>) =>
-  toAssetCardItem({ id: fields.name ?? 'a', portfolio_id: 'p', name: 'a', ...fields })
+const holding = (fields: Partial<Asset>): Asset => ({
+  id: fields.name ?? 'a',
+  portfolio_id: 'p',
+  name: 'a',
+  ...fields,
+})
 
 describe('what counts as sold off', () => {
   it.each<[string, Partial<Asset>, boolean]>([

@@ -1,5 +1,6 @@
+import type { Asset } from '@/records/assets'
+import { readFigure } from '@/records/numbers'
 import type { AssetSort } from '@/records/portfolios'
-import type { AssetCardItem } from './assetCard'
 import { parseServerDate } from '@/utils/format'
 
 /** The orders that a list of holdings can take, as the picker lists them. */
@@ -26,58 +27,49 @@ export function compareNames(a: string | null | undefined, b: string | null | un
 }
 
 /** Splits holdings into what is held, in the chosen order and with its share, and what was sold off. */
-export function arrangeHoldings(
-  holdings: AssetCardItem[],
-  sort: AssetSort,
-): { active: AssetCardItem[]; closed: AssetCardItem[] } {
+export function arrangeHoldings(holdings: Asset[], sort: AssetSort): { active: Asset[]; closed: Asset[] } {
   const closed = holdings.filter(isClosed)
   const active = holdings.filter((holding) => !isClosed(holding))
   return { active: withShares(sortHoldings(active, sort)), closed: closed.sort(byClosingDay) }
 }
 
 /** The backend's word decides; without one, the value does. A running plan keeps a holding open. */
-export function isClosed(holding: AssetCardItem): boolean {
+export function isClosed(holding: Asset): boolean {
   if (holding.has_recurring_plan === true) return false
-  return holding.isCleared ?? valueOf(holding) === 0
+  return holding.is_cleared ?? valueOf(holding) === 0
 }
 
-function valueOf(holding: AssetCardItem): number {
-  const isForeign = Boolean(holding.originalCurrency) && holding.originalCurrency !== 'CNY'
+const amountOf = (holding: Asset) => readFigure(holding.amount) ?? 0
+
+function valueOf(holding: Asset): number {
+  const isForeign = Boolean(holding.original_currency) && holding.original_currency !== 'CNY'
   // A holding abroad whose own value is unknown counts by its value in CNY.
-  const value = (isForeign && holding.originalAmount) || holding.amount
-  return readShownAmount(value)
+  return (isForeign && readFigure(holding.original_amount)) || amountOf(holding)
 }
 
-/** Amounts of a card may be numbers or their texts with thousands commas. */
-function readShownAmount(value: unknown): number {
-  return Number(String(value ?? '').replaceAll(',', '')) || 0
-}
-
-function byClosingDay(a: AssetCardItem, b: AssetCardItem): number {
-  const [first, second] = [a.clearedDate ?? '', b.clearedDate ?? '']
+function byClosingDay(a: Asset, b: Asset): number {
+  const [first, second] = [a.cleared_date ?? '', b.cleared_date ?? '']
   return first === second ? 0 : first > second ? -1 : 1
 }
 
-function sortHoldings(holdings: AssetCardItem[], sort: AssetSort): AssetCardItem[] {
-  const amounts = new Map(holdings.map((holding) => [holding, readShownAmount(holding.amount)]))
-  const amount = (holding: AssetCardItem) => amounts.get(holding) ?? 0
-  if (sort === 'amount_desc') return holdings.sort((a, b) => amount(b) - amount(a))
-  if (sort === 'amount_asc') return holdings.sort((a, b) => amount(a) - amount(b))
+function sortHoldings(holdings: Asset[], sort: AssetSort): Asset[] {
+  if (sort === 'amount_desc') return holdings.sort((a, b) => amountOf(b) - amountOf(a))
+  if (sort === 'amount_asc') return holdings.sort((a, b) => amountOf(a) - amountOf(b))
   if (sort === 'name_asc') return holdings.sort((a, b) => assetCollator.compare(a.name ?? '', b.name ?? ''))
   const created = new Map(holdings.map((holding) => [holding, creationTime(holding)]))
-  const place = (holding: AssetCardItem) => holding.sort_order ?? 999_999
+  const place = (holding: Asset) => holding.sort_order ?? 999_999
   return holdings.sort((a, b) => place(a) - place(b) || (created.get(a) ?? 0) - (created.get(b) ?? 0))
 }
 
-function creationTime(holding: AssetCardItem): number {
+function creationTime(holding: Asset): number {
   return parseServerDate((holding.create_time ?? '').replace(' ', 'T'))?.getTime() || 0
 }
 
-function withShares(holdings: AssetCardItem[]): AssetCardItem[] {
-  const total = holdings.reduce((sum, holding) => sum + readShownAmount(holding.amount), 0)
+function withShares(holdings: Asset[]): Asset[] {
+  const total = holdings.reduce((sum, holding) => sum + amountOf(holding), 0)
   return holdings.map((holding) => ({
     ...holding,
-    ratioStr: shareText(total > 0 ? (readShownAmount(holding.amount) / total) * 100 : 0),
+    ratioStr: shareText(total > 0 ? (amountOf(holding) / total) * 100 : 0),
   }))
 }
 

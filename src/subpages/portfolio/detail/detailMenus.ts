@@ -1,4 +1,4 @@
-import type { AssetCardItem } from '@/services/assets/assetCard'
+import type { Asset } from '@/records/assets'
 import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 
 export type ManageKey = 'order' | 'batch-tag' | 'plans' | 'transactions' | 'goal' | 'xirr' | 'display'
@@ -47,8 +47,8 @@ export interface HoldingEntry {
 }
 
 /** What can be done with one holding: it depends on its kind. */
-export function holdingEntries(item: AssetCardItem): HoldingEntry[] {
-  const isCustom = Boolean(item.isCustom)
+export function holdingEntries(item: Asset): HoldingEntry[] {
+  const isCustom = Boolean(item.is_custom)
   const entries: (HoldingEntry | false)[] = [
     isCustom
       ? { key: 'record', text: '记一笔流水', note: '转入、转出、更新' }

@@ -1,19 +1,17 @@
 import type { Asset } from '@/records/assets'
 import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolios'
-import { toAssetCardItem, type AssetCardItem } from '@/services/assets/assetCard'
-import { readAssetSort } from '@/services/assets/holdingLists'
 import { useUserStore } from '@/stores/user'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 
 /** One portfolio's page as it was last loaded. */
 export interface PortfolioDetailSnapshot {
   portfolio: Portfolio
-  assets: AssetCardItem[]
+  assets: Asset[]
   assetCardView: AssetCardView
   sortType: AssetSort
 }
 
-type StoredSnapshot = Omit<PortfolioDetailSnapshot, 'assets'> & { assets: Asset[]; savedAt: number }
+type StoredSnapshot = PortfolioDetailSnapshot & { savedAt: number }
 
 const cacheKey = 'portfolio_detail_cache'
 const keptPortfolios = 5
@@ -23,23 +21,20 @@ const keptHoldings = 1000
 const readAll = () =>
   readSwrCache<Record<string, StoredSnapshot>>(cacheKey, useUserStore().userInfo)?.data ?? {}
 
+/** Undefined too when the user reads totals in another currency by now. */
 export function readSnapshot(id: string): PortfolioDetailSnapshot | undefined {
+  const { mainCurrency } = useUserStore()
   const snapshot = readAll()[id]
-  if (snapshot?.portfolio?.id !== id) return undefined
-  return {
-    portfolio: snapshot.portfolio,
-    assets: Array.isArray(snapshot.assets) ? snapshot.assets.map(toAssetCardItem) : [],
-    assetCardView: snapshot.assetCardView === 'compact' ? 'compact' : 'standard',
-    sortType: readAssetSort(snapshot.sortType),
-  }
+  if (snapshot?.portfolio?.id !== id || !Array.isArray(snapshot.assets)) return undefined
+  const isCurrent = snapshot.assets.every((asset) => (asset.display_currency || 'CNY') === mainCurrency)
+  return isCurrent ? snapshot : undefined
 }
 
 /** Keeps the portfolios that were loaded last. */
 export function writeSnapshot(snapshot: PortfolioDetailSnapshot): void {
   const { id } = snapshot.portfolio
-  if (!id) return
   const kept: Record<string, StoredSnapshot> = {
-    [id]: { ...snapshot, assets: snapshot.assets.map(recordOf), savedAt: Date.now() },
+    [id]: { ...snapshot, assets: snapshot.assets.map(withoutGaps), savedAt: Date.now() },
   }
   let holdings = snapshot.assets.length
   const others = Object.entries(readAll()).filter(([key]) => key !== id)
@@ -52,8 +47,6 @@ export function writeSnapshot(snapshot: PortfolioDetailSnapshot): void {
   writeSwrCache(cacheKey, useUserStore().userInfo, kept)
 }
 
-/** The record behind a card: what the card derives from it is derived again. */
-function recordOf(item: AssetCardItem): Asset {
-  const isRecorded = ([key, value]: [string, unknown]) => value != null && !/[A-Z]|^value$/.test(key)
-  return Object.fromEntries(Object.entries(item).filter(isRecorded)) as unknown as Asset
-}
+/** What a record doesn't tell takes no room either. */
+const withoutGaps = (asset: Asset) =>
+  Object.fromEntries(Object.entries(asset).filter(([, value]) => value != null)) as unknown as Asset

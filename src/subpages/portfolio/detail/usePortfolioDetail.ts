@@ -1,176 +1,63 @@
-import { computed, shallowRef, type ShallowRef } from 'vue'
-import { useHoldings } from '@/components/assets/useHoldings'
-import { stale, useLatest } from '@/composables/useLatest'
-import { onEvent } from '@/platform/events'
-import type { AssetCardView, AssetSort, Portfolio } from '@/records/portfolios'
-import { getPortfolioDisplaySettings } from '@/services/assets/holdings'
-import { getPortfolio, readCardView, readSort } from '@/services/portfolios/portfolios'
-import { readSnapshot, writeSnapshot } from './detailSnapshots'
-import { useBackgroundRefresh } from './useBackgroundRefresh'
+import { computed, shallowRef, watch } from 'vue'
+import { usePortfolioDisplay } from '@/components/assets/usePortfolioDisplay'
+import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
+import { useAnswer, type AnswerCopy } from '@/composables/useAnswer'
+import { showToast } from '@/platform/dialogs'
+import { usePage } from '@/platform/pageLife'
+import { getPortfolio, type Portfolio } from '@/records/portfolios'
+import { isRecalculating } from '@/services/assets/recalculation'
+import { readSnapshot, writeSnapshot, type PortfolioDetailSnapshot } from './detailSnapshots'
 
-/**
- * - "first": the page opens; never dropped.
- * - "again": the page shows, polls or was pulled; dropped while another load runs.
- * - "changed": something was written, so what is on its way may be old: this load takes its place.
- */
-export type LoadReason = 'first' | 'again' | 'changed'
-
-/** One portfolio with its holdings: shown from the last visit at once, then kept fresh. */
-export function usePortfolioDetail() {
-  const portfolio = shallowRef<Portfolio>({ id: '', name: '' })
-  const assetCardView = shallowRef<AssetCardView>('standard')
-  const sortType = shallowRef<AssetSort>('custom')
-
-  const isLoading = shallowRef(false)
-  /** Something true is on screen: a copy or a whole load. */
-  const dataShown = shallowRef(false)
-  const holdingsState = shallowRef<'idle' | 'ready' | 'failed'>('idle')
-  const refresh = useBackgroundRefresh()
-
-  const list = useHoldings({
-    portfolioId: () => portfolio.value.id,
-    sort: () => sortType.value,
-    reload: () => loadDetail('again'),
+/** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
+export function usePortfolioDetail(id: string) {
+  const snapshot = computed(() => readSnapshot(id))
+  /** Three questions share one copy: each finds its part there, and the last one answered writes it. */
+  const partOf = <Answer>(part: (known: PortfolioDetailSnapshot) => Answer): AnswerCopy<object, Answer> => ({
+    read: () => snapshot.value && { data: part(snapshot.value), timestamp: 0 },
+    keep,
   })
 
-  function open(id: string) {
-    portfolio.value = { id, name: '' }
-    const snapshot = readSnapshot(id)
-    if (snapshot) {
-      portfolio.value = snapshot.portfolio
-      list.holdings.value = snapshot.assets
-      assetCardView.value = snapshot.assetCardView
-      sortType.value = snapshot.sortType
-      holdingsState.value = 'ready'
-      dataShown.value = true
-    }
-    return loadDetail('first')
+  const holdings = usePortfolioHoldings(() => id, { copy: partOf(({ assets }) => assets) })
+  const isWorking = computed(() => holdings.data.value?.some(isRecalculating) ?? false)
+  /** What the backend said of the portfolio before its holdings were done: it is asked once more. */
+  const overtaken = shallowRef<Portfolio>()
+  const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
+    copy: partOf((known) => known.portfolio),
+    pollWhile: (answer) => isWorking.value || answer === overtaken.value,
+  })
+  watch(isWorking, (works) => (overtaken.value = works ? undefined : portfolio.data.value))
+
+  const display = usePortfolioDisplay(() => id, {
+    copy: partOf(({ assetCardView, sortType }) => ({
+      asset_card_view: assetCardView,
+      asset_sort: sortType,
+    })),
+  })
+
+  function keep() {
+    const [record, assets] = [portfolio.data.value, holdings.data.value]
+    const isWhole = answers.every((answer) => !answer.isAsking.value && !answer.problem.value)
+    if (!isWhole || !record || !assets) return
+    const { density, sort } = display
+    writeSnapshot({ portfolio: record, assets, assetCardView: density.value, sortType: sort.value })
   }
 
-  const portfolioAnswer = useLatest()
-  let newestFetch: Promise<boolean> | undefined
-  /** True once a fresh portfolio is shown; a call that was overtaken ends as the newer one does. */
-  function fetchPortfolio(): Promise<boolean> {
-    const mine: Promise<boolean> = askForPortfolio().then((outcome) =>
-      outcome === stale && newestFetch && newestFetch !== mine ? newestFetch : outcome === true,
-    )
-    newestFetch = mine
-    return mine
-  }
-
-  async function askForPortfolio(): Promise<boolean | typeof stale> {
-    try {
-      const answer = await portfolioAnswer.ask(getPortfolio(portfolio.value.id))
-      if (answer === stale) return stale
-      portfolio.value = answer
-      return true
-    } catch (error) {
-      console.error('获取组合详情失败', error)
-      return false
-    }
-  }
-
-  const settingsAnswer = useLatest()
-  async function fetchSettings(): Promise<void> {
-    try {
-      const answer = await settingsAnswer.ask(getPortfolioDisplaySettings(portfolio.value.id))
-      if (answer === stale) return
-      assetCardView.value = readCardView(answer)
-      sortType.value = readSort(answer)
-    } catch (error) {
-      // What the user chose before still holds.
-      console.error('获取组合显示设置失败', error)
-    }
-  }
-
-  /** What the user chooses stands: settings that are on their way are older. */
-  const chosenByUser = <T>(setting: ShallowRef<T>) =>
-    computed({
-      get: () => setting.value,
-      set(value) {
-        settingsAnswer.forget()
-        setting.value = value
-      },
-    })
-
-  async function fetchHoldings(): Promise<boolean> {
-    const outcome = await list.load()
-    if (outcome === 'done') holdingsState.value = 'ready'
-    if (outcome === 'failed' && !dataShown.value) holdingsState.value = 'failed'
-    return outcome === 'done'
-  }
-
-  let newest = 0
-  let inFlight = false
-  async function loadDetail(reason: LoadReason): Promise<void> {
-    if (!portfolio.value.id || (reason === 'again' && inFlight)) return
-    const mine = ++newest
-    const isRefresh = dataShown.value
-    inFlight = true
-    isLoading.value = !isRefresh
-    if (isRefresh) refresh.begin()
-    const [hasPortfolio, hasHoldings] = await Promise.all([
-      fetchPortfolio(),
-      fetchHoldings(),
-      fetchSettings(),
-    ])
-    if (mine !== newest) return
-    inFlight = false
-    isLoading.value = false
-    const succeeded = hasPortfolio && hasHoldings
-    if (isRefresh) refresh.end(succeeded)
-    if (!succeeded) return
-    dataShown.value = true
-    keepSnapshot()
-  }
-
-  /** Nothing of a former user stays, and no load of theirs reports back. */
-  function clear() {
-    newest += 1
-    inFlight = false
-    isLoading.value = false
-    refresh.rearm()
-    portfolio.value = { id: portfolio.value.id, name: '' }
-    dataShown.value = false
-    holdingsState.value = 'idle'
-  }
-  onEvent('auth:logout', clear)
-  onEvent('auth:user-switch', clear)
-
-  function keepSnapshot() {
-    writeSnapshot({
-      portfolio: portfolio.value,
-      assets: list.holdings.value,
-      assetCardView: assetCardView.value,
-      sortType: sortType.value,
-    })
-  }
-
-  function retry() {
-    if (inFlight) return
-    refresh.rearm()
-    void loadDetail('again')
-  }
+  const answers = [portfolio, holdings, display.stored]
+  const figures = [portfolio, holdings]
+  /** What is on screen may be old. */
+  const hasFailed = computed(
+    () => Boolean(portfolio.data.value) && figures.some((answer) => answer.problem.value),
+  )
+  const page = usePage()
+  watch(hasFailed, (failed) => {
+    if (failed && page.visible.value) showToast({ title: '刷新失败，可下拉重试' })
+  })
 
   return {
-    ...list,
     portfolio,
-    assetCardView: chosenByUser(assetCardView),
-    sortType: chosenByUser(sortType),
-    isLoading,
-    isSlow: refresh.isSlow,
-    hasFailed: refresh.hasFailed,
-    /** What stands in place of an empty list. */
-    listState: computed(() =>
-      holdingsState.value === 'idle' || (isLoading.value && holdingsState.value === 'failed')
-        ? ('loading' as const)
-        : holdingsState.value,
-    ),
-    holdingsLoaded: computed(() => holdingsState.value === 'ready'),
-    open,
-    loadDetail,
-    fetchPortfolio,
-    keepSnapshot,
-    retry,
+    holdings,
+    hasFailed,
+    isAsking: computed(() => figures.some((answer) => answer.isAsking.value)),
+    reload: () => Promise.all(answers.map((answer) => answer.reload())),
   }
 }

@@ -1,0 +1,75 @@
+import { computed } from 'vue'
+import { useAnswer, type AnswerOptions } from '@/composables/useAnswer'
+import { useChoices } from '@/composables/useChoices'
+import {
+  getPortfolioDisplay,
+  updatePortfolioDisplay,
+  type AssetCardView,
+  type AssetSort,
+  type PortfolioDisplaySettings,
+} from '@/records/portfolios'
+import { readAssetSort } from '@/services/assets/holdingLists'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+
+type Display = Partial<PortfolioDisplaySettings>
+
+/** How the holdings of one portfolio are ordered, and how dense their cards are: kept with the portfolio. */
+export function usePortfolioDisplay(
+  portfolioId: () => string,
+  options?: AnswerOptions<{ id: string }, Display>,
+) {
+  const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
+  const stored = useAnswer('portfolio display', question, getPortfolioDisplay, options)
+  const { waiting, choose } = useChoices()
+  const nameOf = (key: keyof Display) => `portfolio ${portfolioId()} ${key}`
+
+  function valueOf(key: keyof Display): unknown {
+    const choice = waiting(nameOf(key))
+    return choice ? choice.value : stored.data.value?.[key]
+  }
+  const sort = computed(() => readAssetSort(valueOf('asset_sort')))
+  const density = computed<AssetCardView>(() =>
+    valueOf('asset_card_view') === 'compact' ? 'compact' : 'standard',
+  )
+
+  function save<Key extends keyof Display>(
+    key: Key,
+    value: Display[Key],
+    refused?: string,
+    tell?: () => void,
+  ) {
+    const id = portfolioId()
+    const change = { [key]: value }
+    void choose({
+      name: nameOf(key),
+      value,
+      refused,
+      send: (once) => call(updatePortfolioDisplay, { id, body: change }, once),
+      onStored() {
+        if (id === portfolioId()) stored.change((known) => ({ ...known, ...change }))
+        tell?.()
+      },
+    })
+  }
+
+  return {
+    stored,
+    sort,
+    density,
+    chooseSort(chosen: AssetSort) {
+      const [id, from] = [portfolioId(), sort.value]
+      if (chosen === from) return
+      save('asset_sort', chosen, undefined, () =>
+        analytics.track('asset_sort_change', { portfolio_id: id, sort: chosen, from }),
+      )
+    },
+    chooseDensity(chosen: AssetCardView) {
+      const [id, from] = [portfolioId(), density.value]
+      if (chosen === from) return
+      save('asset_card_view', chosen, '切换失败', () =>
+        analytics.track('asset_card_view_switch', { portfolio_id: id, view: chosen, from }),
+      )
+    },
+  }
+}

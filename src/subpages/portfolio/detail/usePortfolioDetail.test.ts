@@ -1,0 +1,127 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { usePriceRefresh } from '@/components/assets/asset-card/usePriceRefresh'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import type { ProfitStatus } from '@/records/assets'
+import { useUserStore } from '@/stores/user'
+import { onPage } from '../../../../tests/onPage'
+import { usePortfolioDetail } from './usePortfolioDetail'
+
+let page: ReturnType<typeof open>
+/** How often the holdings were asked for, and how often their portfolio. */
+let loads: number
+let records: number
+let status: ProfitStatus
+let price: number
+/** Seconds that each answer takes. */
+let delay: number
+
+const open = () =>
+  onPage(() => {
+    const detail = usePortfolioDetail('a/b')
+    return { ...detail, ...usePriceRefresh(() => detail.holdings.data.value![0]!) }
+  })
+const pass = async (seconds: number) => {
+  await vi.advanceTimersByTimeAsync(seconds * 1000)
+  await flushPromises()
+}
+const holding = () => page.result.holdings.data.value?.[0]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  hideToast()
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'me' })
+  loads = records = delay = 0
+  status = 'running'
+  price = 1
+  setTransport(async (request) => {
+    const { pathname, search } = new URL(request.url)
+    if (pathname.endsWith('/refresh-price')) {
+      price = 2
+      return Response.json({ success: true, updated: true, price, amount: 200 })
+    }
+    if (pathname.endsWith('/portfolios/a%2Fb')) {
+      records += 1
+      return Response.json({ id: 'a/b', name: '家底', total_amount: records })
+    }
+    if (!pathname.endsWith('/assets/')) return Response.json({})
+    expect(search).toBe('?portfolio_id=a%2Fb')
+    loads += 1
+    const asset = { id: '1', name: '基金', code: '110011', quantity: loads, cost_price_status: status }
+    const answer = [{ ...asset, price, amount: price * 100, original_amount: price * 100 }]
+    if (delay) await new Promise((resolve) => setTimeout(resolve, delay * 1000))
+    return Response.json(answer)
+  })
+  page = open()
+  await pass(0)
+})
+afterEach(() => {
+  page.leave()
+  useUserStore().logout()
+  setTransport()
+  vi.useRealTimers()
+})
+
+test('it looks again while the backend computes, and not once longer than needed', async () => {
+  await pass(1)
+  await page.result.portfolio.reload()
+  await pass(5.5)
+  expect([loads, records, holding()?.quantity]).toEqual([4, 4, 4])
+  status = 'estimated'
+  await pass(20)
+  expect([loads, holding()?.cost_price_status]).toEqual([5, 'estimated'])
+  // The fifth total was told before the holdings were done, so there is a sixth.
+  expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([6, 6])
+})
+
+test('it gives up after three minutes and says so', async () => {
+  await pass(181)
+  expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
+  const asked = loads
+  expect(asked).toBeGreaterThanOrEqual(90)
+  await pass(20)
+  expect(loads).toBe(asked)
+})
+
+test('an answer that comes after it gave up starts nothing anew, pulling down does', async () => {
+  delay = 3
+  await pass(180.5)
+  expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
+  const asked = loads
+  await pass(20)
+  expect(loads).toBe(asked)
+  void page.result.reload()
+  await pass(10)
+  expect(loads).toBeGreaterThan(asked + 1)
+})
+
+test('a fresh price outlives a list that was asked for before it', async () => {
+  delay = 1
+  const older = page.result.holdings.reload()
+  await page.result.refresh()
+  expect(openLayers.toast?.title).toBe('已刷新')
+  // Never a new amount beside an old one.
+  expect(holding()).toMatchObject({ price: 1, amount: 100, original_amount: 100 })
+  await pass(1)
+  await older
+  expect(holding()).toMatchObject({ price: 2, amount: 200, original_amount: 200 })
+})
+
+test('it never goes on behind another page', async () => {
+  page.hide()
+  await pass(20)
+  expect([loads, records]).toEqual([1, 1])
+})
+
+test('a sign-out empties the page, and the answer on its way stays out', async () => {
+  delay = 1
+  void page.result.reload()
+  useUserStore().logout()
+  await pass(2)
+  const { portfolio, holdings } = page.result
+  expect([portfolio.data.value, holdings.data.value]).toEqual([undefined, undefined])
+  expect(openLayers.toast?.title ?? '').not.toContain('失败')
+})
