@@ -1,69 +1,71 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
-import type { Asset } from '@/records/assets'
-import type { TagType } from '@/records/tags'
+import { createAsset, deleteAsset } from '@/records/assets'
+import {
+  createPortfolio,
+  getPortfolioDisplay,
+  updatePortfolioDisplay,
+  type PortfolioDisplaySettings,
+} from '@/records/portfolios'
+import { createTagType } from '@/records/tags'
 import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
 
+let backend: LocalBackend
 let page: VueWrapper | undefined
-let holdings: Partial<Asset>[]
-let sort: string
-let tagTypes: Partial<TagType>[] | null
-let isDown: boolean
-/** Right after a holding was deleted. */
-let breaksDown: boolean
-/** Answers of the list wait for this. */
+let id: string
+let car: string
+/** What the network does to a call before the backend hears of it. */
+let fails: (request: Request) => boolean
+/** Answers wait for this after the backend gave them. */
 let slow: Promise<void>
 
-beforeEach(() => {
+const isWrite = ({ method }: Request) => method !== 'GET'
+const down = () => true
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
   setActivePinia(createPinia())
-  useUserStore().setAuth('token', { id: 'me' })
-  holdings = [
-    { id: '1', name: '三年存款', amount: 100, is_custom: true },
-    { id: '2', name: '旧车', amount: 50, is_custom: true },
-  ]
-  sort = 'custom'
-  tagTypes = null
-  isDown = breaksDown = false
+  backend = startLocalBackend()
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  id = (await call(createPortfolio, { body: { name: '家底' } })).id
+  const add = (name: string, amount: number) =>
+    call(createAsset, {
+      body: { name, portfolio_id: id, is_custom: true, original_amount: amount, amount },
+    })
+  await add('三年存款', 100)
+  car = (await add('旧车', 50)).id
+  fails = () => false
   slow = Promise.resolve()
   setTransport(async (request) => {
-    const path = new URL(request.url).pathname.replace('/api/v1', '')
-    if (isDown) return new Response('{}', { status: 500 })
-    if (request.method === 'DELETE') {
-      holdings = holdings.filter(({ id }) => path !== `/assets/${id}`)
-      isDown = breaksDown
-    }
-    if (path === '/portfolios/p') {
-      if (request.method === 'GET') await slow
-      return new Response('{"id":"p","name":"家底","total_amount":150}')
-    }
-    if (path === '/tags/types') return new Response(JSON.stringify(tagTypes))
-    if (path.endsWith('/tags')) return new Response('[]')
-    if (path.endsWith('/display-settings')) {
-      if (request.method === 'PUT') await slow
-      return new Response(JSON.stringify({ asset_sort: sort }))
-    }
-    if (path !== '/assets/') return new Response('null')
-    const answer = JSON.stringify(holdings)
-    await slow
-    return new Response(answer)
+    const wait = slow
+    if (fails(request)) return Response.json({}, { status: 500 })
+    const answer = await backend.answer(request)
+    await wait
+    return answer
   })
 })
 afterEach(() => {
   page?.unmount()
-  setTransport()
+  useUserStore().logout()
+  backend.end()
 })
 
 const settle = async () => {
   for (let turn = 0; turn < 20; turn++) await flushPromises()
 }
-async function open(query = '') {
-  page = await openPage(`subpages/portfolio/detail/detail?id=p${query}`, Detail)
+async function open(query = '', portfolio = id) {
+  page = await openPage(`subpages/portfolio/detail/detail?id=${portfolio}${query}`, Detail)
   await settle()
   return page.element
 }
@@ -72,11 +74,21 @@ const comeBack = async () => {
   topPage.value?.life.show()
   await settle()
 }
+/** Holds the answers of all calls from now on, until what it returns is called. */
+function hold() {
+  let release = () => {}
+  slow = new Promise((resolve) => (release = resolve))
+  return async () => {
+    release()
+    await settle()
+  }
+}
+const display = (body: Partial<PortfolioDisplaySettings>) => call(updatePortfolioDisplay, { id, body })
 
 test('a refresh that fails keeps what is shown and says so once', async () => {
   const element = await open()
   expect(element.textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*三年存款.*旧车.*共 2 项活跃资产/)
-  isDown = true
+  fails = down
   await comeBack()
   expect(element.textContent).toMatch(/三年存款.*旧车/)
   expect(element.textContent).toContain('手动刷新')
@@ -85,7 +97,7 @@ test('a refresh that fails keeps what is shown and says so once', async () => {
   await comeBack()
   expect(openLayers.toast?.title).not.toBe('刷新失败，可下拉重试')
 
-  isDown = false
+  fails = () => false
   await press('手动刷新')
   await settle()
   expect(element.textContent).not.toContain('手动刷新')
@@ -93,33 +105,33 @@ test('a refresh that fails keeps what is shown and says so once', async () => {
 
 test('a holding deleted while the list is on its way does not come back with it', async () => {
   const element = await open()
-  let answer = () => {}
-  slow = new Promise((resolve) => (answer = resolve))
+  const answer = hold()
   await comeBack()
   await press('更多')
   await press('删除资产')
   slow = Promise.resolve()
   await press('删除')
   await settle()
-  answer()
-  await settle()
+  await answer()
   expect(element.textContent).toContain('共 1 项资产')
 })
 
 test('a deleted holding is gone, also when the list cannot be read again', async () => {
   const element = await open()
-  breaksDown = true
+  let isDeleted = false
+  fails = (request) => isDeleted || !(isDeleted = request.method === 'DELETE')
   await press('更多')
   await press('删除资产')
   await press('删除')
   await settle()
+  expect(isDeleted).toBe(true)
   expect(element.textContent).toContain('共 1 项资产')
+  expect(element.querySelectorAll('.asset-card')).toHaveLength(1)
 })
 
 test('a goal saved while the page refreshes makes no failed refresh of it', async () => {
   const element = await open()
-  let answer = () => {}
-  slow = new Promise((resolve) => (answer = resolve))
+  const answer = hold()
   await comeBack()
   slow = Promise.resolve()
   await press('管理')
@@ -130,46 +142,70 @@ test('a goal saved while the page refreshes makes no failed refresh of it', asyn
   await press('保存')
   await settle()
   expect(openLayers.toast?.title).toBe('已保存')
-  answer()
-  await settle()
+  await answer()
   expect(openLayers.toast?.title).toBe('已保存')
   expect(element.textContent).not.toContain('手动刷新')
 })
 
 test('the chosen order stays when it cannot be read again', async () => {
-  sort = 'amount_asc'
+  await display({ asset_sort: 'amount_asc' })
   const element = await open()
   expect(element.textContent).toMatch(/金额升序.*旧车.*三年存款/)
-  isDown = true
+  fails = down
   await comeBack()
   expect(element.textContent).toMatch(/金额升序.*旧车.*三年存款/)
 })
 
-test('a choice stands, also when the page is loaded while it is being saved', async () => {
+const shownDisplay = (element: Element) => [
+  /排序：\S{4,5}/.exec(element.textContent)?.[0],
+  element.querySelector('[aria-label="卡片样式"] [aria-checked="true"]')?.textContent?.trim(),
+]
+
+test('a choice stands while it is being saved, and the last one is stored', async () => {
   const element = await open()
-  let store = () => {}
-  slow = new Promise((resolve) => (store = resolve))
+  const answer = hold()
   await press('排序：自定义')
+  await press('金额升序')
+  await press('排序：金额升序')
   await press('名称排序')
   await press('紧凑')
   slow = Promise.resolve()
   await comeBack()
-  store()
-  await settle()
-  expect(element.textContent).toContain('排序：名称排序')
-  expect(element.querySelector('[aria-label="卡片样式"] [aria-checked="true"]')?.textContent).toContain(
-    '紧凑',
+  expect(shownDisplay(element)).toEqual(['排序：名称排序', '紧凑'])
+  await answer()
+  expect(shownDisplay(element)).toEqual(['排序：名称排序', '紧凑'])
+  expect(await call(getPortfolioDisplay, { id })).toMatchObject({
+    asset_sort: 'name_asc',
+    asset_card_view: 'compact',
+  })
+})
+
+test('a refused choice gives way to what is stored', async () => {
+  await display({ asset_sort: 'amount_asc' })
+  const element = await open()
+  setTransport((request) =>
+    isWrite(request)
+      ? Promise.resolve(Response.json({ detail: '今天不行' }, { status: 422 }))
+      : backend.answer(request),
   )
+  await press('排序：金额升序')
+  await press('名称排序')
+  await press('紧凑')
+  await settle()
+  expect(shownDisplay(element)).toEqual(['排序：金额升序', '标准'])
+  expect(openLayers.toast?.title).toBe('今天不行')
 })
 
 test('tags that could not be read are asked for again, and never look like none', async () => {
+  await call(createTagType, { body: { name: '用途' } })
   await open()
+  fails = ({ url }) => url.includes('/tags/types')
   await press('更多')
   await press('设置标签')
   await settle()
   expect(document.body.textContent).toContain('加载标签失败')
   expect(document.body.textContent).not.toContain('还没有用户标签')
-  tagTypes = [{ id: '1', name: '用途', values: [] }]
+  fails = () => false
   await press('重新加载')
   await settle()
   expect(document.body.textContent).toContain('用途')
@@ -183,8 +219,50 @@ test('nothing of a former user stays', async () => {
 })
 
 test('the address may ask for the form of a custom holding, also when nothing could be loaded', async () => {
-  isDown = true
+  fails = down
   const element = await open('&action=addCustomAsset')
-  expect(element.textContent).toContain('资产加载失败，请下拉刷新重试')
+  expect(element.textContent).toContain('加载失败')
   expect(document.body.textContent).toContain('添加自定义资产')
+})
+
+test('the address may ask for the tags of a holding, once', async () => {
+  await open(`&action=editTags&assetId=${car}`)
+  expect(document.body.textContent).toMatch(/设置资产标签.*旧车/)
+  await press('关闭')
+  await comeBack()
+  expect(document.body.textContent).not.toContain('设置资产标签')
+})
+
+test('holdings that could not be loaded are not none', async () => {
+  fails = ({ url }) => url.includes('/assets/')
+  const element = await open()
+  expect(element.textContent).toMatch(/家底.*资产加载失败，请下拉刷新重试/)
+  expect(element.textContent).not.toMatch(/0 项|暂无资产/)
+  fails = () => false
+  await press('重新加载')
+  await settle()
+  expect(element.textContent).toContain('共 2 项资产')
+})
+
+test('a portfolio that does not exist says so', async () => {
+  const element = await open('', 'gone')
+  expect(element.textContent).toContain('组合不存在或已删除')
+  expect(element.textContent).not.toMatch(/0 项|暂无资产/)
+})
+
+test('the last visit shows at once, as long as totals are read in the same currency', async () => {
+  await open()
+  page?.unmount()
+  await call(deleteAsset, { id: car })
+  forgetAnswers()
+  const answer = hold()
+  expect((await open()).textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*旧车/)
+  await answer()
+  expect(page?.element.textContent).toMatch(/共 1 项资产.*¥100\.00/)
+
+  page?.unmount()
+  forgetAnswers()
+  useUserStore().setMainCurrency('USD')
+  hold()
+  expect((await open()).textContent).not.toMatch(/家底|三年存款/)
 })
