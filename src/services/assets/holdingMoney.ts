@@ -4,29 +4,23 @@ type Maybe<T> = T | null | undefined
 /** The members that tell in which currency a holding or a trade is counted. */
 export interface Valued {
   original_currency?: Code
-  originalCurrency?: Code
   is_hk_connect?: boolean | null
-  isHkConnect?: boolean | null
   settlement_currency?: Code
   amount?: number | string | null
   original_amount?: number | string | null
 }
 
 export function getOriginalCurrency(record: Maybe<Valued>): string {
-  return (record?.original_currency || record?.originalCurrency || '').trim().toUpperCase() || 'CNY'
+  return (record?.original_currency || '').trim().toUpperCase() || 'CNY'
 }
-
-const isHkConnect = (record: Maybe<Valued>) => Boolean(record?.is_hk_connect || record?.isHkConnect)
 
 /** The currency in which a holding's own amounts are shown. */
 export function getAssetDisplayCurrency(record: Maybe<Valued>): string {
-  return isHkConnect(record) ? 'CNY' : getOriginalCurrency(record)
+  return record?.is_hk_connect ? 'CNY' : getOriginalCurrency(record)
 }
 
 export function isCnySettled(record: Maybe<Valued>): boolean {
-  return (
-    record?.settlement_currency === 'CNY' || record?.is_hk_connect === true || record?.isHkConnect === true
-  )
+  return record?.settlement_currency === 'CNY' || record?.is_hk_connect === true
 }
 
 export function getSettlementCurrency(record: Maybe<Valued>): string {
@@ -49,7 +43,7 @@ export function pickMoney(
 ): { amount: Figure; currency: string } {
   const currency = getOriginalCurrency(record)
   const isPresent = (figure: Figure) => figure !== null && figure !== undefined
-  const prefersOwn = isHkConnect(record) ? !isPresent(cny) : currency !== 'CNY' && isPresent(own)
+  const prefersOwn = record?.is_hk_connect ? !isPresent(cny) : currency !== 'CNY' && isPresent(own)
   return prefersOwn ? { amount: own, currency } : { amount: cny, currency: 'CNY' }
 }
 

@@ -41,18 +41,16 @@ export interface Marketed {
   asset_type?: Code
   invest_type?: Code
   is_custom?: boolean | null
-  isCustom?: boolean | null
   is_custom_asset?: boolean | null
   is_hk_connect?: boolean | null
-  isHkConnect?: boolean | null
 }
 
 export function getMarketBadge(asset: Maybe<Marketed>): MarketBadge | undefined {
   if (!asset) return undefined
   const type = asset.type || asset.asset_type || ''
   const market = asset.market ?? ''
-  if (asset.isCustom || asset.is_custom || asset.is_custom_asset || type === 'custom') return customBadge
-  if (asset.is_hk_connect || asset.isHkConnect) return hkConnectBadge
+  if (asset.is_custom || asset.is_custom_asset || type === 'custom') return customBadge
+  if (asset.is_hk_connect) return hkConnectBadge
   if (foreignBadges[market]) return foreignBadges[market]
   if (market !== 'a' && market !== 'A股') return undefined
   return domesticBadges[type] ?? (asset.invest_type?.includes('货币型') ? fundBadge : undefined)
