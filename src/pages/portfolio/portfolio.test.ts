@@ -1,14 +1,22 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { openLayers } from '@/platform/dialogs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
+import { getSetting } from '@/records/account'
 import { createAsset } from '@/records/assets'
-import type { Portfolio } from '@/records/portfolios'
-import { updatePortfolioDisplaySettings } from '@/services/assets/holdings'
-import { createPortfolio } from '@/services/portfolios/portfolios'
+import {
+  createPortfolio,
+  deletePortfolio,
+  getPortfolio,
+  getPortfolios,
+  setPortfolioTags,
+  updatePortfolioDisplay,
+} from '@/records/portfolios'
+import { createTagType, getTagTypes, saveTagValues } from '@/records/tags'
 import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
@@ -16,15 +24,39 @@ import PortfolioPage from './portfolio.vue'
 
 let backend: LocalBackend
 let page: VueWrapper | undefined
+/** What the network does to a call before the backend hears of it. */
+let fails: (request: Request) => boolean
+/** The backend takes every write, and its answer is lost. */
+let losesAnswers: boolean
+/** Answers wait for this after the backend gave them. */
+let slow: Promise<void>
+
+const down = () => true
 
 beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
   setActivePinia(createPinia())
   backend = startLocalBackend()
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
+  fails = () => false
+  losesAnswers = false
+  slow = Promise.resolve()
+  setTransport(async (request) => {
+    const wait = slow
+    if (fails(request)) return Response.json({}, { status: 500 })
+    const { status, body } = await backend.answer(request)
+    await wait
+    if (losesAnswers && request.method !== 'GET') throw new TypeError('connection lost')
+    // Like a service that keeps no keys: the app itself must not store twice.
+    return new Response(body, { status })
+  })
 })
 afterEach(() => {
   page?.unmount()
+  useUserStore().logout()
+  useUserStore().setSinglePortfolioMode(false)
   backend.end()
 })
 
@@ -34,122 +66,200 @@ const settle = async () => {
 async function open() {
   page = await openPage('pages/portfolio/portfolio', PortfolioPage)
   await settle()
-  return page
+  return page.element
+}
+const comeBack = async () => {
+  topPage.value?.life.hide()
+  topPage.value?.life.show()
+  await settle()
+}
+/** Holds the answers of all calls from now on, until what it returns is called. */
+function hold() {
+  let release = () => {}
+  slow = new Promise((resolve) => (release = resolve))
+  return async () => {
+    slow = Promise.resolve()
+    release()
+    await settle()
+  }
+}
+const add = async (name: string) => (await call(createPortfolio, { body: { name } })).id
+const names = async () => (await call(getPortfolios)).map(({ name }) => name)
+const cards = (element: Element) =>
+  [...element.querySelectorAll('article h2')].map((name) => name.textContent)
+const type = (text: string) => {
+  const name = document.querySelector<HTMLInputElement>('[placeholder="请输入组合名称"]')!
+  name.value = text
+  name.dispatchEvent(new Event('input'))
+}
+async function createNamed(name: string) {
+  await press('新建组合')
+  type(name)
+  await press('保存')
+  await settle()
 }
 
 test('a new portfolio is listed, and its page opens', async () => {
-  const { element } = await open()
+  const element = await open()
   expect(element.textContent).toContain('暂无活跃组合')
   await press('新建组合')
   await press('保存')
   expect(openLayers.toast?.title).toBe('请输入名称')
 
-  const name = document.querySelector<HTMLInputElement>('[placeholder="请输入组合名称"]')!
-  name.value = '养老'
-  name.dispatchEvent(new Event('input'))
+  type('养老')
   await press('保存')
   await settle()
   expect(whereWeAre()).toMatchObject({ path: 'subpages/portfolio/detail/detail' })
   expect(element.querySelector('article')?.textContent).toMatch(/养老.*占比 0\.0%.*¥0\.00/)
 })
 
+test('a portfolio whose answer was lost is found among those that came since', async () => {
+  const element = await open()
+  losesAnswers = true
+  await createNamed('养老')
+  expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['养老'], ['养老']])
+})
+
 test('a portfolio whose creation got no answer is not created again unasked', async () => {
-  const stored: object[] = []
-  setTransport(async (request) => {
-    if (!request.url.endsWith('/portfolios/')) return new Response('null')
-    if (request.method === 'GET') return new Response(JSON.stringify(stored))
-    stored.push({ ...(await request.json()), id: `${stored.length}` })
-    throw new TypeError('connection lost')
-  })
   await open()
-  await press('新建组合')
-  const name = document.querySelector<HTMLInputElement>('[placeholder="请输入组合名称"]')!
-  name.value = '养老'
-  name.dispatchEvent(new Event('input'))
-  await press('保存')
-  await settle()
+  losesAnswers = true
+  fails = ({ method }) => method === 'GET'
+  await createNamed('养老')
+  await press('稍后再说')
+  losesAnswers = false
+  fails = () => false
   await press('保存')
   await settle()
   await press('返回检查')
-  expect(stored).toHaveLength(1)
+  expect(await names()).toEqual(['养老'])
+  await press('保存')
+  await settle()
+  await press('仍然创建')
+  await settle()
+  expect(await names()).toEqual(['养老', '养老'])
+})
+
+test('an edited portfolio is shown as it is stored by now', async () => {
+  await add('养老')
+  const element = await open()
+  await press('管理组合 养老')
+  await press('编辑组合')
+  type('旅行')
+  await press('保存')
+  await settle()
+  expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['旅行'], ['旅行']])
 })
 
 test('a second portfolio ends the display without a list, for the server too', async () => {
-  await createPortfolio({ name: '一' })
-  await createPortfolio({ name: '二' })
+  await add('一')
+  await add('二')
+  await open()
+  page?.unmount()
+  forgetAnswers()
   useUserStore().setSinglePortfolioMode(true)
-  const { element } = await open()
+  const answer = hold()
+  const element = await open()
+  // What the device remembers switches nothing: the second one may be gone by now.
+  expect([cards(element), useUserStore().singlePortfolioMode, openLayers.toast]).toEqual([
+    ['一', '二'],
+    true,
+    undefined,
+  ])
+  await answer()
   expect(openLayers.toast?.title).toBe('组合超过1个，已切换为列表')
-  expect([useUserStore().singlePortfolioMode, element.querySelectorAll('article').length]).toEqual([false, 2])
+  expect([cards(element), useUserStore().singlePortfolioMode]).toEqual([['一', '二'], false])
+  expect((await call(getSetting, { key: 'single_portfolio_mode' })).value).toBe(false)
 })
 
 test('what the holdings look like follows a change made on another page', async () => {
-  const { id } = await createPortfolio({ name: '家底' })
+  const id = await add('家底')
   const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
   await call(createAsset, { body })
   useUserStore().setSinglePortfolioMode(true)
-  const { element } = await open()
-  expect(element.textContent).toContain('排序：自定义')
-  await updatePortfolioDisplaySettings(id, { asset_sort: 'amount_desc', asset_card_view: 'compact' })
+  const element = await open()
+  expect(element.textContent).toMatch(/共 1 项资产.*排序：自定义/)
   topPage.value?.life.hide()
-  topPage.value?.life.show()
-  await settle()
+  await call(updatePortfolioDisplay, { id, body: { asset_sort: 'amount_desc', asset_card_view: 'compact' } })
+  await comeBack()
   expect(element.textContent).toContain('排序：金额降序')
   const views = [...element.querySelectorAll('[aria-label="卡片样式"] [aria-checked="true"]')]
   expect(views.map((view) => view.textContent?.trim())).toEqual(['紧凑'])
 })
 
 test('a failure never looks like an empty list, and nothing of a former user stays', async () => {
-  let answer: () => Portfolio[] | undefined = () => undefined
-  setTransport((request) => {
-    if (!request.url.endsWith('/portfolios/')) return new Response('null')
-    const portfolios = answer()
-    return new Response(JSON.stringify(portfolios ?? {}), { status: portfolios ? 200 : 500 })
-  })
-  const { element } = await open()
+  await add('甲的组合')
+  fails = down
+  const element = await open()
   expect(element.textContent).toContain('加载失败')
   expect(element.textContent).not.toContain('暂无活跃组合')
 
-  answer = () => [{ id: '1', name: '甲的组合' }]
+  fails = () => false
   await press('重新加载')
   await settle()
-  expect(element.textContent).toContain('甲的组合')
+  expect(cards(element)).toEqual(['甲的组合'])
+  fails = down
+  await comeBack()
+  expect(cards(element)).toEqual(['甲的组合'])
   useUserStore().logout()
   await settle()
   expect(element.textContent).not.toContain('甲的组合')
 })
 
-test('tags that could not be read are asked for again, and never look like none', async () => {
-  let types: object[] | null = null
-  setTransport((request) => {
-    if (request.url.endsWith('/portfolios/')) return new Response('[{"id":"1","name":"家底"}]')
-    if (!request.url.includes('/tags/types')) return new Response('null')
-    return new Response(JSON.stringify(types ?? {}), { status: types ? 200 : 500 })
-  })
+test('the list of the last visit shows at once, as long as totals are read in the same currency', async () => {
+  const id = await add('家底')
   await open()
+  const visitAgain = () => {
+    page?.unmount()
+    forgetAnswers()
+    return open()
+  }
+  await call(deletePortfolio, { id })
+  const answer = hold()
+  expect(cards(await visitAgain())).toEqual(['家底'])
+  useUserStore().setMainCurrency('USD')
+  expect(cards(await visitAgain())).toEqual([])
+  useUserStore().setMainCurrency('CNY')
+  await answer()
+  expect(page?.element.textContent).toContain('暂无活跃组合')
+})
+
+test('tags are chosen from what is stored, and never look like none when they could not be read', async () => {
+  const id = await add('家底')
+  await call(createTagType, { body: { name: '用途' } })
+  const [use] = await call(getTagTypes, {})
+  await call(saveTagValues, { id: use!.id, body: { values: [{ value: '备用' }, { value: '养老' }] } })
+  const [{ values } = use!] = await call(getTagTypes, {})
+  const element = await open()
+  // Chosen on another device meanwhile.
+  const tagData = [{ tagTypeId: use!.id, tagValueId: values[0]!.id }]
+  await call(setPortfolioTags, { id, body: { tagData } })
+
+  fails = ({ url }) => url.includes('/tags/types')
   await press('管理组合 家底')
   await press('设置标签')
   await settle()
-  expect(openLayers.toast?.title).toBe('加载标签失败')
+  expect(document.body.textContent).toContain('加载标签失败')
   expect(document.body.textContent).not.toContain('还没有用户标签')
-  types = [{ id: '1', name: '用途', values: [] }]
-  await press('管理组合 家底')
-  await press('设置标签')
+  fails = () => false
+  await press('重新加载')
   await settle()
-  expect(document.body.textContent).toContain('用途')
+  expect(document.querySelector('[aria-label="移除 备用"]')).not.toBeNull()
+  await press('养老')
+  await press('确定')
+  await settle()
+  expect((await call(getPortfolio, { id })).tags_detail).toMatchObject([{ value: '养老' }])
+  expect(element.querySelector('article')?.textContent).toContain('养老')
 })
 
 test('a deleted portfolio is gone, also when the list cannot be read again', async () => {
-  let isDown = false
-  setTransport((request) => {
-    if (isDown) return new Response('{}', { status: 500 })
-    isDown = request.method === 'DELETE'
-    return new Response(request.url.endsWith('/portfolios/') ? '[{"id":"1","name":"家底"}]' : 'null')
-  })
-  const { element } = await open()
+  await add('家底')
+  const element = await open()
+  let isDeleted = false
+  fails = (request) => isDeleted || !(isDeleted = request.method === 'DELETE')
   await press('管理组合 家底')
   await press('删除组合')
   await press('删除')
   await settle()
+  expect(isDeleted).toBe(true)
   expect(element.textContent).not.toContain('家底')
 })

@@ -1,58 +1,103 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
+import type { PortfolioXirrConfig } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
-import { openPage } from '../../../../tests/openPage'
+import { openPage, press } from '../../../../tests/openPage'
 import PortfolioXirr from './portfolio-xirr.vue'
 
 let page: VueWrapper
-let answer: (config?: object) => void
+let config: Partial<PortfolioXirrConfig> | undefined
+/** Answers wait for this. */
+let slow: Promise<void>
+let go: () => void
+/** What the service says to a save: nothing against it, or why not. */
+let refusal: string | undefined
+let saved: boolean[]
 
 beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
-  const config = new Promise<object | undefined>((resolve) => (answer = resolve))
+  config = { xirr_enabled: false }
+  refusal = undefined
+  saved = []
+  slow = new Promise((resolve) => (go = resolve))
   setTransport(async (request) => {
-    if (!request.url.endsWith('/xirr-config')) return new Response('{}')
-    const body = await config
-    return new Response(JSON.stringify(body ?? {}), { status: body ? 200 : 500 })
+    if (request.url.endsWith('/portfolios/p')) return Response.json({ id: 'p', name: '家底' })
+    await slow
+    if (request.method === 'GET') return Response.json(config ?? {}, { status: config ? 200 : 500 })
+    if (refusal) return Response.json({ detail: refusal }, { status: 422 })
+    const { enabled } = await request.json()
+    saved.push(enabled)
+    config = { ...config, xirr_enabled: enabled }
+    return Response.json({})
   })
   page = await openPage('subpages/portfolio/portfolio-xirr/portfolio-xirr?portfolioId=p', PortfolioXirr)
 })
 afterEach(() => {
   page.unmount()
+  useUserStore().logout()
   setTransport()
 })
 
 const settle = async () => {
+  go()
   for (let turn = 0; turn < 10; turn++) await flushPromises()
 }
-const theSwitch = () => page.get<HTMLButtonElement>('[role=switch]').element
+const theSwitch = () => {
+  const { element } = page.get<HTMLButtonElement>('[role=switch]')
+  if (element.disabled) return 'resting'
+  return element.getAttribute('aria-checked') === 'true' ? 'on' : 'off'
+}
 
 test('nothing is said of the holdings, and nothing switched, before the settings are known', async () => {
   expect(page.text()).not.toContain('组合内暂无持仓系统资产')
-  expect(theSwitch().disabled).toBe(true)
-  answer({ xirr_enabled: true })
+  expect(theSwitch()).toBe('resting')
+  config = { xirr_enabled: true }
   await settle()
-  expect([theSwitch().disabled, theSwitch().getAttribute('aria-checked')]).toEqual([false, 'true'])
+  expect([theSwitch(), page.get('h2').text()]).toEqual(['on', '家底'])
   expect(page.text()).toContain('组合内暂无持仓系统资产')
 })
 
-test('settings that cannot be read are no empty portfolio', async () => {
-  answer()
+test('settings that cannot be read are no empty portfolio, and are asked for again', async () => {
+  config = undefined
   await settle()
+  expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('组合内暂无持仓系统资产')
-  expect(theSwitch().disabled).toBe(false)
+  config = { holding_asset_count: 2 }
+  await press('重新加载')
+  await settle()
+  expect(page.text()).toContain('组合内 2 个持仓系统资产已全部开启年化')
+  expect(theSwitch()).toBe('off')
+})
+
+test('the switch follows the last choice, and what the service refuses is taken back', async () => {
+  await settle()
+  slow = new Promise((resolve) => (go = resolve))
+  for (const seen of ['on', 'off', 'on']) {
+    await press('计算组合年化')
+    expect(theSwitch()).toBe(seen)
+  }
+  await settle()
+  expect([theSwitch(), saved.at(-1), openLayers.toast?.title]).toEqual(['on', true, '组合年化已开启'])
+
+  refusal = '今天不行'
+  await press('计算组合年化')
+  await settle()
+  expect([theSwitch(), openLayers.toast?.title]).toEqual(['on', '今天不行'])
 })
 
 test('codes are hidden with the names', async () => {
   useUserStore().setHideAssets(true)
   useUserStore().setUserHideName(true)
-  answer({
+  config = {
     unenabled_asset_count: 1,
     unenabled_assets: [{ asset_id: '1', name: '贵州茅台', code: '600519' }],
-  })
+  }
   await settle()
   expect(page.text()).toContain('贵**台')
   expect(page.text()).not.toContain('600519')
