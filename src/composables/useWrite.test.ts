@@ -147,6 +147,27 @@ test('a backend without keys is asked whether the entry is there before anybody 
   expect([confirmSame.mock.calls.length, books.length]).toEqual([1, 1])
 })
 
+test('books that cannot be read stand only in the way of a try whose forerunner may be stored', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useWrite())
+  const unread = { ...job(100), findSame: () => Promise.reject(new Error('offline')) }
+  expect(await form.write(unread)).toBeDefined()
+  ends = [422]
+  await form.write(unread)
+  expect(await form.write(unread)).toBeDefined()
+
+  ends = ['lost']
+  const lost = form.write(unread)
+  await settle()
+  await answerDialog(false)
+  expect([await lost, books.length]).toEqual([undefined, 3])
+  await form.write(unread)
+  expect([openLayers.toast?.title, books.length]).toEqual([expect.stringContaining('无法核对'), 3])
+  await form.write(job(100))
+  expect(books).toHaveLength(4)
+})
+
 test('a form that was opened anew is not done by what it sent before', async () => {
   const { result: form } = onPage(() => useWrite({ single: true }))
   letGo = () => {}
