@@ -1,9 +1,11 @@
 import { computed, shallowRef, watch } from 'vue'
+import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
+import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
 import { saveSetting } from '@/records/account'
-import { getPortfolios, type AssetSort } from '@/records/portfolios'
+import { getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
 import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolios'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
@@ -13,7 +15,11 @@ import { portfolioListCopy } from './portfolioListCopy'
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
 export function usePortfolioList() {
   const user = useUserStore()
-  const list = useAnswer('portfolios', () => ({}), getPortfolios, { copy: portfolioListCopy })
+  const totals = useTotalsInStep<Portfolio[]>()
+  const list = useAnswer('portfolios', () => ({}), getPortfolios, {
+    copy: portfolioListCopy,
+    pollWhile: totals.areBehind,
+  })
   const sort = shallowRef<AssetSort>('custom')
 
   const portfolios = computed(() => sortPortfolios(list.data.value ?? [], sort.value))
@@ -22,6 +28,9 @@ export function usePortfolioList() {
   /** The one active portfolio when there is exactly one. */
   const single = computed(() => (groups.value.active.length === 1 ? groups.value.active[0] : undefined))
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)
+  /** Of the only portfolio; the list below it shows the same answer. */
+  const holdings = usePortfolioHoldings(() => (isSingleMode.value && single.value?.id) || '')
+  totals.follow(holdings, list)
 
   // With a second portfolio the list is needed again. What the device remembers is no reason yet.
   const page = usePage()
@@ -39,5 +48,5 @@ export function usePortfolioList() {
     analytics.track('single_portfolio_mode_auto_disabled', { portfolio_count: count })
   }
 
-  return { list, portfolios, sort, groups, total, single, isSingleMode }
+  return { list, holdings, portfolios, sort, groups, total, single, isSingleMode }
 }

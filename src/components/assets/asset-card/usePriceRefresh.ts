@@ -1,26 +1,34 @@
-import { useWrite } from '@/composables/useWrite'
+import { shallowRef } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { refreshAssetPrice, type Asset } from '@/records/assets'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { call } from '@/utils/call'
+import { serverReason } from '@/utils/toast'
 
 /** Has the backend look for a holding's latest price; whoever shows the holding hears of it. */
 export function usePriceRefresh(asset: () => Asset) {
-  const { write, isWriting } = useWrite()
+  const isRefreshing = shallowRef(false)
 
   async function refresh(): Promise<void> {
-    const { id } = asset()
-    const written = await write({
-      name: '最新价格',
-      send: (once) => call(refreshAssetPrice, { id }, once),
-      onStored: (result) => void (result?.updated && useChartCacheStore().clearAllCache()),
-      refused: '刷新失败',
+    if (isRefreshing.value) return
+    isRefreshing.value = true
+    // No entry of the user's: a lost answer leaves nothing that could be booked twice.
+    const title = await lookForPrice(asset().id).catch((failure: unknown) => {
+      console.warn('[Price] 刷新失败:', failure)
+      return serverReason(failure) || '刷新失败'
     })
-    if (!written) return
-    const { success, updated, message, error } = written.answer ?? {}
-    if (!success) showToast({ title: error || '刷新失败' })
-    else showToast({ title: updated ? '已刷新' : message || '价格无变化' })
+    isRefreshing.value = false
+    showToast({ title })
   }
 
-  return { refresh, isRefreshing: isWriting }
+  return { refresh, isRefreshing }
+}
+
+/** Resolves with what to say of it. */
+async function lookForPrice(id: string): Promise<string> {
+  const answer = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
+  if (!answer.success) return answer.error || '刷新失败'
+  if (!answer.updated) return answer.message || '价格无变化'
+  useChartCacheStore().clearAllCache()
+  return '已刷新'
 }

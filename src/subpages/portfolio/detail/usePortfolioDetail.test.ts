@@ -17,6 +17,8 @@ let status: ProfitStatus
 let price: number
 /** Seconds that each answer takes. */
 let delay: number
+/** Seconds that the portfolio's own record takes after it was read. */
+let recordDelay: number
 
 const open = () =>
   onPage(() => {
@@ -34,7 +36,7 @@ beforeEach(async () => {
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
-  loads = records = delay = 0
+  loads = records = delay = recordDelay = 0
   status = 'running'
   price = 1
   setTransport(async (request) => {
@@ -45,7 +47,9 @@ beforeEach(async () => {
     }
     if (pathname.endsWith('/portfolios/a%2Fb')) {
       records += 1
-      return Response.json({ id: 'a/b', name: '家底', total_amount: records })
+      const answer = { id: 'a/b', name: '家底', total_amount: records }
+      if (recordDelay) await new Promise((resolve) => setTimeout(resolve, recordDelay * 1000))
+      return Response.json(answer)
     }
     if (!pathname.endsWith('/assets/')) return Response.json({})
     expect(search).toBe('?portfolio_id=a%2Fb')
@@ -75,6 +79,16 @@ test('it looks again while the backend computes, and not once longer than needed
   expect([loads, holding()?.cost_price_status]).toEqual([5, 'estimated'])
   // The fifth total was told before the holdings were done, so there is a sixth.
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([6, 6])
+})
+
+test('a total told before the end is asked for again, however late it comes', async () => {
+  recordDelay = 2.5
+  await pass(3)
+  // The second total is on its way, and arrives after the holdings are done.
+  recordDelay = 0
+  status = 'estimated'
+  await pass(20)
+  expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([3, 3])
 })
 
 test('it gives up after three minutes and says so', async () => {
@@ -108,6 +122,18 @@ test('a fresh price outlives a list that was asked for before it', async () => {
   await pass(1)
   await older
   expect(holding()).toMatchObject({ price: 2, amount: 200, original_amount: 200 })
+})
+
+test('a price that cannot be looked up says so, and asks for nothing', async () => {
+  setTransport(async () => {
+    throw new TypeError('connection lost')
+  })
+  await page.result.refresh()
+  expect([openLayers.toast?.title, openLayers.dialogs, page.result.isRefreshing.value]).toEqual([
+    '刷新失败',
+    [],
+    false,
+  ])
 })
 
 test('it never goes on behind another page', async () => {

@@ -1,11 +1,11 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { usePortfolioDisplay } from '@/components/assets/usePortfolioDisplay'
 import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
+import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer, type AnswerCopy } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
 import { getPortfolio, type Portfolio } from '@/records/portfolios'
-import { isRecalculating } from '@/services/assets/recalculation'
 import { readSnapshot, writeSnapshot, type PortfolioDetailSnapshot } from './detailSnapshots'
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
@@ -18,14 +18,12 @@ export function usePortfolioDetail(id: string) {
   })
 
   const holdings = usePortfolioHoldings(() => id, { copy: partOf(({ assets }) => assets) })
-  const isWorking = computed(() => holdings.data.value?.some(isRecalculating) ?? false)
-  /** What the backend said of the portfolio before its holdings were done: it is asked once more. */
-  const overtaken = shallowRef<Portfolio>()
+  const totals = useTotalsInStep<Portfolio>()
   const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
     copy: partOf((known) => known.portfolio),
-    pollWhile: (answer) => isWorking.value || answer === overtaken.value,
+    pollWhile: totals.areBehind,
   })
-  watch(isWorking, (works) => (overtaken.value = works ? undefined : portfolio.data.value))
+  totals.follow(holdings, portfolio)
 
   const display = usePortfolioDisplay(() => id, {
     copy: partOf(({ assetCardView, sortType }) => ({
