@@ -97,5 +97,3 @@ export const settingsApi = {
     )
   },
 }
-
-export const saveUserSetting = (key: string, value: unknown) => call(saveSetting, { body: { key, value } })

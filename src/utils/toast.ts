@@ -47,18 +47,7 @@ export function showError(value: unknown, fallback = '操作失败'): void {
 }
 
 interface Failure {
-  statusCode?: number
   data?: { error?: { show_to_user?: boolean }; detail?: unknown; message?: unknown }
-  _errorNotified?: boolean
-  errMsg?: string
-}
-
-/** Tells that a save failed, unless the request layer has told it, or chose not to. */
-export function showSaveError(failure: unknown, fallback = '保存失败，请重试'): void {
-  const { statusCode, data, _errorNotified } = (failure ?? {}) as Failure
-  // What went wrong inside the service is no text for users, so the fallback stands for it.
-  if (data?.error?.show_to_user === false) showInfo(fallback)
-  else if (statusCode === undefined && !_errorNotified) showInfo(fallback)
 }
 
 /** The service's own reason in a failed answer, for callers that tell of it themselves; "" without one. */
@@ -66,14 +55,4 @@ export function serverReason(failure: unknown): string {
   const body = ((failure ?? {}) as Failure).data
   if (!body || typeof body !== 'object' || body.error?.show_to_user === false) return ''
   return messageOf(body.detail ?? body.message ?? body.error)
-}
-
-/** No answer came: a write may have been stored all the same. */
-export function isUnanswered(failure: unknown): boolean {
-  return ((failure ?? {}) as Failure).statusCode === undefined
-}
-
-/** No answer came in time. */
-export function isTimeout(failure: unknown): boolean {
-  return /timeout/i.test(((failure ?? {}) as Failure).errMsg ?? '')
 }

@@ -1,13 +1,10 @@
-import { getTagTypes as ofScope, type TagChoice, type TagDetail, type TagType } from '@/records/tags'
-import { call } from '@/utils/call'
+import type { TagChoice, TagDetail, TagType } from '@/records/tags'
 
 /** What the sheet of tags shows of its types; a type without a colour of its own takes this one. */
 export const defaultTagColor = '#0052D9'
 
 /** One value for each type: from the type's id to the value's. */
 export type TagSelection = Map<string, string>
-
-export const getTagTypes = (scope: 'portfolio' | 'asset') => call(ofScope, { scope })
 
 /** A list, the text of a JSON list, or one bare word; nothing means everywhere. */
 function scopesOf(type: TagType): string[] {
