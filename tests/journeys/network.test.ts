@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { ask } from './books'
 import { startWalk, type Walk } from './support'
 
 let walk: Walk
@@ -50,21 +51,29 @@ test('without a network the app says so, goes on, and loads what was missing whe
   await page('subpages/my/common-settings/common-settings').getByText('外观').waitFor()
 })
 
-test('an entry that found no network is sent once, stays on screen, and can be saved later', async () => {
+test('an entry that found no network stays on screen, can be saved later, and is stored once', async () => {
   walk = await startWalk()
   await walk.signIn()
-  const writes = count('POST', '/portfolios/')
   await walk.open(portfolioTab)
+  const keys = new Set<string | undefined>()
+  walk.page.on('request', (call) => {
+    if (call.method() === 'POST' && call.url().endsWith('/portfolios/'))
+      keys.add(call.headers()['idempotency-key'])
+  })
   await press('新建组合')
-  await walk.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  const name = walk.page.getByPlaceholder('请输入组合名称')
+  await name.fill('旅行基金')
   await network(false)
   await press('保存')
-  await walk.page.getByText(noNetwork).waitFor()
-  expect(writes()).toBe(1)
+  await walk.page.getByText('还没有等到结果').waitFor()
+  await walk.page.getByRole('button', { name: '稍后再说' }).click()
+  expect(await name.inputValue()).toBe('旅行基金')
   await network(true)
   await press('保存')
   await walk.page.getByRole('heading', { name: '旅行基金' }).waitFor()
-  expect(writes()).toBe(2)
+  expect([keys.size, keys.has(undefined)]).toEqual([1, false])
+  const stored = await ask<{ name: string }[]>(walk.page, '/portfolios/')
+  expect(stored.filter((portfolio) => portfolio.name === '旅行基金')).toHaveLength(1)
 })
 
 test('an app that could not load its first page offers another try', async () => {
