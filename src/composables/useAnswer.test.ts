@@ -5,6 +5,7 @@ import { shallowRef } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { asks, done, get, post, record, sends } from '@/records/endpoint'
+import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { onPage } from '../../tests/onPage'
@@ -46,7 +47,7 @@ beforeEach(async () => {
   holds = fails = false
   setTransport(async (request) => {
     const { pathname, searchParams } = new URL(request.url)
-    if (request.method === 'POST') {
+    if (request.method !== 'GET') {
       if (pathname.endsWith('/transactions/')) total += 1
       return new Response('')
     }
@@ -123,6 +124,17 @@ test('hidden pages rest, and fresh answers are not asked for again', async () =>
   await flushPromises()
   expect(asked).toHaveLength(1)
   show()
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('the order of cards makes no figure old, their currency does', async () => {
+  open({ freshFor: 60_000 })
+  await flushPromises()
+  await call(updatePortfolioDisplay, { id: 'p', body: { asset_sort: 'name_asc' } })
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  await call(updatePortfolioDisplay, { id: 'p', body: { display_currency: 'USD' } })
   await flushPromises()
   expect(asked).toHaveLength(2)
 })

@@ -1,4 +1,4 @@
-import { asks, done, get, post, record, sends } from './endpoint'
+import { asks, done, get, post, postQuestion, record, sends } from './endpoint'
 
 /** A message of the service to one user. */
 export interface Notification {
@@ -101,12 +101,12 @@ export const checkVersion = get(
   asks<VersionQuestion>(),
 )
 export const sendFeedback = post('/feedback/', done, sends<Feedback>())
-export const getFeedbackUpload = post(
+export const getFeedbackUpload = postQuestion(
   '/feedback/cos-upload-token',
   record<UploadTicket>('upload_url'),
   asks<{ file_ext: string }>(),
 )
-export const getVisionUpload = post(
+export const getVisionUpload = postQuestion(
   '/imports/vision/upload-token',
   record<UploadTicket>('upload_url'),
   asks<{ file_ext: string; scene?: string }>(),

@@ -136,7 +136,7 @@ const besideTheBooks = [
   'surveys',
   'daily-quote',
 ]
-const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'imports']
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp']
 /** What is known of listed instruments, whoever holds them. */
 const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 
@@ -150,8 +150,14 @@ const settingReach: Record<string, string> = {
   asset_goal_type: '/assets/home-stats',
 }
 
+const displayPath = '/portfolios/:id/display-settings'
+/** How cards look and in which order they lie is no figure. */
+const isMereLook = (body: unknown) =>
+  Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
+
 function makesOld(write: string, body: unknown, answer: string): boolean {
   const [writes, asks] = [areaOf(write), areaOf(answer)]
+  if (write === displayPath && isMereLook(body)) return answer === displayPath
   if (ofTheMarket.test(answer)) return false
   if (writes === asks) return true
   if (besideTheBooks.includes(asks)) return false
