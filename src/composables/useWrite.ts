@@ -1,8 +1,9 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { isUnclear, type CallOptions } from '@/utils/call'
+import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
-import { keepsIdempotencyKeys } from '@/utils/request'
+import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
 
 /** What a call of a write needs to belong to it; every call of the write is handed the same. */
@@ -61,6 +62,7 @@ export function useWrite({ single = false } = {}) {
     isWriting.value = true
     const mine = opening
     try {
+      if (await isCutOff()) return void showInfo(clientErrorToasts.E901)
       const written = await run(job)
       if (!written) return undefined
       job.onStored?.(written.answer)

@@ -73,6 +73,17 @@ export function beginSession(): void {
 let keepsKeys = false
 export const keepsIdempotencyKeys = () => keepsKeys
 
+/** The phone has no network, and nothing goes out: what is not even tried needs no doubt about its end. */
+export async function isCutOff(): Promise<boolean> {
+  if (phoneHost().networkType() !== 'none') return false
+  // A backend on the same machine needs none.
+  const health = { url: `${API_BASE_URL}/health`, timeout: 2000 }
+  return httpRequest(health).then(
+    () => false,
+    () => true,
+  )
+}
+
 const backOffStep = 500
 const retriedStatuses = [502, 503, 504]
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
