@@ -155,6 +155,13 @@ export const useUserStore = defineStore('user', () => {
     storage.set('display_main_currency', mainCurrency.value)
   }
 
+  /** Amounts start hidden each time; the eye opens them until the next start. */
+  function setHideByDefault(on: boolean): void {
+    const isNew = on && storage.get('userSettings')?.hideAmountByDefault !== true
+    storage.set('userSettings', { hideAmountByDefault: on })
+    if (isNew) setHideAssets(true)
+  }
+
   function setProfitDisplayDensity(density: StorageTable['profit_display_density']): void {
     profitDisplayDensity.value = density
     storage.set('profit_display_density', density)
@@ -190,6 +197,7 @@ export const useUserStore = defineStore('user', () => {
     logout,
     toggleHideAssets: () => setHideAssets(!userHideAssets.value),
     setHideAssets,
+    setHideByDefault,
     setUserHideName,
     setMainCurrency,
     setDisplayFxPnl: (value: unknown) => storeDisplayFxPnl(value !== false && value !== 'false'),

@@ -5,6 +5,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { httpRequest, setTransport } from '@/platform/http'
 import { switchTab } from '@/platform/pages'
 import { getSettings, saveSetting } from '@/records/account'
+import { onLaunch } from '@/startup'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
@@ -141,4 +142,30 @@ test('colours chosen one after the other don’t end on one that was never saved
   options[0]!.click()
   await settle()
   expect(usePnlColorStore().scheme).toBe('red-up')
+})
+
+test('amounts hidden by the eye stay hidden while settings are read, and the switch hides them at every start', async () => {
+  const user = useUserStore()
+  const flip = async () => {
+    await page.get('[role="switch"][aria-label="全局默认隐藏金额"]').trigger('click')
+    await settle()
+  }
+  await call(saveSetting, { body: { key: 'hide_amount_by_default', value: false } })
+  user.setHideAssets(true)
+  page.unmount()
+  forgetAnswers()
+  await open()
+  expect(user.hideAssets).toBe(true)
+
+  user.setHideAssets(false)
+  await flip()
+  expect(user.hideAssets).toBe(true)
+  user.toggleHideAssets()
+  onLaunch()
+  expect(user.hideAssets).toBe(true)
+
+  await flip()
+  expect(user.hideAssets).toBe(false)
+  onLaunch()
+  expect(user.hideAssets).toBe(false)
 })

@@ -1,4 +1,5 @@
 import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
+import { useUserStore } from '@/stores/user'
 import { forgetConvertedFigures } from './convertedFigures'
 
 export const fxProfitSwitches: SettingSwitch[] = [
@@ -31,7 +32,12 @@ export const privacySwitches: SettingSwitch[] = [
     desc: '全局金额隐私开关，开启后所有地方金额显示为 ****',
     defaultValue: false,
     fallbackKey: 'userHideAssets',
-    storeSetter: 'setHideAssets',
+    // The eye hides amounts, too: only a flip of this switch shows them, never the mere reading of it.
+    onChanged(on) {
+      const user = useUserStore()
+      user.setHideByDefault(on)
+      user.setHideAssets(on)
+    },
     silentToast: true,
   },
   {
