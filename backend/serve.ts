@@ -2,17 +2,18 @@ import { Hono, type Context as Call } from 'hono'
 import type { Endpoint, Ids } from '../src/records/endpoint'
 import type { Account } from './account'
 import { parseBody, type Body } from './body'
+import { settlePending } from './books/trades/pending'
 import { fail, type Context } from './context'
 import { answerOnce } from './keptAnswers'
-import { signedInUser } from './users'
+import { readSession, signedInUser } from './users'
 
 /** What arrived with a call: path ids and query side by side, and a body that nobody has checked yet. */
 type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } & {
   [Name in keyof Query]?: string
 } & ([Sent] extends [never] ? object : { body: Body })
 
-/** What few handlers need: the parts of the backend, and the address under which the caller knows it. */
-export type Surroundings = Context & { origin: string }
+/** What few handlers need: the parts of the backend, its address as the caller knows it, and the caller's session. */
+export type Surroundings = Context & { origin: string; session: string }
 
 type Handler = (received: never, around: Surroundings) => unknown
 
@@ -72,13 +73,15 @@ function answer(
   call: Call,
   text: string,
 ): string {
-  const user = forAnyone ? undefined : signedInUser(context, call.req.header('Authorization'))
+  const session = readSession(call.req.header('Authorization'))
+  const user = forAnyone ? undefined : signedInUser(context, session)
   const account = user && context.accountOf(user)
   if (!forAnyone && !account) fail(401, '请先登录')
+  if (account) settlePending(account)
   const { origin, search } = new URL(call.req.url)
   const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
   const work = () => {
-    const found = handler(received as never, { ...context, origin })
+    const found = handler(received as never, { ...context, origin, session })
     return JSON.stringify(found === undefined ? { success: true } : found)
   }
 

@@ -23,8 +23,8 @@ import { recordSources } from '../books/assets/assetRecord'
 import { requireHolding } from '../books/holding'
 import type { Entry } from '../books/ledger'
 import { changeEntry, removeCounterpart, removeEntry, requireEntry } from '../books/trades/editing'
-import { convertPending, pendingRecord, settlePending, type StoredPending } from '../books/trades/pending'
-import { findDuplicate, previewEntry, readEntry, recordEntry } from '../books/trades/recording'
+import { convertPending, pendingRecord, type StoredPending } from '../books/trades/pending'
+import { findDuplicate, previewEntry, readEntry, recordEntry, statedAmount } from '../books/trades/recording'
 import {
   newestFirst,
   pendingRows,
@@ -61,7 +61,7 @@ export const trades = [
       date: entry.date,
       direction: entry.type,
       quantity: entry.quantity,
-      amount: entry.settlement_currency === 'CNY' ? entry.amount : entry.original_amount,
+      amount: statedAmount(requireHolding(account, entry.asset_id), entry),
       other_than: entry.id,
     })
     return { id: entry.id, anchor_warning: null, duplicate_warning: twin }
@@ -70,7 +70,7 @@ export const trades = [
   serve(deleteCounterpart, ({ account, id }) => removeCounterpart(account, id)),
 
   serve(getPendingTransactions, ({ account }) =>
-    settlePending(account).map((pending) => pendingRecord(account, pending)),
+    account.list('pending_transactions').map((pending) => pendingRecord(account, pending)),
   ),
   serve(createPendingTransaction, ({ account, body }) => {
     const holding = requireHolding(account, body.asset_id)

@@ -17,9 +17,6 @@ function touch(account: Account, holdingId: string) {
   account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
 }
 
-const cashOf = (account: Account, entry: Entry) =>
-  account.list('cash_entries').filter(({ transaction_id }) => transaction_id === entry.id)
-
 /** Money that a change doesn't touch keeps both its amounts: worked out anew, a cent could get lost. */
 function keptMoney(
   before: Entry,
@@ -61,11 +58,11 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     const half = linkedHalf(account, holding, entry, counterpart.asset_id, counterpart.id)
     saveChecked(account, { ...half, create_time: counterpart.create_time })
   }
-  for (const cash of cashOf(account, entry)) {
+  for (const cash of book.cash.entriesOf(entry.id)) {
     // In the currency in which it was paid, even where the holding is settled otherwise by now.
     const paidAs = { ...holding, is_hk_connect: cash.currency !== holding.original_currency }
     const change = { amount: moved(paidAs, entry), entry_date: entry.date }
-    account.put('cash_entries', cash.id, { ...cash, ...change })
+    book.cash.saveEntry({ ...cash, ...change })
   }
   // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.
   if (holding.system_asset_id) {
@@ -78,7 +75,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
 /** Takes out the cash that an entry moved, or the other half of its pair. */
 function removeMoney(account: Account, entry: Entry) {
   const { book } = account
-  for (const cash of cashOf(account, entry)) account.remove('cash_entries', cash.id)
+  for (const cash of book.cash.entriesOf(entry.id)) book.cash.removeEntry(cash)
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
   if (!counterpart) return
   book.removeEntry(counterpart.id)

@@ -28,12 +28,15 @@ export interface StoredPending {
 }
 
 /** An order placed on a holiday is priced on the next trading day. */
+function pricedOn(holding: Holding, date: string): string {
+  const market = findInstrument(holding.system_asset_id)?.market ?? 'a'
+  const day = toDay(date)
+  return isTradingDay(market, day) ? date : toDate(tradingDayAfter(market, day))
+}
+
 function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
   const instrument = findInstrument(holding.system_asset_id)
-  if (!instrument) return undefined
-  const day = toDay(date)
-  const priced = isTradingDay(instrument.market, day) ? day : tradingDayAfter(instrument.market, day)
-  return publishedPrice(instrument, toDate(priced), account.today)
+  return instrument && publishedPrice(instrument, pricedOn(holding, date), account.today)
 }
 
 export function pendingRecord(account: Account, pending: StoredPending): PendingTransaction {
@@ -56,7 +59,10 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
   }
 }
 
-/** Makes a transaction of the entry as soon as net value and fee are known; false while they aren't. */
+/**
+ * Makes a transaction of the entry as soon as net value and fee are known; false while they aren't. It belongs to
+ * the day that priced it, unless the user typed a price before that day came.
+ */
 export function convertPending(account: Account, pending: StoredPending): boolean {
   const holding = requireHolding(account, pending.asset_id)
   const price = pending.price ?? publishedNetValue(account, holding, pending.nav_date)
@@ -65,12 +71,14 @@ export function convertPending(account: Account, pending: StoredPending): boolea
   const net = direction === 'buy' ? (pending.amount ?? 0) - fee : 0
   const quantity = pending.quantity ?? round(net / price, 2)
   const amount = direction === 'buy' ? (pending.amount ?? quantity * price + fee) : quantity * price
-  const rate = exchangeRate(holding.original_currency, pending.nav_date)
+  const priced = pricedOn(holding, pending.nav_date)
+  const date = priced > account.today ? pending.nav_date : priced
+  const rate = exchangeRate(holding.original_currency, date)
   const own = round(amount, 2)
   const draft = readEntry(account, {
     asset_id: holding.id,
     type: direction,
-    date: pending.nav_date,
+    date,
     quantity,
     original_amount: own,
     amount: round(own * rate, 2),
@@ -85,15 +93,26 @@ export function convertPending(account: Account, pending: StoredPending): boolea
   return true
 }
 
-/** Converts what has become complete over night; an entry that can't be booked stays for the user. */
-export function settlePending(account: Account): StoredPending[] {
-  const waiting = account.list('pending_transactions')
-  return waiting.filter((pending) => {
+/** The books that still held good when the orders were last gone through. */
+const settled = new WeakMap<Account, string>()
+
+/**
+ * Books the orders whose price has come out, before anything is answered from the books. One that can't be booked
+ * stays for the user, and is tried again on another day or when the books have changed.
+ */
+export function settlePending(account: Account): void {
+  if (!account.count('pending_transactions')) return
+  const state = () => {
+    const waiting = account.list('pending_transactions').map(({ id }) => id)
+    return [account.today, account.book.version, ...waiting].join()
+  }
+  if (settled.get(account) === state()) return
+  for (const pending of account.list('pending_transactions')) {
     try {
-      return !account.transaction(() => convertPending(account, pending))
+      account.transaction(() => convertPending(account, pending))
     } catch (error) {
-      if (error instanceof Refusal) return true
-      throw error
+      if (!(error instanceof Refusal)) throw error
     }
-  })
+  }
+  settled.set(account, state())
 }

@@ -90,6 +90,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   const cash = type === 'dividend' && sub_type === 'cash'
   if (!cash && quantity <= 0) fail(422, '份额须大于 0')
   if (cash && amount <= 0) fail(422, '分红金额须大于 0')
+  if (type === 'buy' && amount <= 0) fail(422, '买入金额须大于 0')
   if (type === 'buy' && fee > amount) fail(422, '手续费不能大于买入金额')
   if (holding.is_hk_connect && amount > 0 && !entry.amount) fail(422, '请填写人民币成交金额')
 }
@@ -268,6 +269,9 @@ export function linkedHalf(
   }
 }
 
+/** What the user stated: of a dividend the amount before tax. */
+export const statedAmount = (holding: Holding, entry: Entry) => entry.gross_amount || amountIn(holding, entry)
+
 /** An entry of the same day, direction and amount, and quantity where both have one. */
 export function findDuplicate(account: Account, query: Body): SameDayDuplicate | null {
   const { book } = account
@@ -281,14 +285,14 @@ export function findDuplicate(account: Account, query: Body): SameDayDuplicate |
     if (entry.date !== date || entry.type !== query.direction || entry.id === query.other_than) return false
     if (entry.linked_role === 'counterpart') return false
     if (query.sub_type && entry.sub_type !== query.sub_type) return false
-    if (amount && !close(amountIn(holding, entry), amount)) return false
+    if (amount && !close(statedAmount(holding, entry), amount)) return false
     return !quantity || !entry.quantity || close(entry.quantity, quantity)
   })
   if (!found) return null
   return {
     matched_date: found.date,
     direction: found.type,
-    existing_amount: amountIn(holding, found),
+    existing_amount: statedAmount(holding, found),
     existing_quantity: found.quantity || null,
   }
 }

@@ -5,7 +5,6 @@ import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
 import { requireHolding, shownName } from '../holding'
 import { isBaseline, type Entry } from '../ledger'
-import { settlePending } from './pending'
 
 export function transactionRecord(entry: Entry, { holding: find, portfolios }: RecordSources): Transaction {
   const holding = find(entry.asset_id)
@@ -42,7 +41,8 @@ const timeOf = ({ create_time = '' }: Entry) => create_time
 
 export function pendingRows(account: Account, assetId: string): Transaction[] {
   const holding = requireHolding(account, assetId)
-  return settlePending(account)
+  return account
+    .list('pending_transactions')
     .filter((pending) => pending.asset_id === assetId)
     .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time }) => ({
       id,
