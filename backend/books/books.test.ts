@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/records/assets'
-import type { CashAccount } from '../../src/records/cash'
+import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { Portfolio } from '../../src/records/portfolios'
 import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
@@ -50,6 +50,9 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
     const home = await ask<HomeStats>('GET', '/assets/home-stats')
     const portfolios = await ask<Portfolio[]>('GET', '/portfolios/')
     const all = await ask<Asset[]>('GET', '/assets/')
+    const { accounts } = await ask<CashSummary>('GET', '/cash/summary')
+    const cash = cents((home.distribution ?? []).map(({ name, value }) => (name === '现金账户' ? value : 0)))
+    expect(cash).toBeGreaterThan(40_000)
     expect(portfolios).toHaveLength(4)
     expect(all.length).toBeGreaterThan(35)
 
@@ -67,12 +70,16 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
       for (const asset of held.slice(0, 3)) expect(await ask('GET', `/assets/${asset.id}`)).toEqual(asset)
     }
     expect(home.displayCurrency).toBe(currency)
-    expect(cents(portfolios.map((one) => one.total_amount))).toBe(home.totalAssets)
-    expect(cents(all.map((asset) => asset.display_amount))).toBe(home.displayTotalAssets)
+    expect(cents([...portfolios.map((one) => one.total_amount), cash])).toBe(home.totalAssets)
+    const shown = [
+      ...all.map((asset) => asset.display_amount),
+      ...accounts.map((one) => one.display_balance),
+    ]
+    expect(cents(shown)).toBe(home.displayTotalAssets)
     expect(cents(portfolios.map((one) => one.holding_pnl))).toBe(home.holdingPnl)
     expect(cents(portfolios.map((one) => one.position_pnl))).toBe(home.positionPnl)
     expect(cents(portfolios.map((one) => one.cumulative_pnl))).toBe(home.cumulativePnl)
-    expect(cents((home.allRankAssets ?? []).map((asset) => asset.amount))).toBe(home.totalAssets)
+    expect(cents([...(home.allRankAssets ?? []).map((asset) => asset.amount), cash])).toBe(home.totalAssets)
     const trend = await ask<{ series: { data: number[] }[] }>('GET', '/assets/trend?time_range=1y')
     expect(trend.series[0]!.data.at(-1)).toBe(home.totalAssets)
   }
@@ -168,6 +175,15 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   expect(await ask('GET', `/transactions/check-same-day?${query}`)).toEqual({
     duplicate: { matched_date: '2026-02-26', direction: 'buy', existing_amount: 151, existing_quantity: 100 },
   })
+  // A dividend is stated before tax.
+  const taxed = { type: 'dividend', sub_type: 'cash', original_amount: 90, gross_amount: 100 }
+  await ask('POST', '/transactions/', trade(fund, taxed))
+  const paid = `asset_id=${fund.id}&date=2026-02-26&direction=dividend&sub_type=cash`
+  expect(await ask('GET', `/transactions/check-same-day?${paid}&amount=100`)).toMatchObject({
+    duplicate: { existing_amount: 100 },
+  })
+  expect(await ask('GET', `/transactions/check-same-day?${paid}&amount=90`)).toEqual({ duplicate: null })
+  await ask('POST', '/transactions/', trade(fund, { quantity: 100, original_amount: 0 }), 422)
 
   const asItStands = { system_asset_id: 'a-980101-otc', portfolio_id: holder.portfolio, original_price: 2 }
   await ask('POST', '/assets/', { ...asItStands, quantity: 10, cash_account_id: account!.id })
@@ -285,9 +301,10 @@ test('cash in the total adds up in every currency, and is in the trend from the 
     const own = new Map(categories!.map((date, place) => [date, series![0]!.data[place] as number]))
     return { own, shown: display_series![0]!.data.at(-1) }
   }
+  const counted = await values()
+  await ask('PUT', '/cash/settings', { include_in_total: false })
   const without = await values()
   await ask('PUT', '/cash/settings', { include_in_total: true })
-  const counted = await values()
   const assets = await ask<Asset[]>('GET', '/assets/')
   const home = await ask<HomeStats>('GET', '/assets/home-stats')
   expect(home.displayTotalAssets).toBe(cents([...assets.map((asset) => asset.display_amount), 12345]))
