@@ -1,10 +1,12 @@
 import type { Account } from '../account'
+import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
 import type { Entry } from './ledger'
 import { valueHolding, type Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
 export interface Book {
+  readonly cash: CashBook
   /** Grows with every change. */
   readonly version: number
   holdings(): Holding[]
@@ -72,6 +74,7 @@ export function openBook(account: Shelf): Book {
   }
 
   const book: Book = {
+    cash: openCashBook(account),
     get version() {
       read()
       return version

@@ -71,10 +71,7 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
     }
     expect(home.displayCurrency).toBe(currency)
     expect(cents([...portfolios.map((one) => one.total_amount), cash])).toBe(home.totalAssets)
-    const shown = [
-      ...all.map((asset) => asset.display_amount),
-      ...accounts.map((one) => one.display_balance),
-    ]
+    const shown = [...all.map((asset) => asset.display_amount), ...accounts.map((one) => one.display_balance)]
     expect(cents(shown)).toBe(home.displayTotalAssets)
     expect(cents(portfolios.map((one) => one.holding_pnl))).toBe(home.holdingPnl)
     expect(cents(portfolios.map((one) => one.position_pnl))).toBe(home.positionPnl)

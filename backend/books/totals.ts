@@ -25,6 +25,7 @@ interface Counted {
 export interface Totals {
   value: Total
   daily?: Total
+  /** Rates are in the display currency, as the profits beside them. */
   dailyRate?: number
   position?: Total
   positionRate?: number
@@ -64,9 +65,12 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   return {
     value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
     daily,
-    dailyRate: rateOf(daily?.cny, sum(counted.map(({ figures }) => figures.dailyOpening.cny))),
+    dailyRate: rateOf(
+      daily,
+      total((figures) => figures.dailyOpening),
+    ),
     position,
-    positionRate: rateOf(position?.cny, positionBase(counted)),
+    positionRate: rateOf(position, total(positionBase)),
     cumulative: total((figures) => figures.cumulative),
     fx: fxParts(counted),
     ...interestTotals(counted, total),
@@ -77,15 +81,13 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   }
 }
 
-const rateOf = (profit: number | undefined, base: number) =>
-  profit === undefined || base <= 0 ? undefined : round((profit / base) * 100, 2)
+const rateOf = (profit: Total | undefined, base: Total | undefined) =>
+  profit && base && base.display > 0 ? round((profit.display / base.display) * 100, 2) : undefined
 
-const positionBase = (counted: Counted[]) =>
-  sum(
-    counted.flatMap(({ figures: { position, cost, value } }) =>
-      position ? [cost ? cost.cny : value.cny - position.cny] : [],
-    ),
-  )
+/** What the position's profit was made on. */
+function positionBase({ position, cost, value }: Valuation): Money | undefined {
+  return position && (cost ?? { own: value.own - position.own, cny: value.cny - position.cny })
+}
 
 function fxParts(counted: Counted[]): Totals['fx'] {
   const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')

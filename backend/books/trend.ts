@@ -1,15 +1,20 @@
 import type { TimeRange } from '../../src/records/charts'
 import { round } from '../../src/records/numbers'
+import type { Account } from '../account'
 import { chinaDate, toDate, toDay } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import type { Book } from './book'
+import { countedCash } from './cash/cash'
+import { cashDays, type CashDay } from './cash/cashBook'
+import { fromCny } from './display'
 import type { Holding } from './holding'
 import { marketOf } from './valuation'
+import { wealthOf } from './wealth'
 
 const days: Partial<Record<TimeRange, number>> = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 }
 
-export function rangeStart(range: string, today: string): string {
+function rangeStart(range: string, today: string): string {
   if (range === 'all') return '0000-00-00'
   if (range === 'ytd') return `${today.slice(0, 4)}-01-01`
   const years = /^(\d+)y$/.exec(range)?.[1]
@@ -18,7 +23,7 @@ export function rangeStart(range: string, today: string): string {
 }
 
 /** Every day of a short range, and about a hundred and twenty points of a long one; today is the last. */
-export function trendDates(from: string, today: string): string[] {
+function trendDates(from: string, today: string): string[] {
   const last = toDay(today)
   const first = Math.min(toDay(from), last)
   const step = Math.max(1, Math.round((last - first) / 120))
@@ -28,7 +33,7 @@ export function trendDates(from: string, today: string): string[] {
 }
 
 /** The first day of which a holding's value is on record. */
-export function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
+function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
   const first = book.valuation(holding).steps[0]?.date
   if (!first || withEarlier) return first
   const created = chinaDate(holding.create_time)
@@ -36,7 +41,7 @@ export function recordedSince(book: Book, holding: Holding, withEarlier: boolean
 }
 
 /** What the holding was worth on each date in CNY; nothing before it began. The last date is today. */
-export function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
+function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
   const market = instrument && marketOf(instrument, instrument.currency)
@@ -45,24 +50,77 @@ export function valuesOn(book: Book, holding: Holding, dates: string[], since: s
     if (place === dates.length - 1) return value.cny
     while (next < steps.length && steps[next]!.date <= date) next++
     const step = steps[next - 1]
-    // Sales from before a holding's baseline have no quantity to come from.
-    if (!step || date < since || step.quantity <= 0) return 0
+    if (!step || date < since) return 0
     if (!market) return round(step.quantity * exchangeRate(holding.original_currency, date), 2)
+    // Sales from before a holding's baseline have no quantity to come from.
+    if (step.quantity <= 0) return 0
     return round(market.valueOn(date, step.quantity * market.growth(step.date, date)).cny, 2)
   })
 }
 
-export function totalValues(
-  book: Book,
-  holdings: Holding[],
-  dates: string[],
+/**
+ * The days of a cash account. A trade moves cash on the day on which it changes its holding's value; the account
+ * itself begins, like a holding, on the day on which it was first used, unless earlier days are wanted too.
+ */
+function cashDaysOf({ book }: Account, currency: string, withEarlier: boolean): CashDay[] {
+  if (withEarlier) return book.cash.days(currency)
+  const entries = book.cash.entries(currency)
+  const opened = entries[0]?.create_time ? chinaDate(entries[0].create_time) : ''
+  return cashDays(entries, ({ entry_date, asset_id }) => {
+    const holding = book.holding(asset_id ?? '')
+    const since = (holding && recordedSince(book, holding, false)) ?? opened
+    return entry_date > since ? entry_date : since
+  })
+}
+
+/** Total assets on some days, in CNY and in the display currency. */
+export interface WealthTrend {
+  dates: string[]
+  cny: number[]
+  display: number[]
+}
+
+/** The last point is the total of today; there is none before anything was recorded. */
+export function wealthTrend(
+  account: Account,
+  range: string,
+  currency: string,
   withEarlier: boolean,
-): number[] {
-  const totals = dates.map(() => 0)
-  for (const holding of holdings) {
+): WealthTrend | undefined {
+  const { book, today } = account
+  const parts = book.holdings().flatMap((holding) => {
     const since = recordedSince(book, holding, withEarlier)
-    if (!since) continue
-    valuesOn(book, holding, dates, since).forEach((value, place) => (totals[place]! += value))
+    return since ? [{ since, on: (dates: string[]) => valuesOn(book, holding, dates, since) }] : []
+  })
+  for (const cash of countedCash(account)) {
+    const days = cashDaysOf(account, cash.currency, withEarlier)
+    if (days[0]) parts.push({ since: days[0].date, on: (dates) => balancesOn(days, cash.currency, dates) })
   }
-  return totals.map((total) => round(total, 2))
+  if (!parts.length) return undefined
+  const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), today)
+  const start = rangeStart(range, today)
+  const dates = trendDates(start > first ? start : first, today)
+  const totals = dates.map(() => 0)
+  for (const { on } of parts) on(dates).forEach((value, place) => (totals[place]! += value))
+  const { total } = wealthOf(account, currency)
+  const upToNow = (values: number[], now: number) => [...values.slice(0, -1), now]
+  return {
+    dates,
+    cny: upToNow(
+      totals.map((value) => round(value, 2)),
+      total.cny,
+    ),
+    display: upToNow(
+      totals.map((value, place) => fromCny(value, currency, dates[place]!)),
+      total.display,
+    ),
+  }
+}
+
+function balancesOn(days: CashDay[], currency: string, dates: string[]): number[] {
+  let next = 0
+  return dates.map((date) => {
+    while (next < days.length && days[next]!.date <= date) next++
+    return (days[next - 1]?.balance ?? 0) * exchangeRate(currency, date)
+  })
 }

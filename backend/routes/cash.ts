@@ -48,12 +48,9 @@ export const cash = [
   })),
   serve(getCashEntries, ({ account, ids = '' }) => {
     const wanted = new Set(ids.split(',').slice(0, 100))
-    return account.list('cash_entries').filter((entry) => wanted.has(entry.transaction_id ?? ''))
+    return [...wanted].flatMap((id) => account.book.cash.entriesOf(id))
   }),
-  serve(
-    getCashEntry,
-    ({ account, id }) => account.list('cash_entries').find((entry) => entry.transaction_id === id) ?? null,
-  ),
+  serve(getCashEntry, ({ account, id }) => account.book.cash.entriesOf(id)[0] ?? null),
 
   serve(getCashLink, ({ account, id }) => linkOf(account, requireHolding(account, id))),
   serve(setCashLink, ({ account, id, body }) => {

@@ -2,12 +2,21 @@ import type { ChartData, ChartDefinition, ChartNode } from '../../../src/records
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
-import type { Book } from '../book'
-import { fromCny, groupBy, showIn, sum } from '../display'
+import { groupBy, showIn, sum } from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 import { listPortfolios } from '../portfolios/portfolioRecord'
-import { rangeStart, recordedSince, totalValues, trendDates } from '../trend'
+import type { Total } from '../totals'
+import { wealthTrend } from '../trend'
+import { wealthOf, type Wealth } from '../wealth'
+
+/** A holding or the cash, with the names of the groups that it stands in, the widest first. */
+interface Part {
+  groups: string[]
+  value: Total
+  position?: Total
+  cumulative?: Total
+}
 
 export function chartData(
   account: Account,
@@ -15,80 +24,90 @@ export function chartData(
   range: string,
   currency: string,
 ): ChartData {
-  const { book } = account
-  const held = book.holdings().filter((holding) => book.valuation(holding).value.cny > 0)
-  if (!held.length) return { empty: true, hint: '暂无数据，添加资产后即可查看' }
-  const { today } = account
-  if (chart.scenario === 'trend') return totalTrend(book, range, today, currency)
+  const nothing = { empty: true, hint: '暂无数据，添加资产后即可查看' }
+  if (chart.scenario === 'trend') {
+    const trend = wealthTrend(account, range, currency, false)
+    if (!trend) return nothing
+    const { dates, cny, display } = trend
+    return { empty: false, xAxis: dates, series: [{ name: '总资产', data: cny, display_data: display }] }
+  }
 
-  const nodes = (holdings: Holding[], ...levels: ((holding: Holding) => string)[]): ChartNode[] =>
-    nodesOf(book, holdings, levels, currency, today, totalOf(book, held))
+  const wealth = wealthOf(account, currency)
+  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
   const category = (holding: Holding) =>
     holding.custom_asset_category || findInstrument(holding.system_asset_id)?.category || '其他类'
   const market = (holding: Holding) =>
     holding.custom_invest_market || findInstrument(holding.system_asset_id)?.investMarket || '其他'
-  if (chart.chart_type === 'pie') return { data: nodes(held, category) }
-  if (chart.chart_type === 'sunburst') {
-    const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
-    const shown = (holding: Holding) => holding.alias || holding.name
-    return { data: nodes(held, (holding) => names.get(holding.portfolio_id) ?? '', shown) }
+  const nodes = (groupsOf: (holding: Holding) => string[], cash: string[]) =>
+    nodesOf(partsOf(account, currency, wealth, groupsOf, cash), wealth)
+
+  if (chart.chart_type === 'pie') {
+    const data = nodes((holding) => [category(holding)], ['现金类'])
+    return data.length ? { data } : nothing
   }
-  const tree = nodes(held, category, market)
+  if (chart.chart_type === 'sunburst') {
+    const shown = (holding: Holding) => holding.alias || holding.name
+    const inPortfolio = (holding: Holding) => [names.get(holding.portfolio_id) ?? '', shown(holding)]
+    const data = nodes(inPortfolio, ['现金账户', '现金账户'])
+    return data.length ? { data } : nothing
+  }
+  const tree = nodes((holding) => [category(holding), market(holding)], ['现金类', '现金账户'])
+  if (!tree.length) return nothing
   return {
     tree,
-    total_value: totalOf(book, held),
-    display_total_value: sum(tree.map((node) => node.display_value ?? 0)),
+    total_value: wealth.total.cny,
+    display_total_value: wealth.total.display,
     hierarchy: chart.advanced_config?.hierarchy,
   }
 }
 
-const totalOf = (book: Book, holdings: Holding[]) => sum(holdings.map((one) => book.valuation(one).value.cny))
-
-function totalTrend(book: Book, range: string, today: string, currency: string): ChartData {
-  const holdings = book.holdings()
-  const begun = holdings.flatMap((holding) => recordedSince(book, holding, false) ?? [])
-  const first = begun.reduce((earliest, date) => (date < earliest ? date : earliest), today)
-  const start = rangeStart(range, today)
-  const dates = trendDates(start > first ? start : first, today)
-  const data = totalValues(book, holdings, dates, false)
-  const shown = data.map((value, place) => fromCny(value, currency, dates[place]!))
-  return { empty: false, xAxis: dates, series: [{ name: '总资产', data, display_data: shown }] }
+/** Only what is worth something can be drawn. */
+function partsOf(
+  { book, today }: Account,
+  currency: string,
+  { cash }: Wealth,
+  groupsOf: (holding: Holding) => string[],
+  cashGroups: string[],
+): Part[] {
+  const holdings = book.holdings().map((holding): Part => {
+    const { value, position, cumulative } = book.valuation(holding)
+    const both = (money: Money) => ({ cny: money.cny, display: showIn(currency, money, holding, today) })
+    return {
+      groups: groupsOf(holding),
+      value: both(value),
+      position: position && both(position),
+      cumulative: cumulative && both(cumulative),
+    }
+  })
+  return [...holdings, { groups: cashGroups, value: cash }].filter(({ value }) => value.cny > 0)
 }
 
-/** Holdings in groups within groups, the largest first. */
-function nodesOf(
-  book: Book,
-  holdings: Holding[],
-  [level, ...deeper]: ((holding: Holding) => string)[],
-  currency: string,
-  today: string,
-  total: number,
-): ChartNode[] {
-  if (!level) return []
-  const groups = [...groupBy(holdings, level)].map(([name, group]): ChartNode => {
-    const both = (pick: (holding: Holding) => Money | undefined) => {
-      const found = group.flatMap((holding) => {
-        const money = pick(holding)
-        return money ? [{ cny: money.cny, shown: showIn(currency, money, holding, today) }] : []
-      })
-      return found.length
-        ? [sum(found.map(({ cny }) => cny)), sum(found.map(({ shown }) => shown))]
-        : [null, null]
+/** Parts in groups within groups, the largest first. */
+function nodesOf(parts: Part[], wealth: Wealth, level = 0): ChartNode[] {
+  const grouped = groupBy(
+    parts.filter(({ groups }) => level < groups.length),
+    ({ groups }) => groups[level]!,
+  )
+  const nodes = [...grouped].map(([name, group]): ChartNode => {
+    const total = (pick: (part: Part) => Total | undefined) => {
+      const found = group.flatMap((part) => pick(part) ?? [])
+      if (!found.length) return [null, null] as const
+      return [sum(found.map(({ cny }) => cny)), sum(found.map(({ display }) => display))] as const
     }
-    const [value, shown] = both((holding) => book.valuation(holding).value)
-    const [position, shownPosition] = both((holding) => book.valuation(holding).position)
-    const [cumulative, shownCumulative] = both((holding) => book.valuation(holding).cumulative)
+    const [value, shown] = total((part) => part.value)
+    const [position, shownPosition] = total((part) => part.position)
+    const [cumulative, shownCumulative] = total((part) => part.cumulative)
     return {
       name,
       value: value ?? 0,
       display_value: shown,
-      ratio: total > 0 ? round(((value ?? 0) / total) * 100, 2) : 0,
+      ratio: round(wealth.shareOf(value ?? 0) * 100, 2),
       position_pnl: position,
       display_position_pnl: shownPosition,
       cumulative_pnl: cumulative,
       display_cumulative_pnl: shownCumulative,
-      children: nodesOf(book, group, deeper, currency, today, total),
+      children: nodesOf(group, wealth, level + 1),
     }
   })
-  return groups.sort((one, other) => other.value - one.value)
+  return nodes.sort((one, other) => other.value - one.value)
 }

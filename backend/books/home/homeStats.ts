@@ -1,44 +1,32 @@
-import type { HomeStats, RankedAsset } from '../../../src/records/home'
+import type { DistributionSlice, HomeStats, RankedAsset } from '../../../src/records/home'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { cashAccounts, cashSettings } from '../cash/cash'
-import { fromCny, mainCurrency, showIn, sum } from '../display'
+import { fromCny, mainCurrency, showIn } from '../display'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
-import { totalsOf, type Total } from '../totals'
-
-/** Cash that the user wants counted among the assets; shown as the accounts themselves show it. */
-export function countedCash(account: Account): Total {
-  if (!cashSettings(account).include_in_total) return { cny: 0, display: 0 }
-  const { today } = account
-  const enabled = cashAccounts(account).filter((cash) => cash.enabled)
-  return {
-    cny: sum(enabled.map(({ balance, currency }) => round(balance * exchangeRate(currency, today), 2))),
-    display: sum(enabled.map((cash) => cash.display_balance ?? 0)),
-  }
-}
+import { totalsOf } from '../totals'
+import { wealthOf, type Wealth } from '../wealth'
 
 export function homeStats(account: Account): HomeStats {
-  const { book, today } = account
+  const { today } = account
   const currency = mainCurrency(account)
-  const totals = totalsOf(book, book.holdings(), currency, today)
-  const cash = countedCash(account)
+  const wealth = wealthOf(account, currency)
+  const totals = wealth.holdings
   const { daily, position, cumulative, original, interest, interestOriginal } = totals
-  const totalAssets = sum([totals.value.cny, cash.cny])
-  const ranked = rankedAssets(account, currency, totalAssets)
+  const ranked = rankedAssets(account, currency, wealth)
   const { X, Y } = totals.positionCoverage
   const counts = totals.cumulativeCounts
   const covered = counts.calibrated + counts.estimated
   return {
-    totalAssets,
+    totalAssets: wealth.total.cny,
     displayCurrency: currency,
-    displayTotalAssets: sum([totals.value.display, cash.display]),
+    displayTotalAssets: wealth.total.display,
     net_worth: null,
     displayNetWorth: null,
     debt_ratio: null,
     ...assetGoal(account, currency),
-    currencySummaries: totals.currencies,
+    currencySummaries: wealth.currencies,
     holdingPnl: daily?.cny ?? null,
     holdingPnlOriginal: original ? (original.daily ?? null) : (daily?.cny ?? null),
     originalCurrency: original?.currency ?? 'CNY',
@@ -70,7 +58,7 @@ export function homeStats(account: Account): HomeStats {
     depositInterestCurrency: interestOriginal?.currency ?? null,
     depositInterestDate: interest ? today.slice(5) : '',
     depositInterestCalculated: interest !== undefined,
-    distribution: distribution(account, currency, totalAssets),
+    distribution: distribution(account, currency, wealth),
     allRankAssets: ranked,
     topAssets: ranked.slice(0, 10),
   }
@@ -86,7 +74,7 @@ function assetGoal(account: Account, currency: string): Partial<HomeStats> {
   return { displayAssetGoal: shown, assetGoalCurrency: goalCurrency }
 }
 
-function rankedAssets(account: Account, currency: string, total: number): RankedAsset[] {
+function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): RankedAsset[] {
   const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
   const { book, today } = account
   return book
@@ -107,7 +95,7 @@ function rankedAssets(account: Account, currency: string, total: number): Ranked
         is_custom: !instrument,
         amount: value.cny,
         displayAmount: showIn(currency, value, holding, today),
-        percentage: total > 0 ? round((value.cny / total) * 100, 2) : 0,
+        percentage: round(shareOf(value.cny) * 100, 2),
         portfolioNames: names.get(holding.portfolio_id) ?? '',
       }
     })
@@ -115,29 +103,15 @@ function rankedAssets(account: Account, currency: string, total: number): Ranked
     .sort((one, other) => other.amount - one.amount)
 }
 
-function distribution(account: Account, currency: string, total: number) {
+/** Everything that was ever begun has its slice, also when it is worth nothing: without one, nothing is recorded. */
+function distribution(account: Account, currency: string, { cash, shareOf }: Wealth): DistributionSlice[] {
   const { book, today } = account
-  const slices = listPortfolios(account).map((portfolio) => {
-    const { value } = totalsOf(book, holdingsOf(book, portfolio.id), currency, today)
-    const percent = total > 0 ? round(value.cny / total, 4) : 0
-    return {
-      name: portfolio.name,
-      value: value.cny,
-      displayValue: value.display,
-      percent,
-      color: portfolio.color,
-    }
+  const slices = listPortfolios(account).map(({ id, name, color }) => {
+    const { value } = totalsOf(book, holdingsOf(book, id), currency, today)
+    return { name, value: value.cny, displayValue: value.display, percent: shareOf(value.cny), color }
   })
-  const cash = countedCash(account)
-  if (cash.cny > 0) {
-    const percent = total > 0 ? round(cash.cny / total, 4) : 0
-    slices.push({
-      name: '现金账户',
-      value: cash.cny,
-      displayValue: cash.display,
-      percent,
-      color: '#8C8C8C',
-    })
-  }
-  return slices.filter(({ value }) => value > 0)
+  const isCashUsed = book.cash.accounts().some((one) => book.cash.days(one.currency).length)
+  if (!isCashUsed) return slices
+  const { cny: value, display: displayValue } = cash
+  return [...slices, { name: '现金账户', value, displayValue, percent: shareOf(value), color: '#8C8C8C' }]
 }

@@ -6,7 +6,7 @@ import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
 import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
-import { fromCny, mainCurrency, portfolioCurrency, sum, type StoredPortfolio } from '../display'
+import { fromCny, mainCurrency, portfolioCurrency, showIn, sum, type StoredPortfolio } from '../display'
 import type { Holding } from '../holding'
 import { chosenTags } from '../tags/tags'
 import { totalsOf, type Totals } from '../totals'
@@ -127,7 +127,7 @@ export function portfolioReturn(account: Account, portfolio: StoredPortfolio): n
   const at = `${book.version} ${account.today}`
   let kept = returns.get(book)
   if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))
-  const key = `${portfolio.id} ${portfolio.xirr_enabled}`
+  const key = `${portfolio.id} ${portfolio.xirr_enabled} ${portfolioCurrency(account, portfolio)}`
   let found = kept.known.get(key)
   if (found === undefined) kept.known.set(key, (found = workOutReturn(account, book, portfolio)))
   return found
@@ -137,13 +137,15 @@ function workOutReturn(account: Account, book: Book, portfolio: StoredPortfolio)
   const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
+  const currency = portfolioCurrency(account, portfolio)
   const byDate = new Map<string, number>()
-  const put = (date: string, amount: number) => byDate.set(date, (byDate.get(date) ?? 0) + amount)
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
-    const { flows, value } = book.valuation(holding)
-    if (!flows) continue
-    for (const { date, cny } of flows) put(date, cny)
-    put(account.today, value.cny)
+    const { flows, value, steps } = book.valuation(holding)
+    // Without the whole history of all that it covers, the figure would stand for something else.
+    if (!flows && steps.length) return null
+    for (const { date, ...money } of [...(flows ?? []), { date: account.today, ...value }]) {
+      byDate.set(date, (byDate.get(date) ?? 0) + showIn(currency, money, holding, date))
+    }
   }
   const rate = annualReturn([...byDate].map(([date, amount]) => ({ date, amount })))
   return rate === undefined ? null : round(rate * 100, 2)

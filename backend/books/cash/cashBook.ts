@@ -1,0 +1,118 @@
+import type { CashEntry } from '../../../src/records/cash'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+
+/** A cash account as it is kept. Balances follow from the entries. */
+export interface StoredCashAccount {
+  id: string
+  currency: string
+  enabled: boolean
+  interest_enabled: boolean
+  annual_rate: number | null
+  interest_days_basis: number
+}
+
+/** A day on which money moved, with what the account held after it. */
+export interface CashDay {
+  date: string
+  received: number
+  spent: number
+  balance: number
+}
+
+/** The cash accounts of one user with their entries, kept in memory beside the store. */
+export interface CashBook {
+  accounts(): StoredCashAccount[]
+  /** In the order in which they were recorded. */
+  entries(currency: string): CashEntry[]
+  /** What a trade moved. */
+  entriesOf(tradeId: string): CashEntry[]
+  /** The account's days, oldest first. */
+  days(currency: string): CashDay[]
+  saveAccount(account: StoredCashAccount): void
+  saveEntry(entry: CashEntry): void
+  removeEntry(entry: CashEntry): void
+}
+
+interface Pages {
+  accounts: Map<string, StoredCashAccount>
+  /** By currency, then by id. */
+  entries: Map<string, Map<string, CashEntry>>
+  byTrade: Map<string, Map<string, CashEntry>>
+  days: Map<string, CashDay[]>
+  /** Of the store when they were read. */
+  revision: number
+}
+
+function file(groups: Map<string, Map<string, CashEntry>>, key: string, entry: CashEntry) {
+  const group = groups.get(key)
+  if (group) group.set(entry.id, entry)
+  else groups.set(key, new Map([[entry.id, entry]]))
+}
+
+function put({ entries, byTrade }: Pages, entry: CashEntry) {
+  file(entries, entry.currency, entry)
+  if (entry.transaction_id) file(byTrade, entry.transaction_id, entry)
+}
+
+/** The days of some entries, oldest first, each entry on the day that `dateOf` gives it. */
+export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry) => string): CashDay[] {
+  const days = new Map<string, CashDay>()
+  for (const entry of entries) {
+    const { direction, amount } = entry
+    const date = dateOf(entry)
+    const day = days.get(date) ?? { date, received: 0, spent: 0, balance: 0 }
+    if (direction === 'in') day.received += amount
+    else day.spent += amount
+    days.set(date, day)
+  }
+  let balance = 0
+  return [...days.values()]
+    .sort((one, other) => (one.date < other.date ? -1 : 1))
+    .map((day) => ({ ...day, balance: (balance = round(balance + day.received - day.spent, 2)) }))
+}
+
+export function openCashBook(account: Omit<Account, 'book'>): CashBook {
+  let pages: Pages | undefined
+
+  function read(): Pages {
+    if (pages?.revision !== account.revision()) {
+      const accounts = new Map(account.list('cash_accounts').map((cash) => [cash.id, cash]))
+      const revision = account.revision()
+      pages = { accounts, entries: new Map(), byTrade: new Map(), days: new Map(), revision }
+      for (const entry of account.list('cash_entries')) put(pages, entry)
+    }
+    return pages
+  }
+
+  return {
+    accounts: () => [...read().accounts.values()],
+    entries: (currency) => [...(read().entries.get(currency)?.values() ?? [])],
+    entriesOf: (tradeId) => [...(read().byTrade.get(tradeId)?.values() ?? [])],
+    days(currency) {
+      const { entries, days } = read()
+      let found = days.get(currency)
+      if (!found) {
+        found = cashDays(entries.get(currency)?.values() ?? [], ({ entry_date }) => entry_date)
+        days.set(currency, found)
+      }
+      return found
+    },
+    saveAccount(cash) {
+      account.put('cash_accounts', cash.id, cash)
+      read().accounts.set(cash.id, cash)
+    },
+    saveEntry(entry) {
+      account.put('cash_entries', entry.id, entry)
+      put(read(), entry)
+      read().days.delete(entry.currency)
+    },
+    removeEntry(entry) {
+      account.remove('cash_entries', entry.id)
+      const { entries, byTrade, days } = read()
+      entries.get(entry.currency)?.delete(entry.id)
+      byTrade.get(entry.transaction_id ?? '')?.delete(entry.id)
+      days.delete(entry.currency)
+    },
+  }
+}
