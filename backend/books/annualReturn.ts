@@ -18,11 +18,16 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   if (!moves.some(({ amount }) => amount < 0) || !moves.some(({ amount }) => amount > 0)) return undefined
 
   const worth = (rate: number) => moves.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
-  const low = -0.9999
-  let high = 1
-  while (worth(high) > 0 && high < 1e4) high = high * 4 + 1
-  if (worth(low) <= 0 || worth(high) > 0) return undefined
-  return findZero(worth, low, high)
+  // Money that went in and out several times can have several such rates. A gain has the first above zero, a loss the
+  // first below.
+  const gained = worth(0) > 0
+  let near = 0
+  for (const step of [1.1, 1.3, 1.7, 3, 10, 100, 10_000]) {
+    const far = gained ? step - 1 : 1 / step - 1
+    if (worth(far) > 0 !== gained) return findZero(worth, Math.min(near, far), Math.max(near, far))
+    near = far
+  }
+  return undefined
 }
 
 /** The value falls as the rate rises: halve the range, and jump along the chord where that is quicker. */

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Asset } from '../../src/records/assets'
+import type { Asset, InterestDetail } from '../../src/records/assets'
 import type { Portfolio } from '../../src/records/portfolios'
 import type { Transaction } from '../../src/records/trades'
 import { createBackend, type Backend } from '../app'
@@ -41,6 +41,8 @@ const addCustom = (more: object) =>
   ask<Asset>('POST', '/assets/', { portfolio_id, is_custom: true, name: '活期', ...more })
 const addFund = (quantity: number) =>
   ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id: 'a-980101-otc', quantity })
+const record = (asset: Asset, more: object, expected?: number) =>
+  ask('POST', '/transactions/', { asset_id: asset.id, type: 'buy', date: '2026-03-02', ...more }, expected)
 const priceOn = async ({ id }: Asset, date: string) =>
   (await ask<{ original_price: number }>('GET', `/assets/${id}/snapshot-price?date=${date}`)).original_price
 const valueOf = async (asset: Asset) => (await ask<Asset>('GET', `/assets/${asset.id}`)).original_amount
@@ -72,4 +74,57 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   const friday = await priceOn(fund, '2026-03-06')
   const { holding_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
   expect(holding_pnl).toBeCloseTo(1000 * (price - friday), 2)
+})
+
+test('small deposits earn to the cent, and a correction of today leaves past interest alone', async () => {
+  setDay('2025-03-03')
+  const terms = { interest_enabled: true, annual_rate: 0.015, interest_days_basis: 365 }
+  const deposit = await addCustom({ original_amount: 100, custom_start_date: '2025-03-03', ...terms })
+  const earned = async () => {
+    const { cumulative_interest_original, price_date } = await ask<Asset>('GET', `/assets/${deposit.id}`)
+    const detail = await ask<InterestDetail>('GET', `/assets/${deposit.id}/interest-detail`)
+    expect(detail.total).toBe(cumulative_interest_original)
+    return [cumulative_interest_original, price_date]
+  }
+  // 365 days of 100 × 1.5 % ÷ 365.
+  setDay('2026-03-02')
+  expect(await earned()).toEqual([1.5, '2026-03-02'])
+  await record(deposit, { type: 'adjustment', original_amount: 36_400 })
+  // The day itself counts with the new value: 364 days of 100 and one of 36,500.
+  expect(await earned()).toEqual([3, '2026-03-02'])
+})
+
+test('what is dated in the future changes nothing until that day comes', async () => {
+  const deposit = await addCustom({ original_amount: 5000 })
+  await record(deposit, { type: 'buy', original_amount: 700, date: '2026-03-05' })
+  await record(deposit, { type: 'sell', original_amount: 5701, date: '2026-03-06' }, 422)
+  expect(await valueOf(deposit)).toBe(5000)
+  const principal = () => ask('GET', `/assets/${deposit.id}/principal-changes`)
+  expect(await principal()).toMatchObject({ total: 2, current_principal: 5000 })
+  setDay('2026-03-05')
+  expect(await valueOf(deposit)).toBe(5700)
+  expect(await principal()).toMatchObject({ current_principal: 5700 })
+})
+
+test('a holding that was sold out and bought again has an annual return', async () => {
+  const terms = { portfolio_id, system_asset_id: 'a-609101', add_mode: 'transaction' }
+  const first = { first_tx_date: '2024-01-02', first_tx_price: 100, first_tx_quantity: 100, first_tx_fee: 0 }
+  const share = await ask<Asset>('POST', '/assets/', { ...terms, ...first, xirr_enabled: true })
+  // 10,000 became 14,400 in two years.
+  await record(share, { type: 'sell', quantity: 100, original_amount: 14_400, date: '2026-01-01' })
+  const { original_price: price } = await ask<Asset>('GET', `/assets/${share.id}`)
+  await record(share, { quantity: 100, original_amount: 100 * price!, date: '2026-03-02' })
+  const { xirr, first_tx_date } = await ask<Asset>('GET', `/assets/${share.id}`)
+  expect(xirr).toBeCloseTo(20, 0)
+  expect(first_tx_date).toBe('2024-01-02')
+})
+
+test('the time of holding begins with the earliest record, also of what was added as it stood', async () => {
+  await ask('PUT', `/portfolios/${portfolio_id}/display-settings`, { enable_holding_days: true })
+  const fund = await addFund(1000)
+  setDay('2026-03-12')
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({
+    first_tx_date: '2026-03-02',
+    holding_days: 10,
+  })
 })

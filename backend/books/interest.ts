@@ -11,7 +11,8 @@ const daysOfYear = (basis: number, date: string) =>
 
 /**
  * Simple interest of every day from the start up to and including today, on what was deposited on that
- * day. What the deposit began with counts from the start, whenever it was entered.
+ * day. What the deposit began with counts from the start, whenever it was entered. Nothing is rounded yet: the days
+ * of a small deposit earn less than a cent each.
  */
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
   const rate = holding.annual_rate ?? 0
@@ -28,7 +29,7 @@ export function interestDays(holding: Holding, entries: Entry[], today: string):
       principal += change.amount
     }
     const basis = daysOfYear(holding.interest_days_basis, date)
-    const interest = round((principal * rate) / basis, 2)
+    const interest = (principal * rate) / basis
     days.push({ day: date, principal: round(principal, 2), annual_rate: rate, days_basis: basis, interest })
   }
   return days
@@ -48,9 +49,10 @@ export function interestDetail(days: InterestDay[]): InterestDetail {
     const month = months.get(label) ?? { label, days: 0, interest: 0, items: [] }
     months.set(label, month)
     month.days++
-    month.interest = round(month.interest + day.interest, 2)
-    month.items.push(day)
+    month.interest += day.interest
+    month.items.push({ ...day, interest: round(day.interest, 2) })
   }
+  for (const month of months.values()) month.interest = round(month.interest, 2)
   const total = totalInterest(days)
   return { total, paid: 0, unpaid: total, months: [...months.values()] }
 }

@@ -8,6 +8,7 @@ const at = (price: number, rate = 1): Market => ({
   rateOn: () => rate,
   valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
   growth: () => 1,
+  incomeNotOut: () => 0,
   smallest: 0.0001,
 })
 
@@ -66,6 +67,16 @@ const cases: Case[] = [
     entries: () => [buy(100, 1000), entry({ type: 'dividend', sub_type: 'cash', original_amount: 30 })],
     price: 10,
     ...{ quantity: 100, cost: 1000, position: 30, cumulative: 30 },
+  },
+  {
+    story: 'dividends of units that were sold leave with them',
+    entries: () => [
+      buy(1000, 10000),
+      entry({ type: 'dividend', sub_type: 'cash', original_amount: 500 }),
+      sell(990, 9900),
+    ],
+    price: 10,
+    ...{ quantity: 10, cost: 100, position: 5, cumulative: 500 },
   },
   {
     story: 'a foreign holding earns in its own currency, and by the exchange rate in CNY',
@@ -157,6 +168,26 @@ test.each([
   expect(day).toEqual({ opening: 100, sold: 0, dividends: { own: 20, cny: 20 } })
 })
 
+test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {
+  // One per cent a day, known a day later: 100 units of 1 January are 102.01 on the 3rd, of which 101 are shown.
+  const dayOf = (date: string) => Number(date.slice(-2))
+  const earning: Market = {
+    ...at(1),
+    growth: (from, to) => 1.01 ** (dayOf(to) - dayOf(from)),
+    incomeNotOut: () => 1 - 1 / 1.01,
+    smallest: 0.01,
+  }
+  const heldAfter = (sold: number) => {
+    const entries = [
+      { ...buy(100, 100), date: '2025-01-01' },
+      { ...sell(sold, sold), date: '2025-01-03' },
+    ]
+    return followHolding(entries, earning, '2025-01-05').quantity
+  }
+  expect(heldAfter(101)).toBe(0)
+  expect(heldAfter(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
+})
+
 test('a trade brings no income forward that is not out yet', () => {
   const daysOf = (date: string) => Number(date.slice(-2))
   const earning: Market = { ...at(1), growth: (from, to) => 1 + (daysOf(to) - daysOf(from)) / 100 }
@@ -181,6 +212,17 @@ describe('the annual return is weighted by money and time', () => {
     ]
     expect(annualReturn(flows)).toBeCloseTo(0.373362535, 6)
     expect(annualReturn(flows.slice(0, 3))).toBeUndefined()
+  })
+
+  test('a position that was sold out and opened anew counts with its first part', () => {
+    // 1,000 became 1,500 in a year; the 2,000 of the last day have earned nothing yet, and lose their fee.
+    const flows = [
+      { date: '2023-01-01', amount: -1000 },
+      { date: '2024-01-01', amount: 1500 },
+      { date: '2025-06-01', amount: -2000 },
+      { date: '2025-06-02', amount: 1990 },
+    ]
+    expect(annualReturn(flows)).toBeCloseTo(0.494, 2)
   })
 
   test.each([

@@ -20,6 +20,8 @@ export interface Market {
   rateOn(date: string): number
   /** How many units one unit has become: more than one only where income is paid in units. */
   growth(from: string, to: string): number
+  /** The part of the units on a date that came as income nobody could know of on that day. */
+  incomeNotOut(date: string): number
   /** A quantity below this is what rounding leaves of a holding that was sold out. */
   smallest: number
 }
@@ -43,8 +45,10 @@ export interface Position {
   quantity: number
   /** What the units held now have cost, fees included; none when it can't be known. */
   cost?: Money
-  /** Cash dividends of the position held now. */
+  /** Cash dividends of the units held now. */
   dividends: Money
+  /** All cash dividends since the beginning. */
+  allDividends: Money
   /** What went in and hasn't come back yet: buys less sales and cash dividends. */
   invested: Money
   /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
@@ -92,6 +96,7 @@ export function emptyPosition(): Position {
     quantity: 0,
     cost: nothing(),
     dividends: nothing(),
+    allDividends: nothing(),
     invested: nothing(),
     broughtForward: nothing(),
     corrected: false,
@@ -157,13 +162,14 @@ function apply(position: Position, entry: Entry, market: Market) {
     case 'buy':
       return buy(position, entry, quantity)
     case 'sell':
-      return sell(position, entry, quantity)
+      return sell(position, entry, quantity, market)
     case 'dividend':
       if (entry.sub_type === 'reinvest') position.quantity += quantity
       else {
         const received = subtract(amountOf(entry), feeOf(entry))
         // Paid out after the last unit was sold, it belongs to the position that is closed.
         if (position.quantity > 0) position.dividends = add(position.dividends, received)
+        position.allDividends = add(position.allDividends, received)
         takeOut(position, entry.date, received)
       }
       return
@@ -184,10 +190,16 @@ function buy(position: Position, entry: Entry, quantity: number) {
   position.clearedDate = undefined
 }
 
-function sell(position: Position, entry: Entry, quantity: number) {
-  const part = position.quantity > 0 ? Math.min(1, quantity / position.quantity) : 1
+/** The units that are sold take their part of the cost with them, and of the dividends. */
+function sell(position: Position, entry: Entry, quantity: number, market: Market) {
+  const before = position.quantity
+  const part = before > 0 ? Math.min(1, quantity / before) : 1
   if (position.cost) position.cost = times(position.cost, 1 - part)
+  position.dividends = times(position.dividends, 1 - part)
   position.quantity -= quantity
+  // Who sold all there was to see has sold out: the income of the last days was paid with it.
+  const unseen = before * market.incomeNotOut(entry.date)
+  if (position.quantity > 0 && position.quantity < unseen + market.smallest) position.quantity = 0
   position.sold = true
   takeOut(position, entry.date, subtract(amountOf(entry), feeOf(entry)))
 }

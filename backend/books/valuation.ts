@@ -32,6 +32,7 @@ export interface Valuation {
   dailyRate?: number
   position?: Money
   cost?: Money
+  /** In cash, of the units held now; of a closed holding all that it ever paid. */
   dividends: Money
   unitCost?: Money
   cumulative?: Money
@@ -65,6 +66,10 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       return { own, cny: own * rateOn(date) }
     },
     growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
+    incomeNotOut(date) {
+      if (!money) return 0
+      return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)
+    },
     smallest: money ? 0.01 : 0.0001,
   }
 }
@@ -75,9 +80,18 @@ export function quoteOf(holding: Holding, instrument: Instrument, today: string)
   return typed && typed.date >= published.date ? typed : published
 }
 
+/** What is dated later changes nothing yet, but may not take out more than there will be. */
 export function valueHolding(holding: Holding, entries: Entry[], today: string): Valuation {
   const instrument = findInstrument(holding.system_asset_id)
-  return instrument ? valueListed(holding, instrument, entries, today) : valueCustom(holding, entries, today)
+  const value = (known: Entry[], day: string) =>
+    instrument ? valueListed(holding, instrument, known, day) : valueCustom(holding, known, day)
+  const last = entries.at(-1)?.date ?? today
+  if (last <= today) return value(entries, today)
+  const figures = value(
+    entries.filter(({ date }) => date <= today),
+    today,
+  )
+  return { ...figures, oversold: figures.oversold || value(entries, last).oversold }
 }
 
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
@@ -102,7 +116,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     ...dailyProfit(instrument, position, published.date),
     position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
     cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
-    dividends: cents(position.dividends),
+    dividends: cents(quantity > 0 ? position.dividends : position.allDividends),
     unitCost: unitCost(position, quantity),
     cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
     ...statuses(position, quote.date, money),
@@ -111,7 +125,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     quantityBaselineDate: position.quantityBaselineDate,
     annualReturn: flows && returnOf(holding, flows, value, today),
     flows,
-    firstDate: entries.find((entry) => !isBeginning(entry))?.date,
+    firstDate: entries[0]?.date,
     cleared: entries.length > 0 && quantity === 0,
     clearedDate: position.clearedDate,
     sold: position.sold,
@@ -212,10 +226,13 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     cumulativeStatus: holding.manual_cumulative_pnl_original === null ? null : 'manual',
     cleared: entries.length > 1 && own === 0,
     clearedDate: own === 0 ? entries.at(-1)?.date : undefined,
-    firstDate: entries.find((entry) => !isBeginning(entry))?.date,
+    firstDate: entries[0]?.date,
     sold: entries.some(({ type }) => type === 'sell'),
     interest: holding.interest_enabled
-      ? { total: totalInterest(days), today: days.at(-1)?.day === today ? days.at(-1)!.interest : 0 }
+      ? {
+          total: totalInterest(days),
+          today: days.at(-1)?.day === today ? round(days.at(-1)!.interest, 2) : 0,
+        }
       : undefined,
     steps: changes.map(({ entry, amount }) => ({
       date: entry.date,

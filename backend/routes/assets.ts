@@ -128,7 +128,7 @@ export const assets = [
 
   serve(getPrincipalChanges, ({ account, id }) => {
     const holding = requireHolding(account, id)
-    const { value, changes } = followValue(holding.system_asset_id ? [] : account.book.entries(id))
+    const { changes } = followValue(holding.system_asset_id ? [] : account.book.entries(id))
     const kinds: Record<string, string> = { buy: 'deposit', sell: 'withdraw', initial: 'deposit' }
     const items = changes.toReversed().map(({ entry, amount }) => ({
       id: entry.id,
@@ -136,7 +136,8 @@ export const assets = [
       change_type: kinds[entry.type] ?? 'adjust',
       amount: round(amount, 2),
     }))
-    return { total: items.length, current_principal: round(value, 2), items }
+    const principal = holding.system_asset_id ? 0 : account.book.valuation(holding).value.own
+    return { total: items.length, current_principal: principal, items }
   }),
   serve(getInterestDetail, ({ account, id }) =>
     interestDetail(interestDays(requireHolding(account, id), account.book.entries(id), account.today)),

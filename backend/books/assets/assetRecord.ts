@@ -145,7 +145,8 @@ function valueFields(
     quantity,
     price: quote ? round(quote.price * rate, 4) : null,
     original_price: quote?.price ?? null,
-    price_date: quote?.date ?? figures.steps.at(-1)?.date ?? null,
+    // A deposit that earns interest is worth what it is worth today.
+    price_date: quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date) ?? null,
     amount: value.cny,
     original_amount: value.own,
     display_amount: showIn(currency, value, holding, today),
