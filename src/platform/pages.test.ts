@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { takeBackPress } from './backPress'
 import { memoryHistory, type PageHistory } from './pageHistory'
 import {
   afterNavigation,
   guardNavigation,
   installPages,
+  isFetchingPage,
   livePages,
   navigateBack,
   navigateTo,
@@ -51,6 +52,20 @@ test('pages below the top stay alive, and one route can be on the stack twice', 
   await navigateBack(9)
   expect(top()).toBe(home)
   expect(livePages.value).toEqual([home])
+})
+
+test('a page whose code takes its time opens once, however often it is tapped', async () => {
+  let arrive = () => {}
+  const slow = { ...route('slow'), load: () => new Promise<object>((done) => (arrive = () => done({}))) }
+  installPages({ routes: [...routes, slow], history: memoryHistory('') })
+  await openFirstPage('home')
+  const taps = [navigateTo('slow?id=1'), navigateTo('/slow', { id: 1 })]
+  await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+  arrive()
+  await Promise.all(taps)
+  expect([livePages.value.length, isFetchingPage.value]).toEqual([2, false])
+  await Promise.all([navigateTo('detail?id=1'), navigateTo('detail?id=2')])
+  expect(livePages.value).toHaveLength(4)
 })
 
 test('a tab keeps its page until a relaunch makes all of them anew', async () => {

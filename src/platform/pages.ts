@@ -57,6 +57,8 @@ const pages = shallowReactive({
 
 export const livePages = computed(() => pages.live)
 export const topPage = computed(() => pages.stack.at(-1))
+/** The code of a page is being fetched. */
+export const isFetchingPage = shallowRef(false)
 /** How the latest change of page came about, for the motion that explains it. */
 export const lastNavigation = shallowRef<Navigation>('reLaunch')
 
@@ -69,6 +71,8 @@ let hasSpareStep = false
 let pageCount = 0
 /** Navigations happen one after the other, so that the history and the stack can't part. */
 let queue: Promise<unknown> = Promise.resolve()
+/** Pages that are being opened, by their addresses. */
+const opening = new Map<string, Promise<void>>()
 let guards: Guard[] = []
 let startHooks: StartHook[] = []
 let completionHooks: CompletionHook[] = []
@@ -90,6 +94,7 @@ export function installPages(options: PagesOptions): void {
   guards = []
   startHooks = []
   completionHooks = []
+  opening.clear()
   depth = 0
   hasSpareStep = false
   pages.live = []
@@ -133,9 +138,15 @@ export function afterNavigation(hook: CompletionHook): void {
   completionHooks.push(hook)
 }
 
-/** Opens a page on top of the current one. */
+/** Opens a page on top of the current one; once, however often it is asked for while its code loads. */
 export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
-  return navigate('navigateTo', url, query, options)
+  const { path, query: asked } = readTarget(url, query)
+  const target = `${path}?${formatQuery(asked)}`
+  const underway = opening.get(target)
+  if (underway) return underway
+  const opened = navigate('navigateTo', url, query, options).finally(() => opening.delete(target))
+  opening.set(target, opened)
+  return opened
 }
 
 /** Opens a page in place of the current one. */
@@ -256,12 +267,15 @@ async function open(
 
 async function createPage(kind: Navigation, route: Route, query: Query): Promise<PageEntry> {
   let component: Component
+  isFetchingPage.value = true
   try {
     component = await route.load()
   } catch (error) {
     console.error('[Pages] loading failed:', route.path, error)
     onLoadFailed?.()
     throw fail(kind, 'the page could not be loaded')
+  } finally {
+    isFetchingPage.value = false
   }
   const id = ++pageCount
   return { id, route, query, component: markRaw(component), life: createPageLife(id, route, query) }

@@ -1,0 +1,52 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
+import { onPullDownRefresh } from '@/platform/pageLife'
+import { pressBack } from '@/platform/pages'
+import { openPage, press } from '../../../tests/openPage'
+
+let app: VueWrapper
+beforeEach(() => setActivePinia(createPinia()))
+afterEach(() => {
+  app.unmount()
+  hideLoading()
+  vi.useRealTimers()
+})
+
+async function pull() {
+  const scroller = document.querySelector('.page-scroller')!
+  for (const [type, clientY] of [
+    ['touchstart', 100],
+    ['touchmove', 300],
+    ['touchend', 300],
+  ] as const) {
+    scroller.dispatchEvent(Object.assign(new Event(type), { touches: [{ clientX: 50, clientY }] }))
+  }
+  await nextTick()
+}
+const isRefreshing = () => app.find('[aria-label="正在刷新"]').exists()
+
+test.each([true, false])('a pull refreshes only where somebody ends it: %s', async (listens) => {
+  const refresh = vi.fn()
+  const setup = () => (listens && onPullDownRefresh(refresh), () => null)
+  app = await openPage('pages/home/home', { setup })
+  await pull()
+  expect([isRefreshing(), refresh.mock.calls.length]).toEqual([listens, listens ? 1 : 0])
+})
+
+test('a mask that stands for too long can be left, by its button and by going back', async () => {
+  app = await openPage('pages/home/home', { render: () => null })
+  vi.useFakeTimers()
+  for (const leave of [() => press('不等了'), pressBack]) {
+    showLoading()
+    await vi.advanceTimersByTimeAsync(1000)
+    await pressBack()
+    expect(openLayers.loading).toBeDefined()
+    await vi.advanceTimersByTimeAsync(8000)
+    await leave()
+    expect(openLayers.loading).toBeUndefined()
+    await nextTick()
+  }
+})
