@@ -1,10 +1,10 @@
 /**
  * The one reader of typed numbers: whole or not at all. A unit may stand behind the number ("12 元");
- * "1,234", "1.2.3" and "5万" are no numbers, and never read as 1, 1.2 or 5.
+ * "1,234", "1.2.3", "1e5" and "5万" are no numbers, and never read as 1, 1.2 or 5.
  */
 export function readNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   if (typeof value !== 'string') return undefined
-  const match = /^\s*([+-]?(?:\d+\.?\d*|\.\d+))\s*([^\d\s.,，。+\-十百千万亿kw].*)?$/i.exec(value)
+  const match = /^\s*([+-]?(?:\d+\.?\d*|\.\d+))\s*((?![\s.,，。+\-kw])[^\d十百千万亿拾佰仟萬億]+)?$/i.exec(value)
   return match ? Number(match[1]) : undefined
 }

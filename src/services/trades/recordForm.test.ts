@@ -3,6 +3,7 @@ import type { Asset } from '@/records/assets'
 import {
   canPreview,
   contractNoteGap,
+  dividendTaxProblem,
   findMalformedField,
   movedMoney,
   oversold,
@@ -166,3 +167,14 @@ test('a sell brings its amount less the fee, a dividend what arrived', () => {
   )
   expect(movedMoney(form({ type: 'dividend', originalAmount: '100' }))).toBe(100)
 })
+
+test.each<[Partial<RecordForm>, string | undefined]>([
+  [{ taxInput: '10', dividendActualAmount: '90.00' }, undefined],
+  [{ taxInput: '0', dividendActualAmount: '100.00' }, undefined],
+  [{ taxInput: '100', dividendActualAmount: '0.00' }, '红利税须小于分红总额'],
+  [{ taxInput: '120', dividendActualAmount: '0.00' }, '红利税须小于分红总额'],
+  [{ actualInput: '0', dividendActualAmount: '0' }, '实际到账须大于 0'],
+  [{ actualInput: '101', dividendActualAmount: '101' }, '实际到账不能大于分红总额'],
+])('a dividend of 100 with %j: %s', (change, problem) =>
+  expect(dividendTaxProblem(form({ type: 'dividend', originalAmount: '100', ...change }))).toBe(problem),
+)

@@ -10,6 +10,7 @@ import { noSource } from '@/services/trades/moneySource'
 import {
   canPreview,
   contractNoteGap,
+  dividendTaxProblem,
   findMalformedField,
   holdingOf,
   oversold,
@@ -104,6 +105,11 @@ function isReady(form: RecordForm): boolean {
   const malformed = findMalformedField(form)
   if (malformed) {
     void tellFormatProblem(malformed)
+    return false
+  }
+  const taxProblem = dividendTaxProblem(form)
+  if (taxProblem) {
+    showToast({ title: taxProblem })
     return false
   }
   const excess = oversold(form)
