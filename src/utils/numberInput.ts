@@ -5,6 +5,8 @@
 export function readNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   if (typeof value !== 'string') return undefined
-  const match = /^\s*([+-]?(?:\d+\.?\d*|\.\d+))\s*((?![\s.,，。+\-kw])[^\d十百千万亿拾佰仟萬億]+)?$/i.exec(value)
+  const match = /^\s*([+-]?(?:\d+\.?\d*|\.\d+))\s*((?![\s.,，。+\-kw])[^\d十百千万亿拾佰仟萬億]+)?$/i.exec(
+    value,
+  )
   return match ? Number(match[1]) : undefined
 }
