@@ -128,3 +128,31 @@ test('the time of holding begins with the earliest record, also of what was adde
     holding_days: 10,
   })
 })
+
+test('a plan says its next day wherever it is shown, and goes on without a source that was deleted', async () => {
+  const deposit = await addCustom({ original_amount: 5000 })
+  const fund = await addFund(1000)
+  const source = { linked_asset_id: deposit.id }
+  // Each Wednesday.
+  await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, {
+    ...{ type: 'buy', amount: 100, frequency: 'weekly', day_of_week: 3, start_date: '2026-03-02' },
+    ...source,
+  })
+  await ask('PUT', `/assets/${fund.id}/dividend-preference`, source)
+  await ask('PUT', '/cash/settings', { excluded_asset_ids: [deposit.id, fund.id] })
+  const order = { asset_id: fund.id, direction: 'buy', nav_date: '2026-03-12', amount: 101, fee: 1 }
+  await ask('POST', '/pending-transactions/', { ...order, ...source })
+  setDay('2026-03-12')
+  const planned = { next_execute_date: '2026-03-18' }
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ ...source, recurring_plans: [planned] })
+
+  await ask('DELETE', `/assets/${deposit.id}`)
+  const none = { linked_asset_id: null }
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ ...none, recurring_plans: [none] })
+  expect(await ask('GET', '/pending-transactions/')).toMatchObject([none])
+  expect(await ask('GET', '/cash/settings')).toMatchObject({ excluded_asset_ids: [fund.id] })
+  setDay('2026-03-13')
+  expect(await ask('GET', `/transactions/?asset_id=${fund.id}&type=buy`)).toMatchObject([
+    { date: '2026-03-12T00:00:00', original_amount: 101 },
+  ])
+})

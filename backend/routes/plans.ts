@@ -10,26 +10,17 @@ import {
 import type { Account } from '../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
 import { requireHolding, shownName, type Holding } from '../books/holding'
+import { marketOfPlan, planRecord } from '../books/plans/planRecord'
 import { nextExecution, type Schedule } from '../books/plans/schedule'
 import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
 import { serve } from '../serve'
 
-const marketOf = (holding: Holding | undefined) => findInstrument(holding?.system_asset_id)?.market ?? 'a'
-
 const requirePlan = (account: Account, id: string) =>
   account.get('recurring_plans', id) ?? fail(404, '计划不存在或已删除')
 
-const dated = (account: Account, plan: RecurringPlan): RecurringPlan => ({
-  ...plan,
-  next_execute_date:
-    plan.status === 'active'
-      ? nextExecution(plan, account.today, marketOf(account.book.holding(plan.asset_id)))
-      : null,
-})
-
 function save(account: Account, plan: RecurringPlan): RecurringPlan {
-  const saved = dated(account, plan)
+  const saved = planRecord(account, plan)
   account.put('recurring_plans', plan.id, saved)
   return saved
 }
@@ -39,7 +30,7 @@ export const plans = [
     account
       .list('recurring_plans')
       .filter((plan) => !asset_id || plan.asset_id === asset_id)
-      .map((plan) => dated(account, plan)),
+      .map((plan) => planRecord(account, plan)),
   ),
   serve(createPlan, ({ account, asset_id, body }) => {
     const holding = requireHolding(account, asset_id)
@@ -55,11 +46,11 @@ export const plans = [
     })
   }),
   serve(previewPlanDate, ({ account, ...schedule }) => {
-    const market = marketOf(account.book.holding(schedule.asset_id ?? ''))
+    const market = marketOfPlan(account.book.holding(schedule.asset_id ?? ''))
     return { next_execute_date: nextExecution(readSchedule(schedule), account.today, market) }
   }),
   serve(previewResume, ({ account, id }) => {
-    const resumed = dated(account, { ...requirePlan(account, id), status: 'active' })
+    const resumed = planRecord(account, { ...requirePlan(account, id), status: 'active' })
     return { next_execute_date: resumed.next_execute_date ?? null }
   }),
   serve(updatePlan, ({ account, id, body }) => {

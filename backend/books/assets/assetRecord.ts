@@ -9,6 +9,8 @@ import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
 import { groupBy, mainCurrency, showIn, splitProfit, type StoredPortfolio } from '../display'
 import { shownName, type Holding } from '../holding'
 import type { Money } from '../ledger'
+import { planRecord } from '../plans/planRecord'
+import { positionBase, rateOf } from '../rates'
 import { chosenTags, tagDetails } from '../tags/tags'
 import type { Valuation } from '../valuation'
 
@@ -29,7 +31,10 @@ export function recordSources(account: Account): RecordSources {
     now: account.clock.now().getTime(),
     currency: mainCurrency(account),
     portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
-    plans: groupBy(account.list('recurring_plans'), (plan) => plan.asset_id),
+    plans: groupBy(
+      account.list('recurring_plans').map((plan) => planRecord(account, plan)),
+      (plan) => plan.asset_id,
+    ),
     tags: tagDetails(account),
     holding: account.book.holding,
   }
@@ -174,11 +179,11 @@ function profitFields(
     effective_date: figures.quote?.date ?? (interest ? today : null),
     holding_pnl: interestCny ?? daily?.cny ?? null,
     holding_pnl_original: interest?.today ?? daily?.own ?? null,
-    holding_pnl_rate: figures.dailyRate ?? null,
+    holding_pnl_rate: rateOf(settled(daily), settled(figures.dailyOpening)) ?? null,
     display_holding_pnl: shown(daily),
     position_pnl: settled(position) ?? null,
     position_pnl_cny: position?.cny ?? null,
-    position_pnl_rate: positionRate(holding, figures),
+    position_pnl_rate: rateOf(settled(position), settled(positionBase(figures))) ?? null,
     position_pnl_display: shown(position),
     position_cost: settled(cost) ?? null,
     position_currency: holding.is_hk_connect ? 'CNY' : holding.original_currency,
@@ -208,13 +213,6 @@ function profitFields(
 function yields(instrument: Instrument, date: string): Partial<Asset> {
   const { per10k, week } = moneyMarketYields(instrument, date)
   return { yield_per_10k: per10k, yield_7d: week }
-}
-
-function positionRate(holding: Holding, { position, cost, value }: Valuation): number | null {
-  if (!position) return null
-  const key = holding.is_hk_connect ? 'cny' : 'own'
-  const base = cost ? cost[key] : value[key] - position[key]
-  return base > 0 ? round((position[key] / base) * 100, 2) : null
 }
 
 function exchangeParts(holding: Holding, figures: Valuation, currency: string): Partial<Asset> {
