@@ -332,7 +332,15 @@ test('trades from before a holding was added never show a value below zero', asy
 
 test('after a calibration the figures are what the user entered', async () => {
   const { fund, share } = holder
-  await ask('POST', '/transactions/', trade(fund, { type: 'adjustment', quantity: -10 }))
+  const needsIt = async (more: object) => {
+    const preview = await ask<TransactionPreviewResult>('POST', '/transactions/preview', trade(fund, more))
+    return preview.need_calibration
+  }
+  const correction = { type: 'adjustment', quantity: -10 }
+  const bought = { quantity: 10, original_amount: 15 }
+  expect([await needsIt(bought), await needsIt(correction)]).toEqual([false, true])
+  await ask('POST', '/transactions/', trade(fund, correction))
+  expect(await needsIt(bought)).toBe(true)
   vi.advanceTimersByTime(10_000)
   const open = { has_cost: false, cost_price_status: 'need_calibration', cumulative_pnl: null }
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject(open)

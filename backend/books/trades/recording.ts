@@ -124,6 +124,7 @@ export function previewEntry(account: Account, entry: Entry): TransactionPreview
     ...warning(holding, before, entry),
     date: entry.date,
     remark: entry.remark,
+    need_calibration: [after.costStatus, after.cumulativeStatus].includes('need_calibration'),
     amount: round(entry.amount ?? 0, 2),
     original_amount: round(entry.original_amount ?? 0, 2),
     quantity: entry.quantity,
@@ -155,7 +156,6 @@ function warning(
       alert_type: 'anchor_lock',
       alert_title: '这笔交易早于校准日',
       alert_content: `当前份额以 ${baseline} 录入或校准的数据为准，已经包含在此之前的交易。这笔会留在交易记录里，不改变现在的份额。`,
-      need_calibration: false,
     }
   }
   if (holding.system_asset_id && type === 'adjustment') {
@@ -164,7 +164,6 @@ function warning(
       alert_title: '修正会触发待校准',
       alert_content:
         '修正（份额调整）无法可靠推导成本基数。提交后成本与持仓收益将显示为空，直到你重新校准最新状态。',
-      need_calibration: true,
     }
   }
   if (baseline && date === baseline) {
@@ -172,10 +171,9 @@ function warning(
       alert_type: 'same_day_anchor',
       alert_title: '当天已录入或校准过持仓',
       alert_content: '这笔会在当天的持仓之上继续计算。如果当天录入的份额已经包含这笔交易，请不要重复记录。',
-      need_calibration: false,
     }
   }
-  return { alert_type: '', alert_title: '', alert_content: '', need_calibration: false }
+  return { alert_type: '', alert_title: '', alert_content: '' }
 }
 
 function refuseOversold(holding: Holding, before: Valuation, after: Valuation) {
