@@ -10,17 +10,18 @@ interface Priced {
   byNetValue: boolean
 }
 
-/** Tells when a chosen date is no trading day; the user keeps it or chooses again. */
+/** Tells when a chosen date is no trading day; the user keeps it, which answers true, or chooses again. */
 export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
   const chosen = shallowRef<{ date: string; market: string }>()
   const day = useAnswer('trading day', () => chosen.value, checkTradingDay)
 
-  return async function checkDate(date: string): Promise<void> {
+  return async function checkDate(date: string): Promise<boolean> {
     const { market, byNetValue } = getAsset()
     const asked = { date, market: toMarketCode(market) }
     chosen.value = asked
     await day.settled()
-    if (chosen.value !== asked || day.data.value?.is_trading_day !== false) return
+    if (chosen.value !== asked) return false
+    if (day.data.value?.is_trading_day !== false) return true
     const { confirm } = await showDialog({
       title: '非交易日提醒',
       content: `${date} 为非交易日。\n\n${byNetValue ? '净值确认日' : '成交日'}应为交易日，未来最近交易日为 ${day.data.value.next_trading_day || '下一交易日'}。`,
@@ -28,5 +29,6 @@ export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => vo
       confirmText: '仍要记录',
     })
     if (!confirm) chooseAgain()
+    return confirm
   }
 }

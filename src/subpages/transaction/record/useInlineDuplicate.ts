@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
-import { findSameDay, type SameDayQuestion } from '@/records/trades'
+import { findSameDay, type SameDayDuplicate, type SameDayQuestion } from '@/records/trades'
 import { movedMoney, sameDayParams, type RecordForm } from '@/services/trades/recordForm'
 
 const typingPause = 300
@@ -21,12 +21,23 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     },
     { immediate: true },
   )
-  onScopeDispose(() => clearTimeout(timer))
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+    clearTimeout(timer)
+  })
 
   // What was just stored is no duplicate of itself.
   const answer = useAnswer('same day', () => (isDone() ? undefined : asked.value), findSameDay)
-  return {
-    duplicate: computed(() => answer.data.value?.duplicate ?? null),
-    isLooking: computed(() => answer.state.value === 'waiting'),
+  const duplicate = computed(() => answer.data.value?.duplicate ?? null)
+
+  /** Looks without waiting for a pause in typing. */
+  async function look(): Promise<SameDayDuplicate | null> {
+    clearTimeout(timer)
+    asked.value = compared.value
+    await answer.settled()
+    return isLeft ? null : duplicate.value
   }
+
+  return { duplicate, isLooking: computed(() => answer.state.value === 'waiting'), look }
 }
