@@ -274,6 +274,15 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   const share = await ask<Asset>('POST', '/assets/', added)
   const bought = trade(share, { quantity: 10, original_amount: 3000, cash_account_id: account!.id })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  const preference = `/assets/${share.id}/dividend-preference`
+  const yuan = { linked_asset_id: holder.deposit.id }
+  await ask('PUT', preference, yuan, 422)
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
+  await ask('PUT', preference, yuan)
+  // What no longer fits is no money source any more.
+  expect(await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })).toMatchObject({
+    linked_asset_id: null,
+  })
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
   await ask('PUT', `/transactions/${id}`, { remark: '港股通' })
   expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000 }])

@@ -25,6 +25,7 @@ import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readManualProfit, readName } from '../books/assets/creation'
 import { removeHolding } from '../books/assets/removal'
+import { settledIn } from '../books/display'
 import { requireHolding, shownName, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
@@ -175,6 +176,9 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
     const possible = findInstrument(holding.system_asset_id)?.hkConnect
     if (body.is_hk_connect === true && !possible) fail(422, '该资产不是港股通标的')
     fields.is_hk_connect = body.is_hk_connect === true
+    // Money of the former currency can't pay for it any more.
+    const linked = account.book.holding(holding.linked_asset_id ?? '')
+    if (linked && settledIn(linked) !== settledIn({ ...holding, ...fields })) fields.linked_asset_id = null
   }
   for (const key of ['enable_cost_pnl', 'enable_cumulative_pnl', 'xirr_enabled'] as const) {
     if (key in body) fields[key] = body[key] === true
@@ -186,6 +190,7 @@ function checkLinked(holding: Holding, linked: Holding) {
   const instrument = findInstrument(linked.system_asset_id)
   if (linked.id === holding.id) fail(422, '不能关联资产自己')
   if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
+  if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
 }
 
 function readDividendPreference(holding: Holding, body: Body, linked: Holding | undefined): Partial<Holding> {
