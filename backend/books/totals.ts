@@ -8,6 +8,7 @@ import type { Book } from './book'
 import { groupBy, showIn, splitProfit, sum } from './display'
 import type { Holding } from './holding'
 import type { Money } from './ledger'
+import { positionBase, rateOf } from './rates'
 import type { Valuation } from './valuation'
 
 /** The same amount in CNY and in the display currency. */
@@ -65,12 +66,9 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   return {
     value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
     daily,
-    dailyRate: rateOf(
-      daily,
-      total((figures) => figures.dailyOpening),
-    ),
+    dailyRate: rateOf(daily?.display, total((figures) => figures.dailyOpening)?.display),
     position,
-    positionRate: rateOf(position, total(positionBase)),
+    positionRate: rateOf(position?.display, total(positionBase)?.display),
     cumulative: total((figures) => figures.cumulative),
     fx: fxParts(counted),
     ...interestTotals(counted, total),
@@ -79,14 +77,6 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
     ...priceProgress(listed, today),
     ...coverage(listed),
   }
-}
-
-const rateOf = (profit: Total | undefined, base: Total | undefined) =>
-  profit && base && base.display > 0 ? round((profit.display / base.display) * 100, 2) : undefined
-
-/** What the position's profit was made on. */
-function positionBase({ position, cost, value }: Valuation): Money | undefined {
-  return position && (cost ?? { own: value.own - position.own, cny: value.cny - position.cny })
 }
 
 function fxParts(counted: Counted[]): Totals['fx'] {

@@ -29,7 +29,6 @@ export interface Valuation {
   /** Profit of the latest price day; none before the first full day. */
   daily?: Money
   dailyOpening: Money
-  dailyRate?: number
   position?: Money
   cost?: Money
   /** In cash, of the units held now; of a closed holding all that it ever paid. */
@@ -139,7 +138,7 @@ function dailyProfit(
   instrument: Instrument,
   { day }: Position,
   date: string,
-): Pick<Valuation, 'daily' | 'dailyOpening' | 'dailyRate'> {
+): Pick<Valuation, 'daily' | 'dailyOpening'> {
   if (day.opening <= 0) return { dailyOpening: { own: 0, cny: 0 } }
   const before = toDate(tradingDayBefore(instrument.market, toDay(date)))
   const rates = {
@@ -165,7 +164,6 @@ function dailyProfit(
   return {
     daily,
     dailyOpening: opening,
-    dailyRate: opening.own > 0 ? round((daily.own / opening.own) * 100, 2) : undefined,
   }
 }
 
