@@ -16,7 +16,8 @@ export default defineConfig(() => {
     css: { postcss: { plugins: [layoutUnits()] } },
     server: {
       host: '127.0.0.1',
-      proxy: { '/api': `http://127.0.0.1:${process.env.PORT ?? '8000'}` },
+      // The backend answers pages of its own address only, so the address stays.
+      proxy: { '/api': { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false } },
     },
     build: { target: 'es2022', chunkSizeWarningLimit: 700 },
     test: {

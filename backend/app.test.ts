@@ -17,7 +17,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'velmora-app-'))
   file = join(folder, 'app.db')
   lines = []
-  backend = createBackend({ file, log: (line) => lines.push(line) })
+  backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
 })
 afterEach(() => {
   backend.close()
@@ -139,6 +139,7 @@ test('refusals say what is wrong in the one error form, and change nothing', asy
     ['POST', '/notifications/7/read', undefined, ben, 404],
     ['POST', '/settings/', '{"key": "a", "val', ann, 422],
     ['POST', '/settings/batch', { settings: { good: 1, 'not a key': 2 } }, ann, 422],
+    ['POST', '/settings/', { key: 'note', value: 'x'.repeat(1_000_001) }, ann, 422],
     ['POST', '/otp/send', { receiver: '12345', purpose: 'login' }, undefined, 422],
     ['POST', '/feedback/', { type: 'bug', content: 'x', images: ['feedback/other.png'] }, ann, 422],
   ]
@@ -218,7 +219,7 @@ async function write(method: string, path: string, key: string, body: object, to
 
 function restart() {
   backend.close()
-  backend = createBackend({ file, log: (line) => lines.push(line) })
+  backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
 }
 
 test('a write under a key happens once, also after a restart, until the key is a week old', async () => {
@@ -271,18 +272,72 @@ test('a key takes no second content and keeps no refusal, and a question needs n
   expect([(await search('a')).status, (await search('b')).status]).toEqual([200, 200])
 })
 
-test('apps from other addresses may send keys and see that they are kept', async () => {
-  const asked = {
-    'Access-Control-Request-Method': 'POST',
-    'Access-Control-Request-Headers': 'idempotency-key',
+test('only pages of the own address are answered, whatever its port', async () => {
+  const look = async (address: string, headers: Record<string, string> = {}) =>
+    (await backend.fetch(new Request(`${address}/api/v1/versions/check?build=1`, { headers }))).status
+  const own = ['http://127.0.0.1:8000', 'http://localhost:5173', 'http://[::1]:8000']
+  for (const address of own) {
+    expect([address, await look(address), await look(address, { Origin: address })]).toEqual([
+      address,
+      200,
+      200,
+    ])
   }
-  const url = 'http://127.0.0.1/api/v1/portfolios/'
-  const allowed = await backend.fetch(new Request(url, { method: 'OPTIONS', headers: asked }))
-  expect(allowed.headers.get('Access-Control-Allow-Headers')?.toLowerCase()).toContain('idempotency-key')
-  const refused = await backend.fetch(new Request(url))
-  expect(refused.status).toBe(401)
-  expect(refused.headers.get('Access-Control-Expose-Headers')).toContain('Idempotency-Keys')
-  expect(refused.headers.get('Idempotency-Keys')).toBe('kept')
+  for (const Origin of ['https://elsewhere.example', 'http://127.0.0.1:3000', 'null']) {
+    expect([Origin, await look('http://127.0.0.1:8000', { Origin })]).toEqual([Origin, 403])
+  }
+  expect(await look('http://rebound.example:8000')).toBe(403)
+})
+
+test('ten wrong passwords make the next try wait, for an unknown number as well', async () => {
+  const token = await signIn(phone)
+  const body = { identity: phone, password: 'correct horse', code: await newCode(phone, 'bind') }
+  await ask('POST', '/auth/password/set', body, token)
+  const enter = async (identity: string, password: string) =>
+    (await ask('POST', '/auth/login/password', { identity, password })).status
+  for (const identity of [phone, '13900000009']) {
+    for (let attempt = 0; attempt < 10; attempt++) expect(await enter(identity, 'wrong horse')).toBe(401)
+    expect([identity, await enter(identity, 'correct horse')]).toEqual([identity, 429])
+  }
+  vi.setSystemTime('2026-03-02T04:10:01Z')
+  expect(await enter(phone, 'wrong horse')).toBe(401)
+  expect(await enter(phone, 'correct horse')).toBe(200)
+})
+
+test('a changed password signs out everywhere else, and a first one nowhere', async () => {
+  const here = await signIn(phone)
+  vi.setSystemTime('2026-03-02T04:02:00Z')
+  const elsewhere = await signIn(phone)
+  const other = await signIn('ben@example.com')
+  const sessions = () =>
+    Promise.all(
+      [here, elsewhere, other].map(async (token) => (await ask('GET', '/auth/me', undefined, token)).status),
+    )
+  const save = async (path: string, password: string) => {
+    const body = { identity: phone, new_password: password, code: await newCode(phone, 'bind') }
+    expect((await ask('POST', path, body, here)).status).toBe(200)
+  }
+  await save('/auth/password/set', 'first horse')
+  expect(await sessions()).toEqual([200, 200, 200])
+  vi.setSystemTime('2026-03-02T04:04:00Z')
+  await save('/auth/password/change', 'second horse')
+  expect(await sessions()).toEqual([200, 401, 200])
+})
+
+test('a file serves one backend at a time, and the second says which process has it', () => {
+  expect(() => createBackend({ file })).toThrow(
+    `${file} is in use: Velmora already runs as process ${process.pid}.`,
+  )
+  restart()
+  expect(() => createBackend({ file })).toThrow('is in use')
+})
+
+test('bad days come over HTTP in tests alone', async () => {
+  const real = createBackend({ file: ':memory:' })
+  const rules = { method: 'POST', body: '{"rules": "fail 503 /"}' }
+  expect((await real.fetch(new Request('http://127.0.0.1/api/v1/local/bad-days', rules))).status).toBe(404)
+  expect((await real.fetch(new Request('http://127.0.0.1/api/v1/versions/check?build=1'))).status).toBe(200)
+  real.close()
 })
 
 test('on a bad day an answer is lost after the work, for good or for one call', async () => {

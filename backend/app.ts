@@ -1,10 +1,11 @@
-import { Hono } from 'hono'
-import { cors } from 'hono/cors'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './account'
 import { readBadDays, type BadDays } from './badDays'
-import { createClock, Refusal, type Context } from './context'
+import { createClock, fail, Refusal, type Context } from './context'
+import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
+import { createPasswordTries } from './passwordTries'
 import { served } from './routes/index'
 import { fillSampleHousehold } from './sample'
 import { answerCalls } from './serve'
@@ -27,6 +28,8 @@ export interface BackendOptions {
   sampleAccount?: boolean
   /** How the backend misbehaves, see badDays.ts. */
   badDays?: string
+  /** Takes new rules for bad days over HTTP. Only tests may: anyone who reaches the port could break the app. */
+  isTest?: boolean
   log?: (line: string) => void
 }
 
@@ -38,17 +41,20 @@ export interface Backend {
 }
 
 export function createBackend(options: BackendOptions): Backend {
+  const giveUpClaim = claimDataFile(options.file)
   const store = openStore(options.file)
   const clock = createClock(options.today)
   const codes = createSignInCodes(clock, options.log ?? (() => {}), options.loginCode)
-  const context: Context = { store, clock, codes, accountOf: openAccounts(store, clock) }
+  const passwordTries = createPasswordTries(clock)
+  const context: Context = { store, clock, codes, passwordTries, accountOf: openAccounts(store, clock) }
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
   if (options.sampleAccount) openSampleAccount(context)
 
   const app = new Hono()
+  app.use(onlyOwnPages)
   app.get('/health', (call) => call.json({ status: 'ok' }))
-  app.route('/api/v1', createApi(context, badDays))
+  app.route('/api/v1', createApi(context, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
   if (options.appFolder) app.route('/', serveApp(options.appFolder))
   app.notFound((call) => call.json({ detail: '页面不存在' }, 404))
@@ -61,7 +67,10 @@ export function createBackend(options: BackendOptions): Backend {
   return {
     fetch: (request) => app.fetch(request),
     sampleCode: () => codes.issue(samplePhone, 'login'),
-    close: () => store.close(),
+    close() {
+      store.close()
+      giveUpClaim()
+    },
   }
 }
 
@@ -82,23 +91,24 @@ function openSampleAccount(context: Context): void {
   )
 }
 
-function createApi(context: Context, badDays: BadDays): Hono {
+const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
+
+/** Other web pages open in the same browser reach this port too, some under a name that they point here. */
+const onlyOwnPages: MiddlewareHandler = (call, next) => {
+  const { hostname, origin } = new URL(call.req.url)
+  const caller = call.req.header('Origin') ?? origin
+  if (!ownHosts.includes(hostname) || caller !== origin) fail(403, '只有本机打开的 Velmora 可以访问')
+  return next()
+}
+
+function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
-  // Without a list of headers, callers may send whichever they ask for.
-  api.use(
-    cors({
-      origin: '*',
-      allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
-      exposeHeaders: ['Idempotency-Keys'],
-      maxAge: 600,
-    }),
-  )
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
     await next()
   })
   api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))
-  api.route('/', badDays.routes)
+  if (isTest) api.route('/', badDays.routes)
   api.use(badDays.misbehave)
   api.route('/', uploads(context))
   api.route('/', answerCalls(served, context))

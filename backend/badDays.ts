@@ -13,8 +13,8 @@ import { fail } from './context'
  *   lose 504 /transactions/$  does the work, then answers with that status
  *
  * Without a path a rule holds for every call; with "once" before it ("once lose /transactions/") for one call only.
- * They come from the environment variable BAD_DAYS or from POST /local/bad-days with { "rules": "..." }; an empty
- * text ends the bad days.
+ * They come from the environment variable BAD_DAYS, and in tests also from POST /local/bad-days with
+ * { "rules": "..." }; an empty text ends the bad days.
  */
 export interface BadDays {
   misbehave: MiddlewareHandler

@@ -1,5 +1,6 @@
 import type { Account } from './account'
 import { chinaDate } from './market/calendar'
+import type { PasswordTries } from './passwordTries'
 import type { SignInCodes } from './signInCodes'
 import type { Store } from './store'
 
@@ -14,6 +15,7 @@ export interface Context {
   store: Store
   clock: Clock
   codes: SignInCodes
+  passwordTries: PasswordTries
   accountOf(user: string): Account
 }
 

@@ -10,6 +10,7 @@ import { getHomeTrend } from '../src/records/home'
 import { openAccounts } from './account'
 import { newHolding } from './books/holding'
 import { createClock, type Context } from './context'
+import { createPasswordTries } from './passwordTries'
 import { served } from './routes/index'
 import { answerCalls, serve, type Served } from './serve'
 import { createSignInCodes } from './signInCodes'
@@ -23,7 +24,14 @@ let token: string
 function open(file: string): Context {
   const store = openStore(file)
   const clock = createClock('2026-03-02')
-  return { store, clock, codes: createSignInCodes(clock, () => {}), accountOf: openAccounts(store, clock) }
+  const codes = createSignInCodes(clock, () => {})
+  return {
+    store,
+    clock,
+    codes,
+    passwordTries: createPasswordTries(clock),
+    accountOf: openAccounts(store, clock),
+  }
 }
 
 beforeEach(() => {

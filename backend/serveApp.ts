@@ -10,8 +10,7 @@ const contentPolicy = [
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: https:",
   "font-src 'self' data:",
-  // The built app may stand under another loopback port than the API it talks to.
-  "connect-src 'self' blob: data: http://127.0.0.1:* https:",
+  "connect-src 'self' blob: data: https:",
   // Help pages and the service's own documents open inside the app.
   'frame-src http: https:',
   "frame-ancestors 'self'",

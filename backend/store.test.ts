@@ -1,6 +1,7 @@
 // @vitest-environment node
+import Database from 'better-sqlite3'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -36,6 +37,23 @@ test('documents keep their place when replaced, belong to one owner, and a faile
   store.removeAll('ann')
   expect([store.count('portfolios', 'ann'), store.count('portfolios', 'ben')]).toEqual([0, 1])
   store.close()
+})
+
+test('a file that cannot be used is named, with what to do', () => {
+  const file = (name: string) => join(folder, name)
+  writeFileSync(file('notes.db'), 'These are notes, and no database. '.repeat(40))
+  expect(() => openStore(file('notes.db'))).toThrow(
+    `${file('notes.db')} is damaged or no data file of Velmora.`,
+  )
+  expect(() => openStore(file('notes.db/books.db'))).toThrow(`${file('notes.db/books.db')} can't be written.`)
+  expect(() => openStore(folder)).toThrow(`${folder} can't be written.`)
+
+  openStore(file('held.db')).close()
+  const viewer = new Database(file('held.db'))
+  viewer.exec('BEGIN IMMEDIATE')
+  expect(() => openStore(file('held.db'))).toThrow(`${file('held.db')} is locked by another program.`)
+  viewer.close()
+  openStore(file('held.db')).close()
 })
 
 test('what was answered survives a process that is killed in the middle of writes', async () => {

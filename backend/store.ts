@@ -1,7 +1,5 @@
-import Database from 'better-sqlite3'
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { openDataFile } from './dataFile'
 
 /** JSON documents by collection, owner and id. What a write has answered survives a crash. */
 export interface Store {
@@ -15,6 +13,8 @@ export interface Store {
   put(collection: string, owner: string, id: string, doc: unknown): void
   /** False when there was nothing to remove. */
   remove(collection: string, owner: string, id: string): boolean
+  /** All of the owner's documents of the collection but this one. */
+  removeOthers(collection: string, owner: string, id: string): void
   /** Everything that this owner has. */
   removeAll(owner: string): void
   /** Everybody's documents of the collection whose member `at` lies before that moment. */
@@ -41,11 +41,7 @@ const schema = `
 `
 
 export function openStore(file: string): Store {
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
-  const database = new Database(file)
-  database.pragma('journal_mode = WAL')
-  database.pragma('synchronous = FULL')
-  database.exec(schema)
+  const database = openDataFile(file, schema)
 
   const key = 'collection = ? AND owner = ? AND id = ?'
   const select = database.prepare(`SELECT doc FROM documents WHERE ${key}`).pluck()
@@ -61,6 +57,9 @@ export function openStore(file: string): Store {
      ON CONFLICT (collection, owner, id) DO UPDATE SET doc = excluded.doc`,
   )
   const deleteOne = database.prepare(`DELETE FROM documents WHERE ${key}`)
+  const deleteOthers = database.prepare(
+    'DELETE FROM documents WHERE collection = ? AND owner = ? AND id <> ?',
+  )
   const deleteOwned = database.prepare('DELETE FROM documents WHERE owner = ?')
   const deleteBefore = database.prepare(
     "DELETE FROM documents WHERE collection = ? AND json_extract(doc, '$.at') < ?",
@@ -87,6 +86,9 @@ export function openStore(file: string): Store {
       const removed = deleteOne.run(collection, owner, id).changes > 0
       if (removed) writes += 1
       return removed
+    },
+    removeOthers(collection, owner, id) {
+      if (deleteOthers.run(collection, owner, id).changes > 0) writes += 1
     },
     removeAll(owner) {
       deleteOwned.run(owner)

@@ -80,18 +80,27 @@ export function signIn(account: Account, isNew: boolean): SignInAnswer {
   return { access_token: token, user: profile(userOf(account)), is_new_user: isNew }
 }
 
-/** The user whose token stands in an Authorization header. */
-export function signedInUser({ store }: Context, authorization: string | undefined): string | undefined {
-  const token = /^Bearer (\S+)$/i.exec(authorization ?? '')?.[1]
-  return token && store.ownerOf('tokens', hashToken(token))
+/** The session whose token stands in an Authorization header, known or not. */
+export function readSession(authorization = ''): string {
+  const token = /^Bearer (\S+)$/i.exec(authorization)?.[1]
+  return token ? hashToken(token) : ''
 }
+
+export const signedInUser = ({ store }: Context, session: string) => store.ownerOf('tokens', session)
+
+/** Signs the user out everywhere else. */
+export const endOtherSessions = ({ store }: Context, account: Account, session: string) =>
+  store.removeOthers('tokens', account.id, session)
 
 export function hashPassword(password: string): string {
   const salt = randomBytes(16).toString('hex')
   return `${salt}:${scryptSync(password, salt, 64).toString('hex')}`
 }
 
-export function isPassword(password: string, kept: string): boolean {
+const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
+
+/** Takes as long without a kept password, so that the time doesn't tell who has one. */
+export function isPassword(password: string, kept = nobodysPassword): boolean {
   const [salt = '', hash = ''] = kept.split(':')
   return timingSafeEqual(scryptSync(password, salt, 64), Buffer.from(hash, 'hex'))
 }

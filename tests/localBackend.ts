@@ -14,7 +14,7 @@ const code = '123456'
 
 /** Answers every call of the app from an empty backend in this process, until `end`. */
 export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
-  const backend = createBackend({ file: ':memory:', loginCode: code, ...options })
+  const backend = createBackend({ file: ':memory:', loginCode: code, isTest: true, ...options })
   const answer = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
   setTransport(answer)
   return {

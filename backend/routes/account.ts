@@ -20,6 +20,7 @@ import { fail, type Context } from '../context'
 import { toDay } from '../market/calendar'
 import { serve, serveAnyone, type Surroundings } from '../serve'
 import {
+  endOtherSessions,
   findByIdentity,
   hashPassword,
   isPassword,
@@ -32,6 +33,8 @@ import {
 } from '../users'
 
 const shortestPassword = 6
+/** Of one user's settings together, in characters. */
+const mostSettings = 1_000_000
 
 /** Signing in, who is signed in, and what they prefer. */
 export const account = [
@@ -47,8 +50,13 @@ export const account = [
   serveAnyone(signInWithPassword, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
     const found = findByIdentity(context, kind, identity)
-    const kept = found && userOf(found).password
-    if (!found || !kept || !isPassword(text(body.password), kept)) fail(401, '账号或密码错误')
+    context.passwordTries.check(identity)
+    const isRight = isPassword(text(body.password), found && userOf(found).password)
+    if (!found || !isRight) {
+      context.passwordTries.countWrong(identity)
+      fail(401, '账号或密码错误')
+    }
+    context.passwordTries.forget(identity)
     return signIn(found, false)
   }),
   // No provider can be asked from here, so only the made-up answers of the simulated phone count.
@@ -90,8 +98,9 @@ const text = (value: unknown) => (typeof value === 'string' ? value : '')
 /** Null and the empty text mean that a preference isn't set. */
 function save(account: Account, key: string, value: unknown): void {
   if (!/^[\w.:-]{1,100}$/.test(key)) fail(422, '设置项名称无效')
-  if (value === null || value === undefined || value === '') account.remove('settings', key)
-  else account.put('settings', key, { key, value })
+  if (value === null || value === undefined || value === '') return account.remove('settings', key)
+  account.put('settings', key, { key, value })
+  if (JSON.stringify(account.list('settings')).length > mostSettings) fail(422, '设置内容过大，无法保存')
 }
 
 function enter(context: Context, kind: IdentityKind, identity: string, nick_name: string) {
@@ -101,14 +110,17 @@ function enter(context: Context, kind: IdentityKind, identity: string, nick_name
   return signIn(openNewAccount(context, kind, identity, { nick_name, since }), true)
 }
 
-function savePassword(account: Account, body: Body, { codes }: Surroundings): void {
+function savePassword(account: Account, body: Body, around: Surroundings): void {
   const user = userOf(account)
   const password = text(body.new_password ?? body.password)
   if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
-  codes.redeem(identity, 'bind', text(body.code), 400)
+  around.codes.redeem(identity, 'bind', text(body.code), 400)
   account.put('users', user.id, { ...user, password: hashPassword(password) })
+  around.passwordTries.forget(identity)
+  // Whoever knew the old password is out.
+  if (user.password !== undefined) endOtherSessions(around, account, around.session)
 }
 
 const isSimulated = (value: unknown, provider: string): value is string =>
