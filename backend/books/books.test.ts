@@ -161,6 +161,11 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   const { fund, deposit } = holder
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
   const bought = trade(fund, { quantity: 100, original_amount: 151, original_fee: 1 })
+  const tooMuch = { ...bought, original_amount: 5001, linked_asset_id: deposit.id }
+  expect(await ask('POST', '/transactions/preview', tooMuch, 422)).toMatchObject({
+    detail: '「活期」的余额不足',
+  })
+  await ask('POST', '/transactions/preview', { ...bought, linked_asset_id: deposit.id })
   await ask('POST', '/transactions/', { ...bought, linked_asset_id: deposit.id })
   await ask('POST', '/transactions/', {
     ...trade(fund, { type: 'sell', quantity: 50, original_amount: 80, original_fee: 2 }),

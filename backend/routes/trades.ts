@@ -36,7 +36,7 @@ import { serve } from '../serve'
 
 export const trades = [
   serve(findSameDay, ({ account, ...trade }) => ({ duplicate: findDuplicate(account, trade) })),
-  serve(previewTransaction, ({ account, body }) => previewEntry(account, readEntry(account, body))),
+  serve(previewTransaction, ({ account, body }) => previewEntry(account, readEntry(account, body), body)),
   serve(createTransaction, ({ account, body }) => {
     const entry = recordEntry(account, readEntry(account, body), body)
     return { ...entry, anchor_warning: null }

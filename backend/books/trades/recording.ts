@@ -113,13 +113,21 @@ function withEntry(entries: Entry[], entry: Entry): Entry[] {
   return place < 0 ? [...entries, entry] : entries.toSpliced(place, 0, entry)
 }
 
-export function previewEntry(account: Account, entry: Entry): TransactionPreviewResult {
+const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
+
+export function previewEntry(account: Account, entry: Entry, funding: Funding): TransactionPreviewResult {
   const { book, today } = account
   const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
   const before = book.valuation(holding)
   const after = valueHolding(holding, withEntry(entries, entry), today)
   refuseOversold(holding, before, after)
+  if (movesMoney(entry) && funding.linked_asset_id) {
+    const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
+    const linked = requireHolding(account, half.asset_id)
+    const paid = valueHolding(linked, withEntry(book.entries(linked.id), half), today)
+    refuseOversold(linked, book.valuation(linked), paid)
+  }
   return {
     ...warning(holding, before, entry),
     date: entry.date,
@@ -190,8 +198,7 @@ export interface Funding {
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
   const holding = requireHolding(account, draft.asset_id)
   const entry: Entry = { ...draft, id: account.newId() }
-  const movesMoney = entry.type !== 'adjustment' && entry.sub_type !== 'reinvest'
-  if (movesMoney && funding.linked_asset_id) {
+  if (movesMoney(entry) && funding.linked_asset_id) {
     const counterpart = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
     saveChecked(account, counterpart)
     Object.assign(entry, {
@@ -199,7 +206,7 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
       linked_asset_id: counterpart.asset_id,
       linked_transaction_id: counterpart.id,
     })
-  } else if (movesMoney && funding.cash_account_id) {
+  } else if (movesMoney(entry) && funding.cash_account_id) {
     const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
     entry.cash_account_id = cash.id
     bookCash(account, cash, {
