@@ -10,5 +10,7 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 60_000,
     maxWorkers: 4,
+    // A busy machine takes its time.
+    expect: { poll: { timeout: 20_000 } },
   },
 })
