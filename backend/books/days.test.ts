@@ -156,3 +156,15 @@ test('a plan says its next day wherever it is shown, and goes on without a sourc
     { date: '2026-03-12T00:00:00', original_amount: 101 },
   ])
 })
+
+test('a dollar paid in an earlier year costs the same on every road into the books', async () => {
+  const date = '2023-05-04'
+  const terms = { portfolio_id, system_asset_id: 'us-lksp', add_mode: 'transaction' }
+  const first = { first_tx_date: date, first_tx_price: 100, first_tx_quantity: 10, first_tx_fee: 0 }
+  const share = await ask<Asset>('POST', '/assets/', { ...terms, ...first })
+  const { rate } = await ask<{ rate: number }>('GET', `/exchange-rates/latest/USD/CNY?date=${date}`)
+  const newest = await ask<{ rate: number }>('GET', '/exchange-rates/latest/USD/CNY')
+  expect(newest.rate).not.toBe(rate)
+  const [bought] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${share.id}`)
+  expect(bought!.amount).toBeCloseTo(1000 * rate, 2)
+})

@@ -33,10 +33,11 @@ function save(account: Account, anchor: StoredAnchor) {
 
 /** Exchange rates, trading days, prices, and the prices that users wait for. */
 export const market = [
-  serve(getExchangeRate, ({ account, ...pair }) => {
+  serve(getExchangeRate, ({ account, date, ...pair }) => {
     const [from, to] = [pair.from.toUpperCase(), pair.to.toUpperCase()]
     if (!isCurrency(from) || !isCurrency(to)) fail(404, '没有该币种的汇率')
-    const rate = exchangeRate(from, account.today) / exchangeRate(to, account.today)
+    const day = date ? readDate(date) : account.today
+    const rate = exchangeRate(from, day) / exchangeRate(to, day)
     return { rate: to === 'CNY' ? rate : round(rate, 6) }
   }),
   serve(checkTradingDay, ({ date, market = 'a' }) => {

@@ -79,7 +79,12 @@ export interface PriceAnchorPayload {
   status?: 'active'
 }
 
-export const getExchangeRate = get('/exchange-rates/latest/:from/:to', record<ExchangeRateQuote>('rate'))
+/** The newest rate, or that of an earlier day. */
+export const getExchangeRate = get(
+  '/exchange-rates/latest/:from/:to',
+  record<ExchangeRateQuote>('rate'),
+  asks<{ date?: string }>(),
+)
 export const checkTradingDay = get(
   '/utils/trading-day-check',
   record<TradingDayCheck>('is_trading_day'),

@@ -1,13 +1,18 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { getExchangeRate } from '@/records/market'
+import { getTodayString } from '@/utils/format'
 
-/** CNY for one unit of a currency. */
-export function useExchangeRate(currency: () => string | null | undefined) {
+/** CNY for one unit of a currency, on an earlier day where one is given: what was paid then cost that much. */
+export function useExchangeRate(currency: () => string | null | undefined, day?: () => string | undefined) {
   const isForeign = computed(() => (currency() || 'CNY') !== 'CNY')
+  const earlierDay = () => {
+    const date = day?.()
+    return date && date < getTodayString() ? { date } : {}
+  }
   const quote = useAnswer(
     'exchange rate',
-    () => (isForeign.value ? { from: currency()!, to: 'CNY' } : undefined),
+    () => (isForeign.value ? { from: currency()!, to: 'CNY', ...earlierDay() } : undefined),
     getExchangeRate,
   )
   return {

@@ -23,7 +23,9 @@ const arrive = async (date: string) => {
 
 async function answer({ url }: Request) {
   const { pathname, searchParams } = new URL(url)
-  if (pathname.includes('/exchange-rates/')) return Response.json({ rate: 7 })
+  if (pathname.includes('/exchange-rates/')) {
+    return Response.json({ rate: searchParams.get('date') === '2026-03-05' ? 7.15 : 7 })
+  }
   if (pathname.includes('/trading-day-check')) return Response.json({ is_trading_day: true })
   if (pathname.includes('-dates')) {
     return Response.json({ dates: ['2026-03-05'], default_date: '2026-03-05' })
@@ -85,6 +87,16 @@ test('a price fills in what was left alone, and never what was typed while it wa
   await arrive('2026-03-06')
   await asked
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
+})
+
+test('a foreign trade has the exchange rate of its day', async () => {
+  asset.value = { ...fund, original_currency: 'USD' }
+  const { date, exchange, settled } = await open()
+  await settled()
+  expect([date.value, exchange.rate.value]).toEqual(['2026-03-05', 7.15])
+  date.value = '2026-03-06'
+  await settled()
+  expect(exchange.rate.value).toBe(7)
 })
 
 test('no price of a former day or holding ever lands', async () => {

@@ -80,7 +80,11 @@ export function useTrade(given: {
     else if (typed.price === before) typed.price = undefined
   }
 
-  const exchange = useExchangeRate(() => traded()?.original_currency)
+  // What is only being added may be recorded as it stands today; its first buy gets the rate of its day when booked.
+  const exchange = useExchangeRate(
+    () => traded()?.original_currency,
+    () => (asset.value.id ? date.value : undefined),
+  )
 
   // Size and fee
 

@@ -71,7 +71,10 @@ export function useCustomRecord() {
     set: (day) => (chosenDate.value = day),
   })
 
-  const exchange = useExchangeRate(() => asset.value.original_currency)
+  const exchange = useExchangeRate(
+    () => asset.value.original_currency,
+    () => date.value,
+  )
   /** CNY for one unit of the asset's currency; null while it isn't known. */
   const exchangeRate = computed(
     () =>
