@@ -1,0 +1,171 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Asset } from '../../src/records/assets'
+import type { CashAccount } from '../../src/records/cash'
+import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
+import type { PendingTransaction } from '../../src/records/trades'
+import type { Portfolio } from '../../src/records/portfolios'
+import { createBackend, type Backend } from '../app'
+import { shiftDate } from '../market/calendar'
+
+/**
+ * Two months of one household: weekends, a long holiday, months' ends, three currencies, cash that is overdrawn and
+ * filled again, waiting orders, a sell-out and a new beginning, dividends and a deletion. The books hold on each day.
+ */
+const start = '2026-02-02'
+let backend: Backend
+let token: string
+let today: string
+
+async function ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const answer: unknown = await response.json()
+  expect({ today, path, status: response.status, answer }).toMatchObject({ status: 200 })
+  return answer as Answer
+}
+const get = <Answer>(path: string) => ask<Answer>('GET', path)
+const post = <Answer>(path: string, body: object) => ask<Answer>('POST', path, body)
+
+const sum = (amounts: (number | null | undefined)[]) =>
+  Math.round(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0) * 100) / 100
+
+const setDay = (day: string) => {
+  today = day
+  vi.setSystemTime(new Date(`${day}T10:00:00+08:00`))
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  setDay(start)
+  backend = createBackend({ file: ':memory:', loginCode: '123456' })
+  token = ''
+  const identity = '13900008888'
+  await post('/otp/send', { receiver: identity, purpose: 'login' })
+  token = (await post<{ access_token: string }>('/auth/login/otp', { identity, code: '123456' })).access_token
+})
+afterEach(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+const holdings = new Map<string, Asset>()
+
+async function add(
+  name: string,
+  portfolio_id: string,
+  system_asset_id: string,
+  price: number,
+  units: number,
+) {
+  const first = {
+    first_tx_date: '2026-01-26',
+    first_tx_price: price,
+    first_tx_quantity: units,
+    first_tx_fee: 1,
+  }
+  const body = { portfolio_id, system_asset_id, add_mode: 'transaction', ...first }
+  holdings.set(name, await post<Asset>('/assets/', body))
+}
+
+/** A trade of today at the holding's own price. */
+async function trade(name: string, type: string, units: number, more: object = {}) {
+  const asset = await get<Asset>(`/assets/${holdings.get(name)!.id}`)
+  const price = asset.original_price!
+  const own = sum([units * price])
+  await post('/transactions/', {
+    ...{ asset_id: asset.id, portfolio_id: asset.portfolio_id, type, date: today, quantity: units },
+    ...{ original_amount: own, original_price: price, original_fee: 0, fee: 0 },
+    ...{ original_currency: asset.original_currency, ...more },
+  })
+}
+
+async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string, Asset>> {
+  const home = await get<HomeStats>('/assets/home-stats')
+  const portfolios = await get<Portfolio[]>('/portfolios/')
+  const { accounts } = await get<{ accounts: CashAccount[] }>('/cash/summary')
+  const trend = await get<HomeTrendAnswer>('/assets/trend?time_range=1m')
+  const assets = await get<Asset[]>('/assets/')
+  const total = home.totalAssets!
+
+  const cash = sum(accounts.map((account) => account.display_balance))
+  expect([today, sum([...portfolios.map((each) => each.total_amount), cash])]).toEqual([today, total])
+  expect([trend.categories?.at(-1), trend.series?.[0]?.data.at(-1)]).toEqual([today, total])
+  expect([today, sum(home.currencySummaries!.map(({ amount }) => amount))]).toEqual([today, total])
+  const slices = home.distribution!
+  for (const { percent } of slices) expect(percent).toBeLessThanOrEqual(1)
+  expect(Math.abs(slices.reduce((all, { percent }) => all + percent, 0) - 1)).toBeLessThan(0.001)
+
+  for (const asset of assets) {
+    const { holding_pnl_original: profit, holding_pnl_rate: rate } = asset
+    // A profit and its rate are of one currency and one day.
+    if (profit && rate)
+      expect([asset.name, today, Math.sign(rate)]).toEqual([asset.name, today, Math.sign(profit)])
+    const yesterday = before.get(asset.id)
+    const isUntouched = yesterday?.quantity === asset.quantity && yesterday?.price_date === asset.price_date
+    // A day without a new price earns nothing.
+    if (isUntouched && !asset.is_custom) {
+      expect([asset.name, today, asset.original_amount]).toEqual([
+        asset.name,
+        today,
+        yesterday!.original_amount,
+      ])
+    }
+  }
+  // In another currency every figure is converted, not one of them.
+  await post('/settings/', { key: 'display_main_currency', value: 'USD' })
+  const shown = await get<HomeStats>('/assets/home-stats')
+  const { accounts: purses } = await get<{ accounts: CashAccount[] }>('/cash/summary')
+  const converted = await get<Asset[]>('/assets/')
+  const inDollars = [
+    ...converted.map((each) => each.display_amount),
+    ...purses.map((each) => each.display_balance),
+  ]
+  expect([today, sum(inDollars)]).toEqual([today, shown.displayTotalAssets])
+  for (const { displayHoldingPnl: profit, dailyPnlRate: rate } of [home, shown]) {
+    if (profit && rate) expect([today, Math.sign(rate)]).toEqual([today, Math.sign(profit)])
+  }
+  await post('/settings/', { key: 'display_main_currency', value: 'CNY' })
+  return new Map(assets.map((asset) => [asset.id, asset]))
+}
+
+test('on each day of two months total, portfolios, cash, shares and trend are one', async () => {
+  const old = await post<Portfolio>('/portfolios/', { name: '养老' })
+  const abroad = await post<Portfolio>('/portfolios/', { name: '海外' })
+  const [yuan] = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
+  const dollars = (await get<CashAccount[]>('/cash/accounts?ensure=true&currency=USD')).at(-1)!
+  await add('fund', old.id, 'a-980101-otc', 1.4, 20_000)
+  await add('share', abroad.id, 'us-lksp', 200, 30)
+  await add('hong kong', abroad.id, 'hk-09812', 48, 500)
+  const deposit = { portfolio_id: old.id, is_custom: true, name: '活期', original_amount: 30_000 }
+  holdings.set('deposit', await post<Asset>('/assets/', deposit))
+
+  const events: Record<string, () => Promise<unknown>> = {
+    '2026-02-04': () => trade('fund', 'sell', 5000, { cash_account_id: yuan!.id }),
+    // More than is there: the account is overdrawn.
+    '2026-02-06': () => trade('share', 'buy', 2, { cash_account_id: dollars.id }),
+    // An order of a Saturday before a long holiday.
+    '2026-02-14': () =>
+      post('/pending-transactions/', {
+        ...{ asset_id: holdings.get('fund')!.id, portfolio_id: old.id, direction: 'buy', nav_date: today },
+        ...{ amount: '1000', fee: '1.5', linked_asset_id: holdings.get('deposit')!.id },
+      }),
+    '2026-02-27': () => trade('hong kong', 'sell', 500),
+    '2026-03-04': () => trade('share', 'sell', 6, { cash_account_id: dollars.id }),
+    '2026-03-05': () =>
+      trade('fund', 'dividend', 0, { sub_type: 'cash', original_amount: 120, cash_account_id: yuan!.id }),
+    '2026-03-10': () => trade('hong kong', 'buy', 300),
+    '2026-03-17': () => trade('fund', 'buy', 1000, { linked_asset_id: holdings.get('deposit')!.id }),
+    '2026-03-20': () => ask('DELETE', `/assets/${holdings.get('deposit')!.id}`),
+    '2026-03-24': () => trade('fund', 'buy', 500),
+  }
+
+  let before = new Map<string, Asset>()
+  for (let day = start; day < '2026-04-03'; day = shiftDate(day, 1)) {
+    setDay(day)
+    await events[day]?.()
+    before = await expectBooksToHold(before)
+  }
+  expect(await get<PendingTransaction[]>('/pending-transactions/')).toEqual([])
+}, 60_000)
