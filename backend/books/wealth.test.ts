@@ -1,0 +1,194 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ChartDefinition } from '../../src/records/charts'
+import { openAccounts, type Account } from '../account'
+import { exchangeRate } from '../market/currencies'
+import { openStore, type Store } from '../store'
+import { assetRecord, recordSources } from './assets/assetRecord'
+import { createHolding } from './assets/creation'
+import { bookCash, cashAccounts, ensureCashAccount } from './cash/cash'
+import { chartData } from './charts/chartData'
+import { defaultDisplay, sum, type StoredPortfolio } from './display'
+import type { Holding } from './holding'
+import { homeStats } from './home/homeStats'
+import { homeTrend } from './home/homeTrend'
+import { portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
+import { readEntry, recordEntry } from './trades/recording'
+
+let store: Store
+let account: Account
+let today: string
+
+beforeEach(() => {
+  store = openStore(':memory:')
+  today = '2026-03-02'
+  const clock = { now: () => new Date(`${today}T04:00:00Z`), today: () => today }
+  account = openAccounts(store, clock)('someone')
+})
+afterEach(() => store.close())
+
+function openPortfolio(name: string, settings = {}): StoredPortfolio {
+  const look = { description: '', color: '#0052D9', avatar_icon: null, avatar_text: null, tags: [] }
+  const goal = { goal_amount: null, goal_currency: 'CNY', xirr_enabled: false }
+  const create_time = account.clock.now().toISOString()
+  const kept = { ...look, ...goal, settings: { ...defaultDisplay, ...settings }, id: account.newId() }
+  const portfolio = { ...kept, name, create_time }
+  account.put('portfolios', portfolio.id, portfolio)
+  return portfolio
+}
+
+const bought = (date: string, price: number, quantity: number) => ({
+  ...{ add_mode: 'transaction', first_tx_date: date, first_tx_price: price, first_tx_quantity: quantity },
+})
+const add = ({ id }: StoredPortfolio, system_asset_id: string, more: object) =>
+  createHolding(account, { portfolio_id: id, system_asset_id, ...more })
+
+/** Of today, at the price of today. */
+function trade(holding: Holding, type: string, quantity: number, more: object = {}) {
+  const { quote } = account.book.valuation(holding)
+  const money = { original_amount: sum([quantity * quote!.price]), original_price: quote!.price }
+  const body = { asset_id: holding.id, date: today, type, quantity, ...money, ...more }
+  return recordEntry(account, readEntry(account, body), more)
+}
+
+function move(currency: string, amount: number) {
+  const direction = amount > 0 ? 'in' : 'out'
+  const cash = ensureCashAccount(account, currency)
+  bookCash(account, cash, { direction, amount: Math.abs(amount), entry_date: today, entry_type: 'deposit' })
+}
+
+const trendChart: ChartDefinition = { id: '', name: '', chart_type: 'area', scenario: 'trend' }
+
+/** Home, portfolios, cash, rows, ring, ranking, trend and charts say the same. */
+function expectOneTotal(): number {
+  const home = homeStats(account)
+  const total = home.totalAssets!
+  const portfolios = account.list('portfolios').map((one) => portfolioRecord(account, one, new Map()))
+  const cash = cashAccounts(account).map(({ balance, currency }) =>
+    sum([balance * exchangeRate(currency, today)]),
+  )
+  const shares = home.distribution!.map(({ percent }) => percent)
+  expect({
+    today,
+    holdingsAndCash: sum([...portfolios.map((one) => one.total_amount!), ...cash]),
+    rows: sum(home.currencySummaries!.map(({ amount }) => amount)),
+    ring: sum(home.distribution!.map(({ value }) => value)),
+    trend: homeTrend(account, '7d').series![0]!.data.at(-1),
+    chart: chartData(account, trendChart, '7d', 'CNY').series![0]!.data!.at(-1),
+    shares: sum(shares),
+  }).toEqual({
+    ...{ today, holdingsAndCash: total, rows: total, ring: total, trend: total, chart: total },
+    shares: 1,
+  })
+  expect(Math.max(...shares)).toBeLessThanOrEqual(1)
+  const ranked = home.allRankAssets!.map(({ percentage }) => Number(percentage))
+  expect(sum(ranked)).toBeLessThanOrEqual(100.02)
+  return total
+}
+
+test('over days, currencies, an overdrawn account and a sell-out there is one total', () => {
+  const portfolio = openPortfolio('全部')
+  const fund = add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
+  const share = add(portfolio, 'us-lksp', bought('2026-01-26', 200, 10))
+  const cash = { CNY: ensureCashAccount(account, 'CNY').id, USD: ensureCashAccount(account, 'USD').id }
+  const before = expectOneTotal()
+  trade(fund, 'sell', 4000, { cash_account_id: cash.CNY })
+  // What was sold lies in the account: nobody got richer or poorer.
+  expect(expectOneTotal()).toBeCloseTo(before, 1)
+
+  today = '2026-03-03'
+  const yesterday = expectOneTotal()
+  trade(share, 'buy', 5, { cash_account_id: cash.USD })
+  expect(expectOneTotal()).toBeCloseTo(yesterday, 0)
+  expect(cashAccounts(account)[1]!.balance).toBeLessThan(0)
+  move('CNY', -5000)
+  expectOneTotal()
+
+  today = '2026-03-05'
+  trade(fund, 'sell', 6000)
+  trade(share, 'sell', 15)
+  move('CNY', 20_000)
+  expect(expectOneTotal()).toBeGreaterThan(0)
+
+  today = '2026-03-06'
+  for (const { currency, balance } of cashAccounts(account)) move(currency, -balance)
+  expect(homeStats(account)).toMatchObject({ totalAssets: 0, distribution: [{ value: 0 }, { value: 0 }] })
+})
+
+test('a sale that is recorded later leaves no gap in the trend', () => {
+  const fund = add(openPortfolio('全部'), 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
+  const { id } = ensureCashAccount(account, 'CNY')
+  today = '2026-03-10'
+  trade(fund, 'sell', 9000, { date: '2026-03-04', cash_account_id: id })
+  const { data } = homeTrend(account, '7d').series![0]!
+  const values = data.map(Number)
+  expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
+})
+
+test('cash that is dated later, hidden or left out is not in the total', () => {
+  openPortfolio('全部')
+  move('CNY', 100)
+  move('HKD', 50)
+  const hongKong = ensureCashAccount(account, 'HKD')
+  bookCash(account, hongKong, { direction: 'in', amount: 7, entry_date: '2026-03-09', entry_type: 'deposit' })
+  expect(cashAccounts(account)[1]).toMatchObject({ balance: 50, month_in: 50 })
+  expect(homeStats(account).totalAssets).toBe(sum([100 + 50 * exchangeRate('HKD', today)]))
+  account.book.cash.saveAccount({ ...hongKong, enabled: false })
+  expect(homeStats(account).totalAssets).toBe(100)
+  account.put('cash_settings', 'settings', { include_in_total: false })
+  expect(homeStats(account)).toMatchObject({ totalAssets: 0, currencySummaries: [] })
+  expect(homeStats(account).distribution).toHaveLength(2)
+})
+
+test('a refused change leaves no cash behind', () => {
+  move('CNY', 100)
+  const refused = () =>
+    account.transaction(() => {
+      move('CNY', 900)
+      throw new Error('refused')
+    })
+  expect(refused).toThrow('refused')
+  expect(cashAccounts(account)[0]!.balance).toBe(100)
+})
+
+test('an amount and its rate have one sign in every currency, on each day', () => {
+  const mixed = openPortfolio('海外')
+  const dollars = openPortfolio('美元', { display_currency: 'USD' })
+  const connected = add(mixed, 'hk-09801', { ...bought('2026-01-26', 300, 100), is_hk_connect: true })
+  add(dollars, 'us-lksp', bought('2026-01-26', 200, 10))
+  expect(connected.is_hk_connect).toBe(true)
+  const signs = new Set<string>()
+  for (let day = 2; day < 31; day++) {
+    today = `2026-03-${String(day).padStart(2, '0')}`
+    const card = assetRecord(connected, account.book.valuation(connected), recordSources(account))
+    const portfolio = portfolioRecord(account, dollars, new Map())
+    const home = homeStats(account)
+    const pairs: [string, number | null | undefined, number | null | undefined][] = [
+      ['card, day', card.holding_pnl, card.holding_pnl_rate],
+      ['card, position', card.position_pnl, card.position_pnl_rate],
+      ['portfolio, position', portfolio.display_position_pnl, portfolio.position_pnl_rate],
+      ['home, day', home.displayHoldingPnl, home.dailyPnlRate],
+      ['home, position', home.displayPositionPnl, home.positionPnlRate],
+    ]
+    for (const [what, profit, rate] of pairs) {
+      if (rate) expect([what, today, Math.sign(rate)]).toEqual([what, today, Math.sign(profit!)])
+    }
+    // The days on which the exchange rate turned a gain into a loss, or a loss into a gain.
+    if (card.holding_pnl! * card.holding_pnl_original! < 0) signs.add('turned')
+  }
+  expect(signs).toContain('turned')
+})
+
+test('a portfolio has an annual return only with the whole history of what it covers', () => {
+  const portfolio = openPortfolio('养老')
+  const xirr_enabled = true
+  add(portfolio, 'a-980101-otc', { ...bought('2024-01-02', 1.2, 100), xirr_enabled })
+  const known = portfolioReturn(account, portfolio)
+  expect(known).toEqual(expect.any(Number))
+  const added = add(portfolio, 'a-980413-otc', { quantity: 100_000, xirr_enabled })
+  expect(portfolioReturn(account, portfolio)).toBeNull()
+  account.book.saveHolding({ ...added, xirr_enabled: false })
+  expect(portfolioReturn(account, portfolio)).toBeNull()
+  // The user chose a figure for part of the portfolio.
+  expect(portfolioReturn(account, { ...portfolio, xirr_enabled })).toBe(known)
+})
