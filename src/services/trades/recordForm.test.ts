@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
+import type { Transaction } from '@/records/trades'
 import {
   canPreview,
   contractNoteGap,
   dividendTaxProblem,
   findMalformedField,
+  heldSince,
   movedMoney,
   oversold,
   sameDayParams,
@@ -178,3 +180,24 @@ test.each<[Partial<RecordForm>, string | undefined]>([
 ])('a dividend of 100 with %j: %s', (change, problem) =>
   expect(dividendTaxProblem(form({ type: 'dividend', originalAmount: '100', ...change }))).toBe(problem),
 )
+
+test('an earlier day offers what was held then and is still there', () => {
+  const entry = (date: string, type: string, quantity: number, sub_type?: string): Transaction => ({
+    ...{ id: date, asset_id: 'a1', portfolio_id: 'p1', date, type, quantity, sub_type },
+  })
+  const entries = [
+    entry('2026-03-10', 'buy', 500),
+    entry('2026-03-05', 'dividend', 20, 'reinvest'),
+    entry('2026-03-02', 'sell', 300),
+    entry('2026-02-02', 'buy', 1000),
+  ]
+  const held = (day: string) => heldSince(day, 1220, entries)
+  expect([held('2026-03-10'), held('2026-03-06'), held('2026-03-02')]).toEqual([1220, 720, 700])
+  // 1,000 were there, but 300 of them are sold.
+  expect([held('2026-02-10'), held('2026-02-01')]).toEqual([700, 0])
+  const calibrated = [entry('2026-03-11', 'calibration', 1220), ...entries]
+  expect([heldSince('2026-03-06', 1220, calibrated), heldSince('2026-03-11', 1220, calibrated)]).toEqual([
+    undefined,
+    1220,
+  ])
+})

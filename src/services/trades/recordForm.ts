@@ -1,6 +1,6 @@
 import type { Asset, DividendMode } from '@/records/assets'
 import { round } from '@/records/numbers'
-import type { FeeDetail, SameDayQuestion, TransactionType } from '@/records/trades'
+import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/records/trades'
 import { readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import type { MoneySource } from './moneySource'
@@ -13,6 +13,8 @@ export interface RecordForm {
   asset: Asset
   type: TransactionType
   date: string
+  /** What can be sold on that day, where it isn't all that is held now. */
+  held?: number
   /** In the currency that amounts are shown in: CNY through Hong Kong Connect, else the asset's own. */
   originalAmount: string
   quantity: string
@@ -52,7 +54,24 @@ export const isAmountEntry = (form: RecordForm) =>
   form.type === 'buy' && !isHkConnect(form) && form.buyEntryMode === 'amount'
 
 export const amountOf = (form: RecordForm) => numberIn(form.originalAmount)
-export const holdingOf = (form: RecordForm) => numberIn(form.asset.quantity)
+export const holdingOf = (form: RecordForm) => form.held ?? numberIn(form.asset.quantity)
+
+/**
+ * What was held on a day and hasn't been sold since; nothing when the holding was calibrated later, as then nobody
+ * knows. `entries` are the newest first, and reach back to that day.
+ */
+export function heldSince(day: string, quantity: number, entries: Transaction[]): number | undefined {
+  let [then, least] = [quantity, quantity]
+  for (const entry of entries) {
+    if (entry.date.slice(0, 10) <= day) return Math.max(0, round(least, 4))
+    if (entry.type === 'initial' || entry.type === 'calibration') return undefined
+    const units = entry.type === 'dividend' && entry.sub_type === 'cash' ? 0 : numberIn(entry.quantity)
+    then += entry.type === 'sell' ? units : -units
+    least = Math.min(least, then)
+  }
+  // Nothing was held before the first entry.
+  return 0
+}
 
 export function isForeign({ asset }: RecordForm): boolean {
   return Boolean(asset.original_currency) && asset.original_currency !== 'CNY'

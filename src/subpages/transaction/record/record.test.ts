@@ -235,6 +235,24 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
 })
 
+test('selling out with an earlier date offers what was held then', async () => {
+  const bought = { asset: fund, type: 'buy' as const, date: '2026-03-03', quantity: '500', price: '2' }
+  await call(createTransaction, { body: buildTransactionPayload({ ...bought, originalAmount: '1000' }) })
+  await open()
+  await press('卖出')
+  await press('03-03')
+  await settle()
+  await press('清仓')
+  expect(valueOf('卖出份额')).toBe('1500.0000')
+  await press('03-02')
+  await settle()
+  await press('清仓')
+  expect([valueOf('卖出份额'), page.text()]).toEqual([
+    '1000.0000',
+    expect.stringContaining('持有 1,000.00 份'),
+  ])
+})
+
 test('an order waits for its price, is kept once, and its like is asked about', async () => {
   await open()
   await press('今日')

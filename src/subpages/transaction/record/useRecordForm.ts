@@ -4,10 +4,11 @@ import { useTrade } from '@/components/trades/useTrade'
 import { useAnswer } from '@/composables/useAnswer'
 import { usePage } from '@/platform/pageLife'
 import { getAsset, type Asset } from '@/records/assets'
-import type { TransactionType } from '@/records/trades'
+import { getTransactions, type TransactionType } from '@/records/trades'
+import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 import { unsetSource } from '@/services/trades/moneySource'
-import { holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
-import { figureText, rateNearEnough } from '@/services/trades/trade'
+import { heldSince, holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
+import { figureText, numberIn, rateNearEnough } from '@/services/trades/trade'
 import { useDividend } from './useDividend'
 
 const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
@@ -39,6 +40,19 @@ export function useRecordForm() {
   const money = useMoneySource(() => holding.data.value)
   const remark = shallowRef('')
 
+  /** A sale with an earlier date can't take what was bought since. Income of a money market fund is no entry. */
+  const entries = useAnswer(
+    'entries',
+    () => {
+      const { id, is_custom } = asset.value
+      const isEarlier = trade.type.value === 'sell' && trade.date.value < trade.today.value
+      return id && isEarlier && !is_custom && !isMoneyMarketFund(asset.value)
+        ? { asset_id: id, limit: 2000 }
+        : undefined
+    },
+    getTransactions,
+  )
+
   const form = computed<RecordForm>(() => {
     const type = trade.type.value
     const isDividend = type === 'dividend'
@@ -48,6 +62,8 @@ export function useRecordForm() {
       asset: asset.value,
       type,
       date: trade.date.value,
+      held:
+        entries.data.value && heldSince(trade.date.value, numberIn(asset.value.quantity), entries.data.value),
       price: movesMoney && isDividend ? '' : trade.price.value,
       quantity: isDividend ? figures.value.quantity : trade.quantity.value,
       originalAmount: isDividend ? figures.value.amount : trade.amount.value,
@@ -107,7 +123,7 @@ export function useRecordForm() {
     needsRate: () => !isHkConnect(form.value) || form.value.type === 'dividend',
     async settled() {
       await holding.settled()
-      await Promise.all([trade.settled(), money.settled()])
+      await Promise.all([trade.settled(), money.settled(), entries.settled()])
     },
   }
 }
