@@ -13,5 +13,6 @@ export function signClass(value: unknown): SignClass {
 export function formatSignedPercent(value: unknown): string {
   const number = readFigure(value)
   if (number === undefined) return ''
-  return `${number > 0 ? '+' : ''}${number.toFixed(2)}%`
+  // Next to nothing is no loss.
+  return `${number > 0 ? '+' : ''}${number.toFixed(2).replace('-0.00', '0.00')}%`
 }

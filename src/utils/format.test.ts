@@ -51,6 +51,7 @@ const cases: Case[] = [
   ['formatRelativeTime', ['2025-12-31T23:10:00'], '2025-12-31 23:10'],
   ['formatHoldingDays', [364], '364 天'],
   ['formatHoldingDays', ['400'], '1 年 1 个月'],
+  ['formatHoldingDays', [729], '1 年 11 个月'],
   ['formatHoldingDays', [730], '2 年'],
   ['formatHoldingDays', [-1], ''],
   ['formatDuration', [999], '999毫秒'],

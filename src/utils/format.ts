@@ -125,7 +125,8 @@ export function formatHoldingDays(value: number | string | null | undefined): st
   const days = Number.parseInt(String(value ?? ''), 10)
   if (Number.isNaN(days) || days < 0) return ''
   if (days < 365) return `${days} 天`
-  const months = Math.floor((days % 365) / 30)
+  // The last days of a year are no twelfth month.
+  const months = Math.min(11, Math.floor((days % 365) / 30))
   return `${Math.floor(days / 365)} 年${months ? ` ${months} 个月` : ''}`
 }
 

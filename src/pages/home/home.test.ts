@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo, topPage } from '@/platform/pages'
-import { getSettings } from '@/records/account'
+import { getSettings, saveSettings } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
 import { invalidateHomeStatsCache } from '@/services/home/homeStatsCache'
@@ -122,6 +122,29 @@ const worth = (total: number, more = {}) => ({
     categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
     series: [{ data: [10_000, 20_000, total] }],
   },
+})
+
+test('hidden names and amounts stay hidden in lists, legends and goals', async () => {
+  await signIn()
+  await call(saveSettings, { body: { settings: { asset_goal_amount: 2000, asset_goal_currency: 'CNY' } } })
+  const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
+  await call(createAsset, {
+    body: { portfolio_id: id, is_custom: true, name: '零钱存款', type: 'cash', original_amount: 1234.5 },
+  })
+  useUserStore().setHideAssets(true)
+  useUserStore().setUserHideName(true)
+  const home = await open()
+  expect(home.textContent).toContain('资产排行')
+  expect(home.textContent).toMatch(/零\*\*款.*自定义.*家\*\*本/)
+  await press('趋势图设置')
+  const input = document.querySelector<HTMLInputElement>('[aria-label="目标金额"]')!
+  expect([input.value, input.placeholder]).toEqual(['', '****'])
+  expect(document.body.textContent).not.toMatch(/家庭账本|零钱存款|1,234|2,?000/)
+
+  // Closing the sheet as it is leaves the goal alone.
+  await press('完成')
+  await settle()
+  expect((await call(getSettings)).settings.asset_goal_amount).toBe(2000)
 })
 
 test('a trade recorded elsewhere moves total and trend together', async () => {
