@@ -2,9 +2,12 @@ import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/r
 
 /** What the home tab makes of the backend's answers. */
 
-/** Nothing is recorded yet; without an answer nobody knows. */
+/**
+ * Nothing is recorded yet; without an answer nobody knows. Who has sold everything keeps the slices of what was
+ * begun, and figures of their own.
+ */
 export function isEmptyStats(stats: HomeStats | undefined): boolean {
-  return stats !== undefined && !stats.totalAssets && !stats.topAssets?.length
+  return stats !== undefined && !stats.totalAssets && !stats.topAssets?.length && !stats.distribution?.length
 }
 
 /** So many days make a line. */
@@ -61,9 +64,10 @@ export interface HomeSlice {
   color: string
 }
 
-/** How total assets split over the portfolios, the largest first. */
+/** How total assets split over the portfolios, the largest first; what is worth nothing has no part in it. */
 export function distributionOf({ distribution = [] }: HomeStats): HomeSlice[] {
-  return [...distribution]
+  return distribution
+    .filter(({ value }) => value !== 0)
     .sort((a, b) => b.value - a.value)
     .map(({ name, value, displayValue, percent }, index) => ({
       name,

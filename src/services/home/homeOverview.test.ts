@@ -19,8 +19,8 @@ const inDollars: HomeStats = {
   displayTotalAssets: 81_000,
   displayNetWorth: 60_000,
   displayHoldingPnl: -12.3,
-  holdingPnl: -88,
-  holdingPnlOriginal: null,
+  holdingPnl: 88,
+  holdingPnlOriginal: 88,
 }
 
 test.each([
@@ -52,7 +52,11 @@ test("the day's profit, its share and how many prices are in", () => {
     incomplete: false,
     hint: true,
   })
-  expect(describeOverview(inDollars, 'total').day).toMatchObject({ profit: '-$12.30', tone: 'down' })
+  expect(describeOverview(inDollars, 'total').day).toMatchObject({
+    ...{ profit: '-$12.30', tone: 'down', percent: '-0.02%' },
+  })
+  const loss = describeOverview({ ...stats, holdingPnl: -58.2, holdingPnlOriginal: 3 }, 'total').day
+  expect(loss).toMatchObject({ profit: '-¥58.20', tone: 'down', percent: '-0.01%' })
   expect(describeOverview({ totalAssets: 1 }, 'total').day).toMatchObject({ label: '每日收益', profit: '--' })
 })
 
@@ -71,13 +75,23 @@ test('wealth in one foreign currency is shown in it too, in several each has its
     percent: '70.6%',
     count: '2项资产',
   })
+
+  const overdrawn = { ...yuan, amount: -60, original_amount: -60, asset_count: 0 }
+  const { currencies } = describeOverview(
+    { totalAssets: 7000, currencySummaries: [dollars, overdrawn] },
+    'total',
+  )
+  expect(currencies.map(({ percent }) => percent)).toEqual(['100.0%', '0.0%'])
 })
 
 test('a converted amount is explained without telling what is hidden', () => {
+  const dollars = { currency: 'USD', symbol: '$', amount: 14_120, original_amount: 2000, asset_count: 2 }
   const note = (own?: number, cny?: number, mask = (text: string) => text) =>
-    conversionNote('USD', own, cny, mask)
+    conversionNote({ currencySummaries: own ? [dollars] : [] }, 'USD', own, cny, mask)
   expect(note(1000, 7060)).toBe('USD: $1,000.00\n人民币: ≈ ¥7,060.00\n汇率: 1 USD = 7.0600 CNY')
   expect(note(1000, 7060, () => '****')).toBe('USD: ****\n人民币: ≈ ****\n汇率: 1 USD = 7.0600 CNY')
+  // The market's rate, not that of a profit.
+  expect(note(-2, 3)).toBe('USD: $-2.00\n人民币: ≈ ¥3.00\n汇率: 1 USD = 7.0600 CNY')
   expect(note()).toBe('USD: -\n人民币: ≈ -\n汇率: 1 USD = - CNY')
 })
 

@@ -99,27 +99,29 @@ function soleForeignCurrency({
   return held.length === 1 && only?.currency && only.currency !== 'CNY' ? only : undefined
 }
 
-/** Nothing when all is in one currency. */
+/** Nothing when all is in one currency. What is overdrawn has no share. */
 function currencyRows(stats: HomeStats): CurrencyRow[] {
-  const { currencySummaries = [], totalAssets = 0 } = stats
+  const { currencySummaries = [] } = stats
   if (!currencySummaries.some(({ currency }) => currency !== 'CNY') || soleForeignCurrency(stats)) return []
+  const owned = currencySummaries.reduce((sum, { amount }) => sum + Math.max(0, amount), 0)
   return currencySummaries.map((row) => ({
     currency: row.currency,
     amount: row.symbol + formatAmount(row.original_amount),
-    percent: `${totalAssets > 0 ? ((row.amount / totalAssets) * 100).toFixed(1) : '0.0'}%`,
+    percent: `${row.amount > 0 ? ((row.amount / owned) * 100).toFixed(1) : '0.0'}%`,
     count: row.asset_count > 0 ? `${row.asset_count}项资产` : '',
   }))
 }
 
 function describeDay(stats: HomeStats): Overview['day'] {
-  const { holdingPnl, holdingPnlOriginal, totalAssets = 0, updatedCount = 0, totalCount = 0 } = stats
+  const { holdingPnl, updatedCount = 0, totalCount = 0 } = stats
   const date = (stats.systemEffectiveDate || stats.effectiveDate || '').slice(5)
-  const profit = readFigure(holdingPnl)
+  const profit = moneyOf(stats, stats.displayHoldingPnl, holdingPnl)
+  const total = (profit?.currency === 'CNY' ? stats.totalAssets : stats.displayTotalAssets) ?? 0
   return {
     label: date ? `每日收益（${date}）` : '每日收益',
-    profit: signed(moneyOf(stats, stats.displayHoldingPnl, holdingPnl)),
-    tone: signClass(holdingPnlOriginal ?? holdingPnl),
-    percent: totalAssets > 0 && profit !== undefined ? formatSignedPercent((profit / totalAssets) * 100) : '',
+    profit: signed(profit),
+    tone: signClass(profit?.amount),
+    percent: total > 0 && profit ? formatSignedPercent((profit.amount / total) * 100) : '',
     progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
     incomplete: totalCount > 0 && updatedCount + (stats.pendingNoBaselineCount ?? 0) < totalCount,
     hint: (stats.pnlMode ?? 'settled') === 'settled' && totalCount > 0 && updatedCount < totalCount,
@@ -136,19 +138,24 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
   return {
     label,
     amount: money ? signed(money) : '0.00',
-    tone: signClass(stats.depositInterest),
+    tone: signClass(money?.amount),
     ownAmount: showsOwn ? formatMoney(Math.abs(own), currency) : undefined,
   }
 }
 
-/** The three lines of the note that explains a converted amount; the rate is no secret. */
+/**
+ * The three lines of the note that explains a converted amount; the rate is no secret. It is the one at which all in
+ * that currency is converted: a profit in CNY also has what the exchange rate did since.
+ */
 export function conversionNote(
+  { currencySummaries = [] }: HomeStats,
   currency: string,
   own: Figure,
   cny: Figure,
   mask: (text: string) => string,
 ): string {
-  const rate = own && cny && cny / own > 0 ? (cny / own).toFixed(4) : '-'
+  const held = currencySummaries.find((row) => row.currency === currency)
+  const rate = held?.original_amount ? (held.amount / held.original_amount).toFixed(4) : '-'
   return [
     `${currency}: ${own === null || own === undefined ? '-' : mask(formatMoney(own, currency))}`,
     `人民币: ≈ ${cny === null || cny === undefined ? '-' : mask(formatMoney(cny))}`,

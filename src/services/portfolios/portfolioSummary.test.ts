@@ -108,17 +108,26 @@ describe('the profit rows', () => {
     expect(read(fields, density)).toEqual(expected)
   })
 
-  it('colours a twin by itself on the page, by the own currency in the tab', () => {
+  it('takes amount, colour and rate from the figure that is shown', () => {
     const fields = {
       has_system_assets: true,
-      holding_pnl: 3,
+      holding_pnl: -285.9,
       holding_pnl_original: -1,
       original_currency: 'HKD',
-      display_holding_pnl: 0.5,
+      total_amount: 30_000,
+      display_holding_pnl: 38.6,
+      display_total_amount: 4000,
       display_currency: 'USD',
     }
-    expect(read(fields, 'minimal')).toEqual(['每日收益 +$0.50 down'])
-    expect(read(fields, 'minimal', detailSummary)).toEqual(['每日收益 +$0.50 up'])
+    for (const rules of [tabSummary, detailSummary]) {
+      expect(profitRows(portfolio(fields), 'minimal', rules)).toMatchObject([
+        { value: '+$38.60', colour: 'up', rate: '+0.97%' },
+      ])
+    }
+    const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null }
+    expect(profitRows(portfolio(inYuan), 'minimal', tabSummary)).toMatchObject([
+      { value: '-¥285.90', colour: 'down', rate: '-0.95%' },
+    ])
   })
 })
 

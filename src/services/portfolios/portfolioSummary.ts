@@ -19,8 +19,6 @@ export function readProfitDensity(value: string | null | undefined): ProfitDensi
 export interface SummaryRules {
   /** The twin in the display currency is shown only when that currency isn't CNY. */
   twinOnlyWhenForeign: boolean
-  /** A twin that is shown also decides the colour. */
-  colourFollowsTwin: boolean
   /** Words in place of a missing figure are masked with the figures. */
   masksWords: boolean
   /** In place of the day's profit when there is none. */
@@ -55,7 +53,6 @@ export interface ShareRow {
 
 export const tabSummary: SummaryRules = {
   twinOnlyWhenForeign: true,
-  colourFollowsTwin: false,
   masksWords: true,
   noDailyProfit: '--',
   currencyViewAvailable: (portfolio) => {
@@ -77,7 +74,6 @@ export const tabSummary: SummaryRules = {
 
 export const detailSummary: SummaryRules = {
   twinOnlyWhenForeign: false,
-  colourFollowsTwin: true,
   masksWords: false,
   noDailyProfit: '',
   currencyViewAvailable: (portfolio) => {
@@ -189,65 +185,52 @@ function dateOf(portfolio: Portfolio): string {
   return portfolio.system_effective_date || portfolio.effective_date || ''
 }
 
-/** The figure in the display currency, when the rules show it. */
-function twinOf(
-  portfolio: Portfolio,
-  twin: number | null | undefined,
-  rules: SummaryRules,
-): string | undefined {
-  const currency = portfolio.display_currency
-  if (!currency || twin == null || (rules.twinOnlyWhenForeign && currency === 'CNY')) return undefined
-  return formatSignedMoney(twin, getCurrencySymbol(currency))
+/** A figure and its twin in the display currency. */
+interface Twins {
+  cny: number | null | undefined
+  twin: number | null | undefined
 }
 
-/** One profit figure with its three currencies, or the words that stand in for it. */
+/** The one of the two that the rules show: amount, colour and rate all follow it. */
+function shownOf({ display_currency: currency }: Portfolio, { cny, twin }: Twins, rules: SummaryRules) {
+  const takesTwin = Boolean(currency) && twin != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
+  return { amount: readFigure(takesTwin ? twin : cny), currency: takesTwin ? currency : 'CNY', takesTwin }
+}
+
+/** One profit figure, or the words that stand in for it. */
 function profitValue(
   portfolio: Portfolio,
-  figure: {
-    cny: number | null | undefined
-    twin: number | null | undefined
-    original: number | null | undefined
-    originalCurrency: string | null | undefined
-    words: string
-  },
+  { words, ...twins }: Twins & { words: string },
   rules: SummaryRules,
 ): Pick<ProfitRow, 'value' | 'masked' | 'colour'> {
-  const twin = twinOf(portfolio, figure.twin, rules)
-  const isForeign = Boolean(figure.originalCurrency) && figure.originalCurrency !== 'CNY'
-  const ownFigure = isForeign && figure.original != null ? figure.original : figure.cny
-  const hasFigure = twin !== undefined || readFigure(figure.cny) !== undefined
+  const { amount, currency } = shownOf(portfolio, twins, rules)
   return {
-    value: twin ?? (hasFigure ? formatSignedMoney(figure.cny, '¥') : figure.words),
-    masked: hasFigure || rules.masksWords,
-    colour: signClass(twin !== undefined && rules.colourFollowsTwin ? figure.twin : ownFigure),
+    value: amount === undefined ? words : formatSignedMoney(amount, getCurrencySymbol(currency)),
+    masked: amount !== undefined || rules.masksWords,
+    colour: signClass(amount),
   }
 }
 
 function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
+  const { deposit_interest: cny, display_deposit_interest: twin } = portfolio
+  const { amount, currency, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
   return {
     label: '存款利息',
-    value:
-      twinOf(portfolio, portfolio.display_deposit_interest, rules) ??
-      formatMoney(portfolio.deposit_interest, 'CNY'),
+    value: takesTwin ? formatSignedMoney(amount, getCurrencySymbol(currency)) : formatMoney(cny, 'CNY'),
     masked: true,
-    colour: signClass(portfolio.deposit_interest),
+    colour: signClass(amount),
     note: portfolio.deposit_interest_date || undefined,
   }
 }
 
 function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
-  const { holding_pnl: profit, total_amount: total, total_count: count } = portfolio
-  const figure = {
-    cny: profit,
-    twin: portfolio.display_holding_pnl,
-    original: portfolio.holding_pnl_original,
-    originalCurrency: portfolio.original_currency,
-    words: rules.noDailyProfit,
-  }
-  const rate = total && total > 0 && profit != null ? (profit / total) * 100 : null
+  const { holding_pnl: cny, display_holding_pnl: twin, total_count: count } = portfolio
+  const { amount: profit, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
+  const total = (takesTwin ? portfolio.display_total_amount : portfolio.total_amount) ?? 0
+  const rate = total > 0 && profit !== undefined ? (profit / total) * 100 : null
   return {
     label: '每日收益',
-    ...profitValue(portfolio, figure, rules),
+    ...profitValue(portfolio, { cny, twin, words: rules.noDailyProfit }, rules),
     rate: formatSignedPercent(rate) || undefined,
     note: count ? `已更新 ${portfolio.updated_count ?? 0}/${count}` : undefined,
   }
@@ -264,8 +247,6 @@ function positionRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const figure = {
     cny: portfolio.position_pnl,
     twin: portfolio.display_position_pnl,
-    original: portfolio.position_pnl_original,
-    originalCurrency: portfolio.position_pnl_currency,
     words: missingCost(coverage),
   }
   return {
@@ -288,8 +269,6 @@ function cumulativeRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const figure = {
     cny: portfolio.cumulative_pnl,
     twin: portfolio.display_cumulative_pnl,
-    original: portfolio.cumulative_pnl_original,
-    originalCurrency: portfolio.cumulative_pnl_currency,
     words: counted > 0 ? '未校准' : '暂无可计算项',
   }
   return {

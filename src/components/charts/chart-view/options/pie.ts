@@ -34,11 +34,14 @@ export function buildPie(
         avoidLabelOverlap: true,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
-        data: slices.map(({ name, value, color }, index) => ({
-          name,
-          value,
-          itemStyle: { color: color || paletteColor(index) },
-        })),
+        // What is overdrawn lowers the total in the middle, and has no part of the circle.
+        data: slices
+          .map(({ name, value, color }, index) => ({
+            name,
+            value,
+            itemStyle: { color: color || paletteColor(index) },
+          }))
+          .filter(({ value }) => !(Number(value) < 0)),
       },
     ],
   }
