@@ -70,6 +70,8 @@ test('what rounds to nothing is neither a gain nor a loss of the exchange rate',
   const split = profitSection({ ...share, asset_pnl: -3.004, fx_pnl: 3 }).find(
     ({ key }) => key === 'daily-split',
   )
+  const without = profitSection({ ...share, asset_pnl: -3, fx_pnl: 3 }, { showsExchangeParts: false })
+  expect(without.map(({ key }) => key)).not.toContain('daily-split')
   expect(split?.parts?.map(({ figure }) => [figure.text, figure.tone])).toEqual([
     ['-¥0.00', 'neutral'],
     ['-¥3.00', 'down'],

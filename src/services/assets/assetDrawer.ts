@@ -194,15 +194,17 @@ function xirrRow(item: Asset): DrawerRow {
   }
 }
 
-export function profitSection(item: Asset): DrawerRow[] {
+/** The parts that exchange rates brought are told to who wants to know them. */
+export function profitSection(item: Asset, { showsExchangeParts = true } = {}): DrawerRow[] {
   const isFundOfMoney = isMoneyMarketFund(item)
+  const split = (...parts: Parameters<typeof currencySplit>) => showsExchangeParts && currencySplit(...parts)
   return present([
     !cleared(item) && dailyRow(item),
-    currencySplit(item, 'daily-split', item.asset_pnl, item.fx_pnl),
+    split(item, 'daily-split', item.asset_pnl, item.fx_pnl),
     !cleared(item) && !isFundOfMoney && positionRow(item),
-    currencySplit(item, 'position-split', item.position_asset_pnl, item.position_fx_pnl),
+    split(item, 'position-split', item.position_asset_pnl, item.position_fx_pnl),
     !isFundOfMoney && cumulativeRow(item),
-    currencySplit(item, 'cumulative-split', item.cumulative_asset_pnl, item.cumulative_fx_pnl),
+    split(item, 'cumulative-split', item.cumulative_asset_pnl, item.cumulative_fx_pnl),
     Boolean(item.xirr_enabled) && !isFundOfMoney && xirrRow(item),
   ])
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
-import type { CashAccount, CashSettings } from '@/records/cash'
+import type { CashAccount, CashLinkMode, CashSettings } from '@/records/cash'
 import { proposedSource, sourceIds, storedSource } from './moneySource'
 
 const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 3000 }
@@ -9,7 +9,7 @@ const cash = { kind: 'cash', id: 'purse' }
 test('the holding’s own default is proposed, else the cash account where it is linked by itself', () => {
   const unset = { kind: 'unset' }
   const auto: CashSettings = { link_mode: 'auto', excluded_asset_ids: [] }
-  const cases: [Partial<Asset>, CashAccount | null, CashSettings | undefined, object][] = [
+  const cases: [Partial<Asset>, CashAccount | null, CashSettings | undefined, object, CashLinkMode?][] = [
     [{ id: 'a', linked_asset_id: 'b' }, account, auto, { kind: 'asset', id: 'b' }],
     [{ id: 'a', linked_asset_id: 'b' }, null, undefined, { kind: 'asset', id: 'b' }],
     [{ id: 'a' }, account, auto, cash],
@@ -18,9 +18,14 @@ test('the holding’s own default is proposed, else the cash account where it is
     [{ id: 'a' }, account, undefined, unset],
     [{ id: 'a' }, null, auto, unset],
     [{}, account, auto, unset],
+    [{ id: 'a' }, account, auto, unset, 'none'],
+    [{ id: 'a' }, account, { link_mode: 'manual' }, cash, 'cash'],
+    [{ id: 'a' }, account, { link_mode: 'auto', excluded_asset_ids: ['a'] }, cash, 'cash'],
+    [{ id: 'a' }, null, auto, unset, 'cash'],
+    [{ id: 'a' }, account, auto, cash, 'inherit'],
   ]
-  for (const [asset, purse, settings, expected] of cases) {
-    expect(proposedSource(asset, purse, settings)).toEqual(expected)
+  for (const [asset, purse, settings, expected, link] of cases) {
+    expect(proposedSource(asset, purse, settings, link)).toEqual(expected)
   }
 })
 

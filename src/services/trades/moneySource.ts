@@ -1,5 +1,5 @@
 import type { Asset } from '@/records/assets'
-import type { CashAccount, CashSettings } from '@/records/cash'
+import type { CashAccount, CashLinkMode, CashSettings } from '@/records/cash'
 
 /**
  * Where the money of a trade comes from or goes to: another holding, the cash account of its currency, or nowhere
@@ -27,14 +27,19 @@ export function storedSource(entry: { [Key in keyof SourceIds]?: string | null }
   return entry.cash_account_id ? { kind: 'cash', id: entry.cash_account_id } : noSource
 }
 
-/** What stands there until the user chooses: the holding's own default, else the cash account where it is linked to all. */
+/**
+ * What stands there until the user chooses: the holding's own default, else the cash account where the holding is
+ * linked to it. A holding that says nothing of its own follows what holds for all.
+ */
 export function proposedSource(
   asset: Partial<Asset>,
   account: CashAccount | null | undefined,
   settings: CashSettings | undefined,
+  link: CashLinkMode = 'inherit',
 ): MoneySource {
   if (!asset.id) return unsetSource
   if (asset.linked_asset_id) return { kind: 'asset', id: asset.linked_asset_id }
-  const isLinked = settings?.link_mode === 'auto' && !settings.excluded_asset_ids?.includes(asset.id)
+  const isLinkedWithAll = settings?.link_mode === 'auto' && !settings.excluded_asset_ids?.includes(asset.id)
+  const isLinked = link === 'cash' || (link !== 'none' && isLinkedWithAll)
   return isLinked && account ? { kind: 'cash', id: account.id } : unsetSource
 }

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { Asset } from '@/records/assets'
-import { getCashAccounts, getCashSettings } from '@/records/cash'
+import { getCashAccounts, getCashLink, getCashSettings } from '@/records/cash'
 import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 
@@ -23,11 +23,19 @@ export function useMoneySource(holding: () => Partial<Asset> | undefined, { offe
   )
   const settings = useAnswer('cash settings', () => (wantsCash() ? {} : undefined), getCashSettings)
 
+  const link = useAnswer(
+    'cash link',
+    () => (wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined),
+    getCashLink,
+  )
+
   /** The one that the pickers offer. */
   const cashAccount = computed(
     () => accounts.data.value?.find((each) => each.enabled && each.currency === currency.value) ?? null,
   )
-  const proposal = computed(() => proposedSource(holding() ?? {}, cashAccount.value, settings.data.value))
+  const proposal = computed(() =>
+    proposedSource(holding() ?? {}, cashAccount.value, settings.data.value, link.data.value?.mode),
+  )
   const source = computed({
     get: () => (chosen.value.kind === 'unset' ? proposal.value : chosen.value),
     set: (choice) => (chosen.value = choice),
@@ -43,6 +51,6 @@ export function useMoneySource(holding: () => Partial<Asset> | undefined, { offe
     settings: settings.data,
     isProposed: computed(() => chosen.value.kind === 'unset'),
     forget,
-    settled: () => Promise.all([accounts.settled(), settings.settled()]),
+    settled: () => Promise.all([accounts.settled(), settings.settled(), link.settled()]),
   }
 }
