@@ -66,6 +66,13 @@ describe('the form of a custom holding', () => {
     })
     expect(Object.keys(payload)).not.toEqual(expect.arrayContaining(['amount']))
     expect(payload).not.toHaveProperty('cumulative_pnl_original')
+    // Renamed only: profits kept by hand stay of the day they were kept.
+    expect(customAssetChange({ ...form, name: '新名' }, 'p', form)).not.toHaveProperty(
+      'manual_holding_pnl_original',
+    )
+    expect(customAssetChange({ ...form, holding_is_loss: false }, 'p', form)).toMatchObject({
+      manual_holding_pnl_original: 50,
+    })
   })
 
   it('reads old names of classes, and keeps those it does not know', () => {

@@ -133,11 +133,16 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
   return true
 }
 
-/** What a checked form says of any holding; a new one has an amount besides. */
-export function customAssetChange(form: CustomAssetForm, portfolioId: string) {
+/**
+ * What a checked form says of any holding; a new one has an amount besides. Profits that stand as they did `before`
+ * are left out: they keep the day on which the user last looked after them.
+ */
+export function customAssetChange(form: CustomAssetForm, portfolioId: string, before?: CustomAssetForm) {
   const rate = form.interest_enabled ? readNumber(form.annual_rate_display) : undefined
-  const holding = signedFigure(form.holding_pnl, form.holding_is_loss)
-  const cumulative = signedFigure(form.cumulative_pnl, form.cumulative_is_loss)
+  const changed = (own: (form: CustomAssetForm) => number | undefined) =>
+    before && own(before) === own(form) ? undefined : own(form)
+  const holding = changed((each) => signedFigure(each.holding_pnl, each.holding_is_loss))
+  const cumulative = changed((each) => signedFigure(each.cumulative_pnl, each.cumulative_is_loss))
   return {
     name: form.name,
     description: form.description,

@@ -33,7 +33,11 @@ export function arrangeHoldings(holdings: Asset[], sort: AssetSort): { active: A
   return { active: withShares(sortHoldings(active, sort)), closed: closed.sort(byClosingDay) }
 }
 
-/** The backend's word decides; without one, the value does. A running plan keeps a holding open. */
+/** A running plan keeps a holding open: it buys again. */
+export const isSoldOut = ({ is_cleared, has_recurring_plan }: Asset) =>
+  is_cleared === true && has_recurring_plan !== true
+
+/** The backend's word decides; without one, the value does. */
 export function isClosed(holding: Asset): boolean {
   if (holding.has_recurring_plan === true) return false
   return holding.is_cleared ?? valueOf(holding) === 0

@@ -131,6 +131,20 @@ test('attributes: an older name is no change, a class brings its risk only to a 
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '现金类' })
   expect(listed.item.value).toMatchObject({ custom_asset_category: '现金类', custom_risk_level: '中风险' })
 
+  // "未设置" is nothing of the user's own: the system's class holds again, and shows at once.
+  let finish = () => {}
+  answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
+  const unset = listed.edits.changeAttribute('asset_category', '')
+  await answerDialog(true)
+  expect(listed.item.value).toMatchObject({
+    custom_asset_category: '股票类',
+    asset_category_override: null,
+  })
+  finish()
+  await unset
+  expect(sent.pop()?.body).toEqual({ custom_asset_category: '' })
+  answer = () => new Response('{}')
+
   const reset = listed.edits.resetAttribute('asset_category')
   await answerDialog(true)
   await reset

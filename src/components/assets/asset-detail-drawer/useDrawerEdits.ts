@@ -81,7 +81,13 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       attribute === 'asset_category' && item.value?.is_custom ? assetClasses[value]?.risk : undefined
     const data = { [`custom_${attribute}`]: value, ...(risk && { custom_risk_level: risk }) }
     const isOverride = isCatalogue.value
-    const override = { [`${attribute}_override`]: value, [`${attribute}_can_reset`]: false }
+    // Nothing of the user's own: the system's holds again.
+    const system = item.value?.[`system_${attribute}`] ?? null
+    const override = {
+      [`custom_${attribute}`]: value || system,
+      [`${attribute}_override`]: value || null,
+      [`${attribute}_can_reset`]: false,
+    }
     await save({
       change: { ...data, ...(isOverride && override) },
       send: putAsset(data),

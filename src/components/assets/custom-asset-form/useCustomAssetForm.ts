@@ -126,11 +126,12 @@ export function useCustomAssetForm(portfolioId: () => string) {
   }
 
   async function change(asset: Asset, draft: CustomAssetForm, portfolio: string) {
+    const body = customAssetChange(draft, portfolio, editCustomAssetForm(asset))
     return write({
       name: '这项资产',
       draft: { ...draft, id: asset.id },
       check: () => agreesToStartDate(asset, draft.start_date),
-      send: (once) => call(updateAsset, { id: asset.id, body: customAssetChange(draft, portfolio) }, once),
+      send: (once) => call(updateAsset, { id: asset.id, body }, once),
       refused: '保存失败',
       onStored() {
         useChartCacheStore().clearAllCache()
