@@ -32,8 +32,13 @@ const mostFrameSteps = 50
 
 export function browserHistory(): PageHistory {
   let arrived: (() => void) | undefined
-  /** Undefined at an address that was typed by hand. */
-  const stepDepth = () => (history.state as HistoryStep | null)?.depth
+  /**
+   * Where we are; undefined at an address that was typed by hand. Remembered here, because Safari's `history.state`
+   * stays at an old step once a frame has had steps of its own.
+   */
+  let here = (history.state as HistoryStep | null) ?? undefined
+  // In front of every other listener, so that they all find it up to date.
+  window.addEventListener('popstate', (event) => (here = (event.state as HistoryStep | null) ?? undefined))
 
   function move(delta: number): Promise<void> {
     return new Promise((resolve) => {
@@ -53,23 +58,29 @@ export function browserHistory(): PageHistory {
   }
 
   return {
-    current: () => (history.state as HistoryStep | null) ?? undefined,
+    current: () => here,
     address: () => location.hash.replace(/^#\/?/, ''),
-    push: (step, address) => history.pushState(step, '', `#/${address}`),
-    replace: (step, address) => history.replaceState(step, '', `#/${address}`),
+    push(step, address) {
+      history.pushState(step, '', `#/${address}`)
+      here = step
+    },
+    replace(step, address) {
+      history.replaceState(step, '', `#/${address}`)
+      here = step
+    },
     async go(delta) {
-      const start = stepDepth()
+      const start = here?.depth
       await move(delta)
       if (start === undefined || delta > 0) return
       // A web page in a frame puts steps of its own above ours; going back passes them one by one.
-      const isAbove = () => (stepDepth() ?? 0) > start + delta
+      const isAbove = () => (here?.depth ?? 0) > start + delta
       for (let left = mostFrameSteps; left > 0 && isAbove(); left--) await move(-1)
     },
     leave: () => history.back(),
     listen(listener) {
-      window.addEventListener('popstate', (event) => {
+      window.addEventListener('popstate', () => {
         if (arrived) arrived()
-        else listener((event.state as HistoryStep | null) ?? undefined)
+        else listener(here)
       })
     },
   }

@@ -1,0 +1,28 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { browserHistory } from './pageHistory'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+test('goes back past the steps of a frame where the browser keeps telling an old state', async () => {
+  vi.useFakeTimers()
+  const pages = browserHistory()
+  const step = (depth: number) => ({ depth, path: 'pages/my/my', query: {} })
+  pages.replace(step(0), 'pages/my/my')
+  pages.push(step(1), 'pages/my/my')
+  vi.spyOn(history, 'state', 'get').mockReturnValue(step(1))
+
+  // The first two steps are the frame's own, of which the page hears nothing.
+  const go = vi.spyOn(history, 'go').mockImplementation(() => {
+    if (go.mock.calls.length > 2) window.dispatchEvent(new PopStateEvent('popstate', { state: step(0) }))
+  })
+  pages.listen(() => {})
+  const arrival = pages.go(-1)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await arrival
+
+  expect(go).toHaveBeenCalledTimes(3)
+  expect(pages.current()).toEqual(step(0))
+})
