@@ -37,7 +37,7 @@ describe('the form of a custom holding', () => {
     [{ amount: '1000000000.01' }, '金额超出合理范围'],
     [{ amount: '1e5' }, '请输入有效的数字'],
     [{ holding_pnl: '1.2.3' }, '请输入有效的数字'],
-    [{ quantity: '-10 份' }, '持有份额不能小于 0'],
+    [{ quantity: '-10 份' }, '持仓份额不能小于 0'],
   ])('%j: %s', (fields, problem) => {
     hideToast()
     expect(checkCustomAsset(filled(fields), true)).toBe(problem === undefined)

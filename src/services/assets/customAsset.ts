@@ -129,7 +129,7 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
   if (optional.some((text) => text.trim() && readNumber(text) === undefined)) {
     return refuse('请输入有效的数字')
   }
-  if (isNew && (readNumber(form.quantity) ?? 0) < 0) return refuse('持有份额不能小于 0')
+  if (isNew && (readNumber(form.quantity) ?? 0) < 0) return refuse('持仓份额不能小于 0')
   return true
 }
 

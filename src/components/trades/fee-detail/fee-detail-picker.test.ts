@@ -10,7 +10,7 @@ import FeeDetailPicker from './fee-detail-picker.vue'
 
 afterEach(() => setTransport())
 
-test('preferences that could not be read are not overwritten, and a failed save says so', async () => {
+test('a fee that can’t be read is refused; preferences that could not be read are not overwritten, and a failed save says so', async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   const stored = { hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }
@@ -29,9 +29,21 @@ test('preferences that could not be read are not overwritten, and a failed save 
   })
 
   const picker = ref<InstanceType<typeof FeeDetailPicker>>()
-  const place = defineComponent(() => () => h(FeeDetailPicker, { ref: picker }))
+  const changes: unknown[] = []
+  const place = defineComponent(
+    () => () => h(FeeDetailPicker, { ref: picker, onChange: (change) => changes.push(change) }),
+  )
   const app = await openPage('subpages/transaction/record/record', place)
   picker.value?.open()
+  await flushPromises()
+
+  // A fee that can't be read is no fee of 0.
+  const commission = document.querySelector<HTMLInputElement>('.entry input')!
+  commission.value = '1,200'
+  commission.dispatchEvent(new Event('input'))
+  await press('确认')
+  expect([openLayers.dialogs.at(-1)?.title, changes]).toEqual(['数字格式有误', []])
+  openLayers.dialogs.at(-1)?.close({ confirm: true, content: '' })
   await flushPromises()
   await press('编辑费目')
   for (const ready of [() => {}, () => (canRead = true)]) {
