@@ -8,6 +8,7 @@ const at = (price: number, rate = 1): Market => ({
   rateOn: () => rate,
   valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
   growth: () => 1,
+  pricedOn: (date) => date,
   incomeNotOut: () => 0,
   smallest: 0.0001,
 })
@@ -166,6 +167,18 @@ test.each([
   const entries = [buy(100, 1000), entry({ type: 'dividend', ...fields })]
   const { day } = followHolding(entries, at(10), entries[1]!.date)
   expect(day).toEqual({ opening: 100, sold: 0, dividends: { own: 20, cny: 20 } })
+})
+
+test('what was ordered at a weekend brings no profit on the Monday that priced it', () => {
+  const market: Market = { ...at(10), pricedOn: (date) => (date === '2025-01-04' ? '2025-01-06' : date) }
+  const entries = [
+    { ...buy(100, 1000), date: '2025-01-02' },
+    { ...buy(50, 500), date: '2025-01-04' },
+  ]
+  const openings = ['2025-01-03', '2025-01-06', '2025-01-07'].map(
+    (published) => followHolding(entries, market, published).day.opening,
+  )
+  expect(openings).toEqual([100, 100, 150])
 })
 
 test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {

@@ -20,6 +20,8 @@ export interface Market {
   rateOn(date: string): number
   /** How many units one unit has become: more than one only where income is paid in units. */
   growth(from: string, to: string): number
+  /** The day whose price an entry got: not its own where that was a holiday. */
+  pricedOn(date: string): string
   /** The part of the units on a date that came as income nobody could know of on that day. */
   incomeNotOut(date: string): number
   /** A quantity below this is what rounding leaves of a holding that was sold out. */
@@ -118,7 +120,8 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
   let last: string | undefined
   let opened = false
   for (const entry of entries) {
-    if (!opened && entry.date >= profitDate) {
+    const priced = market.pricedOn(entry.date)
+    if (!opened && priced >= profitDate) {
       opened = true
       position.day.opening = position.quantity * growth(market, last, profitDate)
     }
@@ -130,9 +133,9 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
     if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
     if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
     position.steps.push({ date: entry.date, quantity: position.quantity })
-    if (entry.date === profitDate) noteDay(position.day, entry, market)
+    if (priced === profitDate) noteDay(position.day, entry, market)
   }
-  if (last && last < profitDate) {
+  if (last && !opened) {
     position.quantity *= growth(market, last, profitDate)
     position.day.opening = position.quantity
   }

@@ -3,7 +3,14 @@ import { round } from '../../src/records/numbers'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
-import { accumulated, isMoneyMarketFund, latestQuote, priceOn, type Quote } from '../market/prices'
+import {
+  accumulated,
+  isMoneyMarketFund,
+  latestQuote,
+  priceOn,
+  pricingDay,
+  type Quote,
+} from '../market/prices'
 import { annualReturn } from './annualReturn'
 import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
@@ -65,6 +72,7 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       return { own, cny: own * rateOn(date) }
     },
     growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
+    pricedOn: (date) => (instrument.exchangeTraded || money ? date : pricingDay(instrument, date)),
     incomeNotOut(date) {
       if (!money) return 0
       return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)

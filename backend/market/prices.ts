@@ -1,5 +1,5 @@
 import { round } from '../../src/records/numbers'
-import { isTradingDay, toDate, toDay, tradingDayBefore, tradingDayUpTo } from './calendar'
+import { isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import type { Instrument } from './instruments'
 import { seedOf, wander } from './noise'
 
@@ -60,6 +60,12 @@ export function publishedPrice(instrument: Instrument, date: string, today: stri
   const day = toDay(date)
   if (!isTradingDay(instrument.market, day) || !isPublished(instrument, day, toDay(today))) return undefined
   return close(instrument, day)
+}
+
+/** The trading day whose price an order of this date gets: a holiday has none of its own. */
+export function pricingDay({ market }: Instrument, date: string): string {
+  const day = toDay(date)
+  return isTradingDay(market, day) ? date : toDate(tradingDayAfter(market, day))
 }
 
 export function latestQuote(instrument: Instrument, today: string): Quote {

@@ -2,10 +2,9 @@ import { round } from '../../../src/records/numbers'
 import type { PendingTransaction } from '../../../src/records/trades'
 import type { Account } from '../../account'
 import { Refusal } from '../../context'
-import { isTradingDay, toDate, toDay, tradingDayAfter } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { publishedPrice } from '../../market/prices'
+import { pricingDay, publishedPrice } from '../../market/prices'
 import { requireHolding, shownName, type Holding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { readEntry, recordEntry } from './recording'
@@ -27,16 +26,9 @@ export interface StoredPending {
   create_time: string
 }
 
-/** An order placed on a holiday is priced on the next trading day. */
-function pricedOn(holding: Holding, date: string): string {
-  const market = findInstrument(holding.system_asset_id)?.market ?? 'a'
-  const day = toDay(date)
-  return isTradingDay(market, day) ? date : toDate(tradingDayAfter(market, day))
-}
-
 function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
   const instrument = findInstrument(holding.system_asset_id)
-  return instrument && publishedPrice(instrument, pricedOn(holding, date), account.today)
+  return instrument && publishedPrice(instrument, pricingDay(instrument, date), account.today)
 }
 
 export function pendingRecord(account: Account, pending: StoredPending): PendingTransaction {
@@ -71,7 +63,7 @@ export function convertPending(account: Account, pending: StoredPending): boolea
   const net = direction === 'buy' ? (pending.amount ?? 0) - fee : 0
   const quantity = pending.quantity ?? round(net / price, 2)
   const amount = direction === 'buy' ? (pending.amount ?? quantity * price + fee) : quantity * price
-  const priced = pricedOn(holding, pending.nav_date)
+  const priced = pricingDay(findInstrument(holding.system_asset_id)!, pending.nav_date)
   const date = priced > account.today ? pending.nav_date : priced
   const rate = exchangeRate(holding.original_currency, date)
   const own = round(amount, 2)
