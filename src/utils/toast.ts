@@ -26,6 +26,11 @@ export function messageOf(value: unknown): string {
   return String(value).trim()
 }
 
+/** Tells in a few lines what something means; there is nothing to decide. */
+export function explain(title: string, content: string, confirmText = '知道了') {
+  return showDialog({ title, content, confirmText, showCancel: false })
+}
+
 export function showSuccess(value: unknown): void {
   const text = messageOf(value)
   if (!text) return
@@ -37,7 +42,7 @@ export function showInfo(value: unknown): void {
   const text = messageOf(value)
   if (!text) return
   if (widthOf(text) <= widestToast) showToast({ title: text, duration: 2000 })
-  else void showDialog({ title: '提示', content: text, confirmText: '知道了', showCancel: false })
+  else void explain('提示', text)
 }
 
 export function showError(value: unknown, fallback = '操作失败'): void {

@@ -1,0 +1,93 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type axe from 'axe-core'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+/** The delivered app has no gallery: for this journey the app is built as developers see it. */
+let appFolder: string
+let axeSource: string
+beforeAll(async () => {
+  appFolder = await mkdtemp(join(tmpdir(), 'gallery-'))
+  axeSource = await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8')
+  vi.stubEnv('NODE_ENV', 'development')
+  await build({ logLevel: 'warn', build: { outDir: appFolder, emptyOutDir: true } })
+  vi.unstubAllEnvs()
+})
+afterAll(() => rm(appFolder, { recursive: true, force: true }))
+
+let walk: Walk
+afterEach(() => walk.end())
+
+/** Rises and falls have the colours that investors know, pale or not. */
+const laidDown = ['#e43d33', '#18bc37']
+
+const rules = {
+  runOnly: ['wcag2a', 'wcag2aa'],
+  // Browsers let the arrow keys scroll whatever scrolls.
+  rules: { 'scrollable-region-focusable': { enabled: false } },
+  // What lies around small buttons for the finger hides no text.
+  checks: { 'color-contrast': { options: { ignorePseudo: true } } },
+}
+
+/** Controls without a name, and pale texts, in what is on screen. */
+async function findFaults(place: string): Promise<string[]> {
+  const { violations } = await walk.page.evaluate(
+    ([within, how]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, how),
+    [place, rules] as const,
+  )
+  const colorOf = (data: unknown) => (data as { fgColor?: string } | null)?.fgColor ?? ''
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.filter(({ any }) => !laidDown.includes(colorOf(any[0]?.data))).map(({ html }) => `${id}: ${html}`),
+  )
+}
+
+/** Sheets and dialogs, by the section and the words that open them. */
+const overlays = [
+  ['controls', '日期'],
+  ['controls', '费率'],
+  ['controls', '输入'],
+  ['controls', '菜单'],
+  ['controls', '长面板'],
+  ['choices', '长说明'],
+] as const
+
+/** An overlay fades in; pale until then. */
+const stands = () =>
+  [...document.querySelectorAll('[aria-modal=true]')].some((one) =>
+    one.checkVisibility({ opacityProperty: true }),
+  ) && !document.getAnimations().some((one) => one instanceof CSSTransition)
+
+test.each(['light', 'dark'])('every control has a name and readable text: %s', async (theme) => {
+  // Tall enough for a whole section: only what is on screen is looked at.
+  walk = await startWalk({ appFolder, height: 12_000, dark: theme === 'dark' })
+  const { page } = walk
+  await walk.signIn()
+  await page.evaluate((chosen) => localStorage.setItem('app_theme', JSON.stringify(chosen)), theme)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await walk.open('subpages/common/gallery')
+  await page.evaluate(axeSource)
+
+  const sections = page.locator('.page:not([inert]) nav').getByRole('button')
+  const names = (await sections.allTextContents()).map((name) => name.trim())
+  expect(names).toEqual(expect.arrayContaining(['choices', 'controls', 'holding', 'settings']))
+  const faults: Record<string, string[]> = {}
+  for (const name of names) {
+    await sections.filter({ hasText: name }).click()
+    faults[name] = await findFaults('.page:not([inert])')
+  }
+
+  await page.setViewportSize({ width: 390, height: 844 })
+  for (const [section, words] of overlays) {
+    await sections.filter({ hasText: section }).click()
+    await page.getByText(words, { exact: true }).last().click()
+    await page.waitForFunction(stands)
+    faults[words] = await findFaults('[aria-modal=true]')
+    await page.keyboard.press('Escape')
+    await page.locator('[aria-modal=true]').waitFor({ state: 'detached' })
+  }
+  expect(Object.entries(faults).filter(([, found]) => found.length)).toEqual([])
+})
