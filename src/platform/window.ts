@@ -12,13 +12,21 @@ export const windowInfo = readonly(size)
 
 const widestPhone = 600
 
+/** How far up from the page's lower end the keyboard reaches. Phones zoom into a page and move it, so both count. */
+export function coveredHeight(
+  view: Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>,
+  pageHeight: number,
+): number {
+  // A browser's own bars come and go by less than this.
+  const isOpen = pageHeight - view.height * view.scale > 100
+  return isOpen ? Math.max(0, Math.round(pageHeight - view.height - view.offsetTop)) : 0
+}
+
 function measure(): void {
   size.width = window.innerWidth
   size.height = window.innerHeight
   const view = window.visualViewport
-  const covered = view && view.scale === 1 ? window.innerHeight - view.height - view.offsetTop : 0
-  // A browser's own bars come and go by less than this.
-  size.keyboardHeight = covered > 100 ? Math.round(covered) : 0
+  size.keyboardHeight = view ? coveredHeight(view, document.documentElement.clientHeight) : 0
   document.documentElement.style.setProperty('--keyboard', `${size.keyboardHeight}px`)
 }
 
