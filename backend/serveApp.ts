@@ -4,20 +4,22 @@ import { compress } from 'hono/compress'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-const contentPolicy = [
-  "default-src 'self'",
-  "script-src 'self'",
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https:",
-  "font-src 'self' data:",
-  "connect-src 'self' blob: data: https:",
-  // Help pages and the service's own documents open inside the app.
-  'frame-src http: https:',
-  "frame-ancestors 'self'",
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'self'",
-].join('; ')
+/** The legal documents stand in a sandbox, where Safari doesn't count their own files as `'self'`: it needs the origin. */
+const contentPolicy = (origin: string) =>
+  [
+    "default-src 'self'",
+    `script-src 'self' ${origin}`,
+    `style-src 'self' ${origin} 'unsafe-inline'`,
+    "img-src 'self' data: blob: https:",
+    "font-src 'self' data:",
+    "connect-src 'self' blob: data: https:",
+    // Help pages and the service's own documents open inside the app.
+    'frame-src http: https:',
+    "frame-ancestors 'self'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+  ].join('; ')
 
 const forever = 'public, max-age=31536000, immutable'
 
@@ -30,7 +32,7 @@ export function serveApp(folder: string): Hono {
     call.header('Cache-Control', isHashed ? forever : 'no-cache')
     call.header('X-Content-Type-Options', 'nosniff')
     if (!call.res.headers.get('Content-Type')?.startsWith('text/html')) return
-    call.header('Content-Security-Policy', contentPolicy)
+    call.header('Content-Security-Policy', contentPolicy(new URL(call.req.url).origin))
     call.header('Referrer-Policy', 'no-referrer')
   })
   app.use(compress())
