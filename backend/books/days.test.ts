@@ -167,4 +167,11 @@ test('a dollar paid in an earlier year costs the same on every road into the boo
   expect(newest.rate).not.toBe(rate)
   const [bought] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${share.id}`)
   expect(bought!.amount).toBeCloseTo(1000 * rate, 2)
+
+  const other = '2023-06-05'
+  const moved = await ask<{ rate: number }>('GET', `/exchange-rates/latest/USD/CNY?date=${other}`)
+  await ask('PUT', `/transactions/${bought!.id}`, { date: other, original_amount: 1000 })
+  const detail = await ask<Transaction>('GET', `/transactions/${bought!.id}/detail`)
+  expect([detail.original_amount, detail.exchange_rate]).toEqual([1000, moved.rate])
+  expect(detail.amount).toBeCloseTo(1000 * moved.rate, 2)
 })

@@ -1,6 +1,7 @@
 import type { Account } from '../../account'
-import type { Body } from '../../body'
+import { readDate, type Body } from '../../body'
 import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
 import { requireHolding } from '../holding'
 import type { Entry } from '../ledger'
 import { linkedHalf, moved, readEntry, saveChecked } from './recording'
@@ -29,18 +30,38 @@ function keptMoney(
   return { [own]: before[own], [cny]: before[cny] }
 }
 
+/** Booked at the rate of its day, and not at one that a broker charged: on another day it costs what that day says. */
+function hasRateOfDay({
+  date,
+  exchange_rate,
+  original_currency,
+  settlement_currency,
+  ...money
+}: Entry): boolean {
+  const rate = exchangeRate(original_currency ?? 'CNY', date)
+  const worth = (money.original_amount ?? 0) * rate
+  return (
+    settlement_currency !== 'CNY' && exchange_rate === rate && Math.abs((money.amount ?? 0) - worth) < 0.01
+  )
+}
+
 /** Changes an entry, and with it the other half of its pair or the cash that it moved. */
 export function changeEntry(account: Account, id: string, body: Body): Entry {
   const { book } = account
   const before = requireEntry(account, id)
   if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
   if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
-  const { asset_id, type, date, quantity, remark, exchange_rate, gross_amount, fee_detail, sub_type } = before
+  const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
+  const { original_amount, original_fee, exchange_rate } = before
+  const takesNewRate = 'date' in body && readDate(body.date) !== date && hasRateOfDay(before)
   const read = readEntry(account, {
-    ...{ date, quantity, remark, exchange_rate, gross_amount, fee_detail, sub_type },
+    ...{ date, quantity, remark, gross_amount, fee_detail, sub_type },
+    ...(takesNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
-    ...keptMoney(before, body, 'original_amount', 'amount'),
-    ...keptMoney(before, body, 'original_fee', 'fee'),
+    ...(!takesNewRate && {
+      ...keptMoney(before, body, 'original_amount', 'amount'),
+      ...keptMoney(before, body, 'original_fee', 'fee'),
+    }),
     asset_id,
     type,
   })
