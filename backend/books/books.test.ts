@@ -220,14 +220,16 @@ test('changing or deleting a trade takes its other half and its cash along', asy
 test('a change leaves alone what it does not name, and never moves a trade', async () => {
   const { fund, share, deposit } = holder
   // The broker's own rate, which no later calculation may replace.
-  const bought = trade(share, { quantity: 2, original_amount: 400, original_fee: 3, amount: 2861.37 })
+  const money = { original_amount: 400, original_fee: 3, original_price: 198.5, amount: 2861.37 }
+  const bought = trade(share, { quantity: 2, ...money })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
   const before = await ask<Transaction>('GET', `/transactions/${id}/detail`)
   const resent = { remark: '补记', original_amount: 400, asset_id: fund.id, type: 'sell' }
   await ask('PUT', `/transactions/${id}`, resent)
-  const { asset_id, type, date, quantity, original_amount, original_fee } = before
+  const { asset_id, type, date, quantity, original_amount, original_fee, price } = before
   expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({
     ...{ asset_id, type, date, quantity, original_amount, original_fee, amount: 2861.37, remark: '补记' },
+    ...{ original_price: 198.5, price },
   })
 
   const withoutRate = trade(share, { quantity: 1, original_amount: 100, amount: 0, exchange_rate: 0 })

@@ -52,10 +52,11 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
   if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
-  const { original_amount, original_fee, exchange_rate } = before
+  const { original_amount, original_fee, original_price, price, exchange_rate } = before
   const takesNewRate = 'date' in body && readDate(body.date) !== date && hasRateOfDay(before)
   const read = readEntry(account, {
     ...{ date, quantity, remark, gross_amount, fee_detail, sub_type },
+    ...{ original_price, ...('original_price' in body || takesNewRate ? {} : { price }) },
     ...(takesNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
     ...(!takesNewRate && {
