@@ -60,15 +60,13 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
 
 /**
  * The days of a cash account. A trade moves cash on the day on which it changes its holding's value; the account
- * itself begins, like a holding, on the day on which it was first used, unless earlier days are wanted too.
+ * itself begins, like a holding, on the day on which it was first used.
  */
-function cashDaysOf({ book }: Account, currency: string, withEarlier: boolean): CashDay[] {
-  if (withEarlier) return book.cash.days(currency)
+function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<string, string>): CashDay[] {
   const entries = book.cash.entries(currency)
   const opened = entries[0]?.create_time ? chinaDate(entries[0].create_time) : ''
   return cashDays(entries, ({ entry_date, asset_id }) => {
-    const holding = book.holding(asset_id ?? '')
-    const since = (holding && recordedSince(book, holding, false)) ?? opened
+    const since = holdingsSince.get(asset_id ?? '') ?? opened
     return entry_date > since ? entry_date : since
   })
 }
@@ -88,13 +86,17 @@ export function wealthTrend(
   withEarlier: boolean,
 ): WealthTrend | undefined {
   const { book, today } = account
-  const parts = book.holdings().flatMap((holding) => {
+  const holdingsSince = new Map<string, string>()
+  const parts: { since: string; on(dates: string[]): number[] }[] = []
+  for (const holding of book.holdings()) {
     const since = recordedSince(book, holding, withEarlier)
-    return since ? [{ since, on: (dates: string[]) => valuesOn(book, holding, dates, since) }] : []
-  })
-  for (const cash of countedCash(account)) {
-    const days = cashDaysOf(account, cash.currency, withEarlier)
-    if (days[0]) parts.push({ since: days[0].date, on: (dates) => balancesOn(days, cash.currency, dates) })
+    if (!since) continue
+    holdingsSince.set(holding.id, since)
+    parts.push({ since, on: (dates) => valuesOn(book, holding, dates, since) })
+  }
+  for (const { currency: own } of countedCash(account)) {
+    const days = withEarlier ? book.cash.days(own) : cashDaysOf(account, own, holdingsSince)
+    if (days[0]) parts.push({ since: days[0].date, on: (dates) => balancesOn(days, own, dates) })
   }
   if (!parts.length) return undefined
   const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), today)

@@ -3,6 +3,7 @@ import { createBackend } from '../../backend/app'
 import { openStore } from '../../backend/store'
 import { createClock } from '../../backend/context'
 import { fillSampleHousehold } from '../../backend/sample'
+import { ensureCashAccount } from '../../backend/books/cash/cash'
 import { readEntry, recordEntry } from '../../backend/books/trades/recording'
 import { samplePhone } from '../../backend/users'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -24,7 +25,7 @@ export async function benchBooks(): Promise<Row[]> {
   ])
 }
 
-/** The sample household several times over, with small buys until there are enough transactions. */
+/** The sample household several times over, with small buys out of cash until there are enough transactions. */
 function fill(file: string, holdings: number, transactions: number) {
   createBackend({ file, today, sampleAccount: true }).close()
   const store = openStore(file)
@@ -32,11 +33,12 @@ function fill(file: string, holdings: number, transactions: number) {
   const account = openAccounts(store, createClock(today))(owner)
   while (account.count('assets') < holdings) fillSampleHousehold(account)
   const funds = account.book.holdings().filter(({ type }) => type === 'fund')
+  const cash_account_id = ensureCashAccount(account, 'CNY').id
   store.transaction(() => {
     for (let count = account.count('transactions'); count < transactions; count++) {
       const buy = { type: 'buy', date: today, quantity: 1, original_amount: 1.5 }
       const fund = funds[count % funds.length]!
-      recordEntry(account, readEntry(account, { ...buy, asset_id: fund.id }), {})
+      recordEntry(account, readEntry(account, { ...buy, asset_id: fund.id }), { cash_account_id })
     }
   })
   store.close()
@@ -67,6 +69,7 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
   const calls: Record<string, () => Promise<unknown>> = {
     'recording a buy': () => ask('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 }),
+    'cash accounts': () => ask('GET', '/cash/summary'),
     'home figures': () => ask('GET', '/assets/home-stats'),
     'portfolio list': () => ask('GET', '/portfolios/'),
     'all holdings': () => ask('GET', '/assets/'),

@@ -56,7 +56,7 @@ export function portfolioRecord(
     system_effective_date: totals.priceDate,
     ...compositionFields(holdings, totals, today),
     ...profitFields(totals),
-    xirr: portfolioReturn(account, portfolio),
+    xirr: portfolioReturn(account, portfolio, currency),
     currency_summaries: totals.currencies,
     asset_type_summaries: kindSummaries(book, holdings, totals.value.cny),
   }
@@ -122,22 +122,26 @@ const returns = new WeakMap<Book, { at: string; known: Map<string, number | null
  * The annual return of the holdings that have theirs switched on. While some haven't, there is one only
  * when the user asked for it.
  */
-export function portfolioReturn(account: Account, portfolio: StoredPortfolio): number | null {
+export function portfolioReturn(
+  account: Account,
+  portfolio: StoredPortfolio,
+  currency = portfolioCurrency(account, portfolio),
+): number | null {
   const { book } = account
   const at = `${book.version} ${account.today}`
   let kept = returns.get(book)
   if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))
-  const key = `${portfolio.id} ${portfolio.xirr_enabled} ${portfolioCurrency(account, portfolio)}`
+  const key = `${portfolio.id} ${portfolio.xirr_enabled} ${currency}`
   let found = kept.known.get(key)
-  if (found === undefined) kept.known.set(key, (found = workOutReturn(account, book, portfolio)))
+  if (found === undefined) kept.known.set(key, (found = workOutReturn(account, portfolio, currency)))
   return found
 }
 
-function workOutReturn(account: Account, book: Book, portfolio: StoredPortfolio): number | null {
+function workOutReturn(account: Account, portfolio: StoredPortfolio, currency: string): number | null {
+  const { book } = account
   const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
-  const currency = portfolioCurrency(account, portfolio)
   const byDate = new Map<string, number>()
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
     const { flows, value, steps } = book.valuation(holding)
