@@ -131,6 +131,8 @@ function createCustom(account: Account, base: Base, body: Body): Holding {
   if (!isCurrency(currency)) fail(422, '不支持该币种')
   const amount = readNumber(body.original_amount, '持有金额') ?? fail(422, '请输入持有金额')
   if (amount < 0 || amount > 1e9) fail(422, '金额超出合理范围')
+  const quantity = readNumber(body.quantity, '持仓份额') ?? 0
+  if (quantity < 0) fail(422, '持仓份额不能小于 0')
   const holding: Holding = {
     ...base,
     name: readName(body.name),
@@ -142,7 +144,7 @@ function createCustom(account: Account, base: Base, body: Body): Holding {
   const rate = exchangeRate(currency, account.today)
   account.book.saveEntry({
     ...beginning(account, holding),
-    quantity: readNumber(body.quantity, '持仓份额') ?? 0,
+    quantity,
     original_amount: amount,
     amount: round(amount * rate, 2),
     exchange_rate: rate,

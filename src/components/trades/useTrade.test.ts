@@ -137,6 +137,9 @@ test('another figure leads without changing the trade, and a fee by rate gives w
   expect(texts(trade)).toEqual(['1.5', '100.0000', '150', '0'])
   trade.changeType('buy')
   expect(texts(trade)).toEqual(['1.5', '99.0067', '150', '1.49'])
+  // A fee that filled in by itself stays with the buy.
+  trade.changeType('sell')
+  expect(trade.fee.value).toBe('0')
 })
 
 test('an instrument that is only being added is looked up in the catalogue, and an order not at all', async () => {
