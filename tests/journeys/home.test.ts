@@ -54,8 +54,11 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   await portfolios.nth(3).waitFor()
   const amounts = (list: Locator) => list.allTextContents().then((texts) => texts.map(money))
   const totals = await amounts(portfolios.locator('.totals'))
-  expect(sum(totals)).toBe(cents(before))
-  const whole = totals.toSorted((one, other) => other - one).map((value) => value.toFixed(0))
+  const { accounts } = await ask<{ accounts: { display_balance: number }[] }>(page, '/cash/summary')
+  const cash = accounts.reduce((all, { display_balance }) => all + display_balance, 0)
+  expect(cash).toBeGreaterThan(0)
+  expect(sum([...totals, cash])).toBe(cents(before))
+  const whole = [...totals, cash].toSorted((one, other) => other - one).map((value) => value.toFixed(0))
   expect(slices.map((text) => text.replace(/[¥,]/g, ''))).toEqual(whole)
   expect(sum(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(cents(day))
 
