@@ -27,8 +27,9 @@ const drawer = () => page.locator('.asset-detail-drawer')
 const row = (label: string) => drawer().locator('.drawer-row').filter({ hasText: label })
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 
+/** By a tap on its name, which is part of the card like the rest. */
 async function openDrawer(name: string) {
-  await card(name).click()
+  await card(name).getByRole('button', { name }).click()
   await drawer().getByRole('heading', { name }).waitFor()
 }
 

@@ -114,7 +114,9 @@ test('a portfolio and its holdings take tags, a listed one also a price to be to
   await press(page, '确定')
   await on(page, tab).locator('article').first().getByText('卫星').waitFor()
 
-  await press(page, '打开组合 股票账户')
+  // The finger lands on the avatar; the whole card takes the tap.
+  const shares = on(page, tab).locator('article').filter({ hasText: '股票账户' })
+  await shares.locator('.portfolio-avatar').click({ force: true })
   const detail = on(page, 'subpages/portfolio/detail/detail')
   const actions = detail.getByRole('button', { name: /更多/ }).first()
   await actions.click()
