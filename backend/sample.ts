@@ -247,11 +247,13 @@ function saveExtras(account: Account) {
     ['CNY', 36500],
     ['USD', 1250],
   ] as const) {
+    const entry_date = monthsBefore(today, 3)
     bookCash(account, ensureCashAccount(account, currency), {
       direction: 'in',
       amount,
-      entry_date: monthsBefore(today, 3),
+      entry_date,
       entry_type: 'deposit',
+      create_time: `${entry_date}T02:00:00.000Z`,
     })
   }
   for (const [id, amount, status] of [

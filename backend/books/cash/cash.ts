@@ -6,7 +6,7 @@ import { exchangeRate, isCurrency } from '../../market/currencies'
 import { fromCny, mainCurrency, sum } from '../display'
 import type { StoredCashAccount } from './cashBook'
 
-export type CashMove = Omit<CashEntry, 'id' | 'currency' | 'create_time'>
+export type CashMove = Omit<CashEntry, 'id' | 'currency'>
 
 export const defaultCashSettings: Required<CashSettings> = {
   link_mode: 'manual',
