@@ -19,7 +19,8 @@ export default defineConfig(() => {
       // The backend answers pages of its own address only, so the address stays.
       proxy: { '/api': { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false } },
     },
-    build: { target: 'es2022', chunkSizeWarningLimit: 700 },
+    // The oldest phones that the app starts on; `lib` in tsconfig.json and public/start.js go with them.
+    build: { target: ['chrome87', 'safari14.1'], chunkSizeWarningLimit: 700 },
     test: {
       environment: 'happy-dom',
       include: ['src/**/*.test.ts', 'backend/**/*.test.ts'],

@@ -193,6 +193,8 @@ test('the built app answers every path that names no file, and only hashed files
   mkdirSync(join(folder, 'dist/assets'), { recursive: true })
   writeFileSync(join(folder, 'dist/index.html'), '<p>app</p>')
   writeFileSync(join(folder, 'dist/assets/main-1a2b.js'), 'run()')
+  mkdirSync(join(folder, 'dist/legal'))
+  writeFileSync(join(folder, 'dist/legal/document.css'), 'body {}')
   const serving = createBackend({ file: ':memory:', appFolder: join(folder, 'dist') })
   const look = async (path: string) => {
     const response = await serving.fetch(new Request(`http://127.0.0.1${path}`))
@@ -202,6 +204,9 @@ test('the built app answers every path that names no file, and only hashed files
   expect(await look('/')).toEqual([200, '<p>app</p>', false])
   expect(await look('/pages/home')).toEqual([200, '<p>app</p>', false])
   expect(await look('/assets/main-1a2b.js')).toEqual([200, 'run()', true])
+  // The legal documents ask for their look out of a sandbox.
+  const outOfSandbox = new Request('http://127.0.0.1/legal/document.css', { headers: { Origin: 'null' } })
+  expect(await (await serving.fetch(outOfSandbox)).text()).toBe('body {}')
   for (const path of ['/assets/gone-1a2b.js', '/..%2fapp.db', '/%2e%2e/app.db', '/api/nowhere']) {
     expect([path, (await look(path))[0]]).toEqual([path, 404])
   }

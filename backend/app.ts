@@ -95,8 +95,9 @@ const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
 
 /** Other web pages open in the same browser reach this port too, some under a name that they point here. */
 const onlyOwnPages: MiddlewareHandler = (call, next) => {
-  const { hostname, origin } = new URL(call.req.url)
-  const caller = call.req.header('Origin') ?? origin
+  const { hostname, origin, pathname } = new URL(call.req.url)
+  // The legal documents stand in a sandbox without an origin, and need their files.
+  const caller = pathname.startsWith('/legal/') ? origin : (call.req.header('Origin') ?? origin)
   if (!ownHosts.includes(hostname) || caller !== origin) fail(403, '只有本机打开的 Velmora 可以访问')
   return next()
 }

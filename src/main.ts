@@ -1,3 +1,4 @@
+import '@/platform/additions'
 import '@/styles/tokens.css'
 import '@/styles/base.css'
 import { createPinia } from 'pinia'

@@ -32,15 +32,17 @@ export interface UncaughtError {
 }
 
 export function onUncaughtError(listener: (failure: UncaughtError) => void): void {
-  window.addEventListener('error', (event) =>
+  window.addEventListener('error', (event) => {
+    // Only says that a size is told one frame later.
+    if (event.message.startsWith('ResizeObserver loop')) return
     listener({
       kind: 'error',
       error: event.error ?? event.message,
       source: event.filename,
       line: event.lineno,
       column: event.colno,
-    }),
-  )
+    })
+  })
   window.addEventListener('unhandledrejection', (event) =>
     listener({ kind: 'rejection', error: event.reason }),
   )
