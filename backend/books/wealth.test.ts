@@ -13,6 +13,7 @@ import type { Holding } from './holding'
 import { homeStats } from './home/homeStats'
 import { homeTrend } from './home/homeTrend'
 import { portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
+import { removeEntry } from './trades/editing'
 import { readEntry, recordEntry } from './trades/recording'
 
 let store: Store
@@ -138,6 +139,25 @@ test('cash that is dated later, hidden or left out is not in the total', () => {
   account.put('cash_settings', 'settings', { include_in_total: false })
   expect(homeStats(account)).toMatchObject({ totalAssets: 0, currencySummaries: [] })
   expect(homeStats(account).distribution).toHaveLength(2)
+})
+
+test('a balance below zero is below zero on each day of the trend', () => {
+  const { id: portfolio_id } = openPortfolio('存款')
+  const deposit = createHolding(account, {
+    portfolio_id,
+    is_custom: true,
+    name: '活期',
+    original_amount: 100,
+  })
+  const record = (type: string, original_amount: number) =>
+    recordEntry(account, readEntry(account, { asset_id: deposit.id, date: today, type, original_amount }), {})
+  const paidIn = record('buy', 500)
+  record('sell', 550)
+  removeEntry(account, paidIn.id)
+  move('CNY', -30)
+  today = '2026-03-04'
+  expect(homeTrend(account, '7d').series![0]!.data).toEqual([-480, -480, -480])
+  expect(homeStats(account).totalAssets).toBe(-480)
 })
 
 test('a refused change leaves no cash behind', () => {
