@@ -7,6 +7,7 @@ import { setTransport } from '@/platform/http'
 import { asks, done, get, post, record, sends } from '@/records/endpoint'
 import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { onPage } from '../../tests/onPage'
 import { useAnswer, type AnswerOptions } from './useAnswer'
@@ -213,4 +214,27 @@ test('it looks again while the backend works, gives up after three minutes, and 
   await line.reload()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked).toHaveLength(95)
+})
+
+test('a copy that cannot be read, is something else or finds no room costs the copy alone', async () => {
+  const copies: (() => { data: Line; timestamp: number })[] = [
+    () => ({ data: 'what an older version kept' as unknown as Line, timestamp: Date.now() }),
+    () => ({ data: [] as unknown as Line, timestamp: Date.now() }),
+    () => {
+      throw new TypeError('no such member')
+    },
+  ]
+  const keep = () => {
+    throw new Error('QuotaExceededError')
+  }
+  for (const read of copies) {
+    forgetAnswers()
+    holds = true
+    const { result: line } = open({ copy: { read, keep }, freshFor: 60_000 })
+    expect(line.state.value).toBe('waiting')
+    holds = false
+    await release()
+    expect(line.data.value?.total).toBe(100)
+    expect(await line.reload()).toBe(true)
+  }
 })

@@ -4,7 +4,7 @@ import { findPage } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { askFor, changeAnswer, keptAnswer, readmitAnswer, type KeptAnswer } from '@/utils/answers'
-import { call, type CallOptions } from '@/utils/call'
+import { call, recognise, type CallOptions } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
 /**
@@ -93,8 +93,9 @@ export function useAnswer<Question extends object, Answer>(
   }
 
   function takeCopy(asked: Question, entry: KeptAnswer<Answer>) {
-    const copy = options.copy?.read(asked)
-    if (!copy) return
+    const copy = sparingThePage(() => options.copy?.read(asked))
+    const isOurs = typeof source === 'function' || recognise(source.mark, copy?.data) !== undefined
+    if (!copy || !isOurs) return
     entry.answer.value = copy.data
     entry.askedAt = copy.timestamp
   }
@@ -106,7 +107,8 @@ export function useAnswer<Question extends object, Answer>(
     const before = entry.askedAt
     await askFor(entry, () => send(asked, { errorDisplay: 'silent' }))
     const { value: answer } = entry.answer
-    if (answer !== undefined && entry.askedAt > before) options.copy?.keep(asked, answer, entry.askedAt)
+    if (answer === undefined || entry.askedAt <= before) return
+    sparingThePage(() => options.copy?.keep(asked, answer, entry.askedAt))
   }
 
   function loadUnlessFresh() {
@@ -177,6 +179,16 @@ export function useAnswer<Question extends object, Answer>(
       if (current.value) changeAnswer(current.value.entry, edit)
     },
     settled,
+  }
+}
+
+/** A device may hold anything, or have no room: that costs the copy alone. */
+function sparingThePage<T>(work: () => T): T | undefined {
+  try {
+    return work()
+  } catch (error) {
+    console.warn('[useAnswer] 本地副本不可用:', error)
+    return undefined
   }
 }
 

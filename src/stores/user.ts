@@ -29,9 +29,14 @@ function deviceFlag(key: FlagKey, initial: boolean) {
   const flag = ref(stored === undefined || stored === '' ? initial : Boolean(stored))
   const set = (value: unknown) => {
     flag.value = Boolean(value)
-    storage.set(key, flag.value)
+    storage.keep(key, flag.value)
   }
   return [flag, set] as const
+}
+
+function readCurrency(code: unknown): Currency {
+  const currency = String(code ?? '').toUpperCase() as Currency
+  return supportedCurrencies.includes(currency) ? currency : 'CNY'
 }
 
 export const useUserStore = defineStore('user', () => {
@@ -52,7 +57,7 @@ export const useUserStore = defineStore('user', () => {
     'us_asset_display_name_enabled',
     true,
   )
-  const mainCurrency = ref(storage.get('display_main_currency') || 'CNY')
+  const mainCurrency = ref(readCurrency(storage.get('display_main_currency')))
   const profitDisplayDensity = ref(storage.get('profit_display_density') || 'smart')
 
   const isLoggedIn = computed(() => Boolean(token.value))
@@ -150,21 +155,20 @@ export const useUserStore = defineStore('user', () => {
   }
 
   function setMainCurrency(code: string | null | undefined): void {
-    const currency = String(code ?? '').toUpperCase() as Currency
-    mainCurrency.value = supportedCurrencies.includes(currency) ? currency : 'CNY'
-    storage.set('display_main_currency', mainCurrency.value)
+    mainCurrency.value = readCurrency(code)
+    storage.keep('display_main_currency', mainCurrency.value)
   }
 
   /** Amounts start hidden each time; the eye opens them until the next start. */
   function setHideByDefault(on: boolean): void {
     const isNew = on && storage.get('userSettings')?.hideAmountByDefault !== true
-    storage.set('userSettings', { hideAmountByDefault: on })
+    storage.keep('userSettings', { hideAmountByDefault: on })
     if (isNew) setHideAssets(true)
   }
 
   function setProfitDisplayDensity(density: StorageTable['profit_display_density']): void {
     profitDisplayDensity.value = density
-    storage.set('profit_display_density', density)
+    storage.keep('profit_display_density', density)
   }
 
   return {

@@ -99,7 +99,8 @@ function readAnswer(mark: Mark, body: unknown, isWrite: boolean, question: Reque
 const isNothing = (value: unknown) =>
   value === null || value === undefined || value === '' || (isObject(value) && !Object.keys(value).length)
 
-function recognise({ kind, member }: Mark, body: unknown): unknown {
+/** What the mark promises, or undefined when this isn't it. */
+export function recognise({ kind, member }: Mark, body: unknown): unknown {
   if (kind === 'list') {
     if (Array.isArray(body)) return body
     const inner = member && isObject(body) ? body[member] : undefined

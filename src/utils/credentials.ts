@@ -3,9 +3,15 @@ import { storage } from './storage'
 
 /** The access token and the profile of who is signed in; a token alone signs in, a profile alone doesn't. */
 
-export const getToken = (): string => storage.get('auth_token') ?? ''
+export function getToken(): string {
+  const token: unknown = storage.get('auth_token')
+  return typeof token === 'string' ? token : ''
+}
 export const saveToken = (token: string): void => storage.set('auth_token', token)
-export const getStoredUser = (): UserProfile | null => storage.get('user_info') ?? null
+export function getStoredUser(): UserProfile | null {
+  const user: unknown = storage.get('user_info')
+  return typeof user === 'object' && !Array.isArray(user) ? (user as UserProfile | null) : null
+}
 export const saveStoredUser = (user: UserProfile): void => storage.set('user_info', user)
 
 export function clearStoredAuth(): void {

@@ -1,4 +1,4 @@
-import { readItem, removeItem, writeItem } from '@/platform/storage'
+import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
 
 /** Whom data belongs to: a profile, or the id alone. */
@@ -84,14 +84,31 @@ export function userScopedKey(key: string, user: User): string {
   return id ? `${key}::${id}` : key
 }
 
+/** The server has what these keep. */
+export const isCopy = (key: string) => key.includes('_cache')
+
 /** Typed access to the device's storage; data of one user is read and written with that user. */
 export const storage = {
   get<Key extends keyof StorageTable>(key: Key, user?: User): StorageTable[Key] | undefined {
     return readItem(userScopedKey(key, user)) as StorageTable[Key] | undefined
   },
-  /** Throws when the device refuses. */
+  /** Copies of answers make room for it; throws when the device refuses all the same. */
   set<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
-    writeItem(userScopedKey(key, user), value)
+    const name = userScopedKey(key, user)
+    try {
+      writeItem(name, value)
+    } catch {
+      storageKeys().filter(isCopy).forEach(removeItem)
+      writeItem(name, value)
+    }
+  },
+  /** For a choice that is in force already: without room it lasts until the next start. */
+  keep<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
+    try {
+      storage.set(key, value, user)
+    } catch (error) {
+      console.warn('[storage] 本地保存失败:', key, error)
+    }
   },
   remove(key: keyof StorageTable, user?: User): void {
     removeItem(userScopedKey(key, user))

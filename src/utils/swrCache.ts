@@ -1,5 +1,5 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
-import { resolveUserId, userScopedKey, type User } from './storage'
+import { isCopy, resolveUserId, userScopedKey, type User } from './storage'
 
 export { resolveUserId, userScopedKey }
 
@@ -67,6 +67,6 @@ export function clearUserSwrCaches(user: User): void {
   const owner = resolveUserId(user)
   if (!owner) return
   // No figure waits on the device for its user's return, whatever area or single holding it is of.
-  const copies = storageKeys().filter((key) => key.includes('_cache') && key.endsWith(`::${owner}`))
+  const copies = storageKeys().filter((key) => isCopy(key) && key.endsWith(`::${owner}`))
   for (const key of copies) guarded(key, '移除缓存失败', () => removeItem(key))
 }

@@ -52,7 +52,10 @@ function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void 
 }
 
 /** What this device changed and the server hasn't taken yet. */
-export const unsentHomeSettings = (user: User) => storage.get('home_settings_unsent', user) || {}
+export function unsentHomeSettings(user: User): Record<string, unknown> {
+  const unsent: unknown = storage.get('home_settings_unsent', user)
+  return typeof unsent === 'object' ? { ...unsent } : {}
+}
 
 /** The user's choice: in force at once, and to be sent. */
 export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {

@@ -11,6 +11,6 @@ export async function confirmSinglePortfolioMode(): Promise<boolean> {
     confirmText: '开启',
     cancelText: '再想想',
   })
-  if (confirm) storage.set('single_portfolio_mode_hint_shown', true)
+  if (confirm) storage.keep('single_portfolio_mode_hint_shown', true)
   return confirm
 }

@@ -103,7 +103,7 @@ export function usePriceAnchors() {
 
   function setNotify(direction: AnchorDirection, notify: boolean) {
     type(direction, { notify })
-    storage.set('price_anchor_notify_default', notify)
+    storage.keep('price_anchor_notify_default', notify)
   }
 
   function clear(direction: AnchorDirection) {

@@ -30,7 +30,7 @@ const switches = {
 function storedSwitch(name: keyof typeof switches, initial: boolean) {
   const value: unknown = storage.get(switches[name])
   const on = ref(value === undefined || value === '' ? initial : value === true || value === 'true')
-  watch(on, (chosen) => storage.set(switches[name], chosen))
+  watch(on, (chosen) => storage.keep(switches[name], chosen))
   return on
 }
 
