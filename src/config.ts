@@ -6,6 +6,9 @@ interface EnvConfig {
   helpSiteUrl: string
 }
 
+/** The service is named by its address, with or without the path of its interface. */
+const apiOf = (service: string) => `${service.replace(/(\/api\/v1)?\/*$/, '')}/api/v1`
+
 const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000' }
 const helpSiteUrl = import.meta.env.VITE_HELP_SITE_URL || 'https://help.velmora.example'
 
@@ -14,7 +17,7 @@ export const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
   test: { name: '测试环境（已下线）', ...loopback, helpSiteUrl },
   prod: {
     name: '生产 (Prod)',
-    apiUrl: import.meta.env.VITE_API_URL || 'https://api.velmora.example/api/v1',
+    apiUrl: apiOf(import.meta.env.VITE_API_URL || 'https://api.velmora.example'),
     webUrl: import.meta.env.VITE_WEB_URL || 'https://api.velmora.example',
     helpSiteUrl,
   },

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { reactive } from 'vue'
+import { computed, customRef, reactive } from 'vue'
 import type { ChartData, ChartDefinition } from '@/records/charts'
 import type { HomeStats, HomeTrendData } from '@/records/home'
 import { expireAnswers } from '@/utils/answers'
@@ -59,7 +59,11 @@ export const useChartCacheStore = defineStore('chartCache', () => {
     homeData,
     analysisData,
 
-    isHomeDataExpired: () => isExpired(homeData),
+    // A computed value wouldn't notice that time passes.
+    isHomeDataExpired: customRef(() => ({ get: () => isExpired(homeData), set() {} })),
+    getHomeStats: computed(() => homeData.stats),
+    getTrendData: computed(() => homeData.trendData),
+    getAnalysisCharts: computed(() => analysisData.charts),
     getTrendDataByRange: (range: string) => homeData.trendDataByRange[range]?.data,
     isTrendRangeDataExpired: (range: string) => isExpired(homeData.trendDataByRange[range]),
     getChartDataById: (id: string) => analysisData.chartDataMap[id]?.data,

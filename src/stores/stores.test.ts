@@ -253,12 +253,14 @@ test('figures stay readable after they expired', () => {
   cache.setTrendData({ categories: [] }, '1y')
   cache.setHomeStats({ totalAssets: 1 })
   vi.advanceTimersByTime(300_000)
-  expect([cache.isHomeDataExpired(), cache.isTrendRangeDataExpired('1y')]).toEqual([false, false])
+  expect([cache.isHomeDataExpired, cache.isTrendRangeDataExpired('1y')]).toEqual([false, false])
   vi.advanceTimersByTime(1)
-  expect([cache.isHomeDataExpired(), cache.isTrendRangeDataExpired('6m')]).toEqual([true, true])
-  expect([cache.homeData.stats, cache.getTrendDataByRange('1y')]).toEqual([
+  expect([cache.isHomeDataExpired, cache.isTrendRangeDataExpired('6m')]).toEqual([true, true])
+  expect([cache.getHomeStats, cache.getTrendData, cache.getTrendDataByRange('1y')]).toEqual([
     { totalAssets: 1 },
     { categories: [] },
+    { categories: [] },
   ])
+  expect(cache.getAnalysisCharts).toEqual([])
   vi.useRealTimers()
 })

@@ -6,6 +6,7 @@ import { setTransport } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
 import {
   chooseAlbumImages,
+  compressImageByPlatform,
   compressImageToBudget,
   getImageExtension,
   pickAndUploadVisionImages,
@@ -93,6 +94,14 @@ describe('shrinking', () => {
     drawPictures(width, height)
     await compressImageToBudget('file', { budget, hardLimit: 5_000_000 })
     expect(vi.mocked(encodeJpeg).mock.lastCall?.[1]).toMatchObject({ width: last[0], height: last[1] })
+  })
+
+  it('compresses at the same sides, up to a hard limit', async () => {
+    drawPictures(700, 900)
+    expect(await compressImageByPlatform('file', 630_000)).toMatchObject({ size: 630_000 })
+    await expect(compressImageByPlatform('file')).rejects.toThrow('图片压缩后仍然过大')
+    vi.mocked(encodeJpeg).mockRejectedValue({ errMsg: 'encodeJpeg:fail' })
+    expect(await compressImageByPlatform('file')).toEqual({ compressedPath: 'file', size: 0 })
   })
 
   it('gives up above the hard limit, and sends the picture itself when nothing can be drawn', async () => {

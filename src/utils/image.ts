@@ -97,7 +97,7 @@ export async function compressImageToBudget(
 ): Promise<CompressedImage> {
   const { budget = imageLimits.TARGET_COMPRESSED_SIZE, hardLimit = imageLimits.MAX_COMPRESSED_SIZE } = options
   const info = await readSides(path)
-  if (!info) return compressImageByPlatform(path)
+  if (!info) return asItIs(path)
 
   let { width, height } = info
   let copy: { path: string; size: number } | undefined
@@ -107,7 +107,7 @@ export async function compressImageToBudget(
       copy = await resizeImageToJpeg(path, width, height)
     } catch (error) {
       console.warn('[image] 缩放失败，退回平台压缩', error)
-      return compressImageByPlatform(path)
+      return asItIs(path)
     }
     const isTooSmallToShrink = Math.min(width, height) * imageLimits.RESIZE_STEP < imageLimits.MIN_SHORT_SIDE
     if (copy.size <= budget || isTooSmallToShrink) break
@@ -129,9 +129,19 @@ async function readSides(path: string): Promise<{ width: number; height: number 
   return info && info.width > 0 && info.height > 0 ? info : undefined
 }
 
-/** No host of the app compresses by itself yet: the picture goes as it is. */
-export async function compressImageByPlatform(path: string): Promise<CompressedImage> {
-  return { compressedPath: path, size: 0 }
+/** What can't be drawn can't be made smaller either. */
+const asItIs = (path: string): CompressedImage => ({ compressedPath: path, size: 0 })
+
+/** Compresses a picture at its own sides. */
+export async function compressImageByPlatform(
+  path: string,
+  hardLimit: number = imageLimits.MAX_COMPRESSED_SIZE,
+): Promise<CompressedImage> {
+  const sides = await readSides(path)
+  const copy = sides && (await resizeImageToJpeg(path, sides.width, sides.height).catch(() => undefined))
+  if (!copy) return asItIs(path)
+  if (copy.size > hardLimit) throw new Error(tooLargeAfterAll)
+  return { compressedPath: copy.path, size: copy.size }
 }
 
 /** The content of a picture or any other file, or of a data address. */

@@ -3,8 +3,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
+import { installPhoneHost, phoneHost } from '@/platform/host'
 import { onPullDownRefresh } from '@/platform/pageLife'
-import { pressBack } from '@/platform/pages'
+import { navigateTo, pressBack } from '@/platform/pages'
+import { useUserStore } from '@/stores/user'
 import { openPage, press } from '../../../tests/openPage'
 
 let app: VueWrapper
@@ -49,4 +51,18 @@ test('a mask that stands for too long can be left, by its button and by going ba
     expect(openLayers.loading).toBeUndefined()
     await nextTick()
   }
+})
+
+test('only the chart on a full screen turns with the phone', async () => {
+  const lockOrientation = vi.fn(async () => {})
+  const host = phoneHost()
+  installPhoneHost({ ...host, lockOrientation })
+  app = await openPage('pages/home/home', { render: () => null })
+  useUserStore().setAuth('token', { id: 'ann' })
+  await navigateTo('subpages/analysis/chart-fullscreen/chart-fullscreen')
+  await nextTick()
+  await pressBack()
+  expect(lockOrientation.mock.calls.flat()).toEqual(['portrait', 'any', 'portrait'])
+  installPhoneHost(host)
+  useUserStore().logout()
 })
