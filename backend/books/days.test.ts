@@ -76,6 +76,19 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   expect(holding_pnl).toBeCloseTo(1000 * (price - friday), 2)
 })
 
+test('an order that takes more than there is waits until there is enough', async () => {
+  const deposit = await addCustom({ original_amount: 500 })
+  const fund = await addFund(1000)
+  const order = { asset_id: fund.id, direction: 'buy', nav_date: '2026-03-02', amount: 800, fee: 0 }
+  await ask('POST', '/pending-transactions/', { ...order, linked_asset_id: deposit.id })
+  setDay('2026-03-03')
+  expect(await ask('GET', '/pending-transactions/')).toHaveLength(1)
+  expect(await valueOf(deposit)).toBe(500)
+  await record(deposit, { original_amount: 400 })
+  expect(await valueOf(deposit)).toBe(100)
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+})
+
 test('small deposits earn to the cent, and a correction of today leaves past interest alone', async () => {
   setDay('2025-03-03')
   const terms = { interest_enabled: true, annual_rate: 0.015, interest_days_basis: 365 }

@@ -7,7 +7,7 @@ import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
 import { requireHolding, shownName, type Holding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-import { readEntry, recordEntry } from './recording'
+import { previewEntry, readEntry, recordEntry } from './recording'
 
 /** A buy or sell that waits for its net value, as it is kept. */
 export interface StoredPending {
@@ -80,6 +80,8 @@ export function convertPending(account: Account, pending: StoredPending): boolea
     price: price * rate,
     remark: pending.remark,
   })
+  // Refuses before anything is written: an order that can't be booked is tried again and again.
+  previewEntry(account, draft, pending)
   recordEntry(account, draft, pending)
   account.remove('pending_transactions', pending.id)
   return true
