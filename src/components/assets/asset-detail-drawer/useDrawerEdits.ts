@@ -1,5 +1,4 @@
 import { computed } from 'vue'
-import { tell } from '@/components/trades/record-form/messages'
 import {
   setDividendPreference,
   setSubscriptionFeeRate,
@@ -13,6 +12,7 @@ import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import type { Once } from '@/composables/useWrite'
+import { explain } from '@/utils/toast'
 import type { ShownHolding } from './useShownHolding'
 
 export type Attribute = 'asset_category' | 'invest_market' | 'risk_level'
@@ -132,7 +132,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
 
   async function setAutoRecord(on: boolean): Promise<void> {
     if (!item.value?.dividend_mode) {
-      await tell(
+      await explain(
         '请先设置分红方式',
         '开启「分红自动记账」前，请先在「分红方式」中选择现金分红或红利再投，系统才知道按哪种方式自动记账，后续如果有调整，请及时更新，避免记账错误。',
       )

@@ -1,5 +1,5 @@
 import { computed, nextTick, shallowRef, type Ref } from 'vue'
-import { tell, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
@@ -18,7 +18,7 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
-import { serverReason, showSuccess } from '@/utils/toast'
+import { explain, serverReason, showSuccess } from '@/utils/toast'
 
 /** Checks the form and adds the holding: one visit, one holding. */
 export function useAddAssetSubmission(
@@ -97,7 +97,7 @@ export function useAddAssetSubmission(
     if (kind === 'negative-cost') options.explainNegativeCost()
     else if (kind === 'rate') {
       const wrong = form.mode === 'transaction' ? '成本' : '金额'
-      await tell(
+      await explain(
         '汇率获取失败',
         `没能获取 ${message} 兑人民币的汇率，此刻保存会把${wrong}记错。请检查网络后重试。`,
       )

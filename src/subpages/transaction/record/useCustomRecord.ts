@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useMoneySource } from '@/components/trades/money-source/useMoneySource'
-import { confirmDuplicate, tell, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useExchangeRate } from '@/components/trades/useExchangeRate'
 import { useAnswer } from '@/composables/useAnswer'
 import { useLeaveLater } from '@/composables/useLeaveLater'
@@ -33,6 +33,7 @@ import { analytics } from '@/utils/analytics'
 import { call, isUnclear } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
+import { explain } from '@/utils/toast'
 
 const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
 
@@ -127,7 +128,7 @@ export function useCustomRecord() {
     if (currentValue.value === currentValueOf(draft.asset)) return true
     preview.isOpen.value = false
     const value = formatMoney(currentValue.value, asset.value.original_currency)
-    await tell('总资产已有变化', `账本里的总资产现在是 ${value}，请核对后再预览。`)
+    await explain('总资产已有变化', `账本里的总资产现在是 ${value}，请核对后再预览。`)
     return false
   }
 
@@ -215,7 +216,7 @@ async function savesProfits(id: string, patch: AssetChange | undefined, once: On
 
 async function tellStored(profitsSaved: boolean) {
   if (profitsSaved) return showToast({ title: '记录成功', icon: 'success' })
-  await tell(
+  await explain(
     '修正已记录，收益未更新',
     '总资产已经改好；持仓收益和累计收益没有保存成功，请稍后在「收益设置」里补填。',
   )

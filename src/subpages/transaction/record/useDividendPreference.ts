@@ -4,6 +4,7 @@ import { showDialog, showToast } from '@/platform/dialogs'
 import { setDividendPreference, type DividendPreference as Preference } from '@/records/assets'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { explain } from '@/utils/toast'
 import type { RecordFormState } from './useRecordForm'
 
 /** The way in which a holding pays its dividends, and whether they are recorded by themselves. */
@@ -48,13 +49,10 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
 
   async function toggleAutoRecord(wanted: boolean) {
     if (!defaultMode.value) {
-      await showDialog({
-        title: '请先设置分红方式',
-        content:
-          '开启「自动记账」前，请先点右侧「设为默认」确定该资产的分红方式，系统才知道按哪种方式自动记账。',
-        confirmText: '知道了',
-        showCancel: false,
-      })
+      await explain(
+        '请先设置分红方式',
+        '开启「自动记账」前，请先点右侧「设为默认」确定该资产的分红方式，系统才知道按哪种方式自动记账。',
+      )
       return
     }
     if (wanted === autoRecord.value) return
@@ -72,13 +70,10 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
   }
 
   const showHelp = () =>
-    showDialog({
-      title: '分红方式与自动记账',
-      content:
-        '设置默认分红方式后，记录该资产的分红会自动选择该方式。\n\n「设为默认」把当前选择保存为该资产的默认分红方式（与资产详情里的设置是同一个）。\n\n开启「自动记账」后，该资产后续分红将按默认方式自动生成交易，无需再手动记录，可随时关闭。本次这笔仍需你手动提交。',
-      confirmText: '知道了',
-      showCancel: false,
-    })
+    explain(
+      '分红方式与自动记账',
+      '设置默认分红方式后，记录该资产的分红会自动选择该方式。\n\n「设为默认」把当前选择保存为该资产的默认分红方式（与资产详情里的设置是同一个）。\n\n开启「自动记账」后，该资产后续分红将按默认方式自动生成交易，无需再手动记录，可随时关闭。本次这笔仍需你手动提交。',
+    )
 
   return { saving: isWriting, defaultMode, autoRecord, modeText, setDefaultMode, toggleAutoRecord, showHelp }
 }

@@ -1,4 +1,4 @@
-import { confirmDuplicate, tell, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { usePreview } from '@/composables/usePreview'
 import { useWrite } from '@/composables/useWrite'
@@ -23,6 +23,7 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { removeSwrCache } from '@/utils/swrCache'
+import { explain } from '@/utils/toast'
 import type { FundSource } from './useFundSource'
 import type { RecordFormState } from './useRecordForm'
 
@@ -115,7 +116,7 @@ function isReady(form: RecordForm): boolean {
   const excess = oversold(form)
   if (excess > 0) {
     const held = formatTrimmedNumber(holdingOf(form))
-    void tell(
+    void explain(
       '卖出份额超出持有',
       `当前持有 ${held} 份，本次卖出 ${form.quantity} 份，超出 ${formatTrimmedNumber(excess)} 份。若您要全部卖出，请填写 ${held} 份。`,
     )
@@ -123,7 +124,7 @@ function isReady(form: RecordForm): boolean {
   }
   const gap = contractNoteGap(form)
   if (!gap) return true
-  void tell(
+  void explain(
     '三项金额对不上',
     `成交金额、费用和${form.type === 'buy' ? '实际支出' : '实际到手'}相差 ${formatMoney(Math.abs(gap))}，请对照交割单核对后再预览。`,
     '去修改',
