@@ -111,6 +111,7 @@ test('what is dated in the future changes nothing until that day comes', async (
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { type: 'buy', original_amount: 700, date: '2026-03-05' })
   await record(deposit, { type: 'sell', original_amount: 5701, date: '2026-03-06' }, 422)
+  await record(deposit, { type: 'adjustment', original_amount: 9, date: '2026-03-05' }, 422)
   expect(await valueOf(deposit)).toBe(5000)
   const principal = () => ask('GET', `/assets/${deposit.id}/principal-changes`)
   expect(await principal()).toMatchObject({ total: 2, current_principal: 5000 })

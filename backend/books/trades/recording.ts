@@ -80,6 +80,8 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   const { type, sub_type, date } = entry
   const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
+  // It sets the value of now, which nobody knows for a later day.
+  if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')
   if (type === 'adjustment') return
   if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {
