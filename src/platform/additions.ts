@@ -70,6 +70,16 @@ export function addMissing(): void {
         Object.defineProperty(target, name, { value, configurable: true, writable: true })
     }
   }
+  // Without the property, what isn't inert would be marked so too; base.css keeps fingers off what is marked.
+  if (!('inert' in HTMLElement.prototype))
+    Object.defineProperty(HTMLElement.prototype, 'inert', {
+      get(this: HTMLElement) {
+        return this.hasAttribute('inert')
+      },
+      set(this: HTMLElement, isInert: unknown) {
+        this.toggleAttribute('inert', Boolean(isInert))
+      },
+    })
 }
 
 addMissing()
