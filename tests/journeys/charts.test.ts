@@ -46,6 +46,9 @@ test('a resting finger reads a line, day by day, until it lifts', async () => {
   await tooltip.filter({ hasNotText: day }).waitFor()
   const [, later = ''] = amount.exec(await tooltip.innerText()) ?? []
   expect(later > (day ?? '')).toBe(true)
+  // A finger that slips off the plot reads on.
+  await touch('touchMove', 0.5, 1.2)
+  await tooltip.filter({ hasNotText: later }).waitFor()
   await touch('touchEnd')
   await tooltip.waitFor({ state: 'hidden' })
 })

@@ -1,6 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { escapeHtml } from '@/utils/escapeHtml'
-import { formatAxisValue, getLineSmooth, normalizeDateKey, normalizeDateKeys } from './charts'
+import {
+  formatAxisValue,
+  getLineSmooth,
+  markAmount,
+  normalizeDateKey,
+  normalizeDateKeys,
+  shortName,
+} from './charts'
 import { readRememberedTimeRange, rememberTimeRange } from '@/services/charts/timeRange'
 
 test.each([
@@ -15,10 +22,21 @@ test.each([
   [250, 0, 0, '250.00'],
   [52000, 52000, 52000, '5.2万'],
   [-52000, -60000, 100, '-5.2万'],
+  [0, 0, 1_200_000, '0'],
   [null, 0, 10, ''],
   ['none', 0, 10, ''],
 ])('the axis from %2$s to %3$s labels %1$s as "%4$s"', (value, min, max, label) => {
   expect(formatAxisValue(value, min, max)).toBe(label)
+})
+
+test('a small mark is written out, and a long name keeps the end that tells it apart', () => {
+  expect([300, 0, -0.2, 12_340, -25_000].map(markAmount)).toEqual(['300', '0', '0', '1.2万', '-2.5万'])
+  const names = ['澜石中证红利低波动指数联接A', '澜石中证红利低波动指数联接C', '债券']
+  expect(names.map((name) => shortName(name, 9))).toEqual([
+    '澜石中证红利…联接A',
+    '澜石中证红利…联接C',
+    '债券',
+  ])
 })
 
 test('lines are smoothed up to 300 points', () => {

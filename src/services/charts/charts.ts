@@ -97,9 +97,24 @@ export function formatAxisValue(value: unknown, min?: number, max?: number): str
     const decimals = span > 0 ? getAxisDecimals(span / unit, lowest, highest, base) : flat
     return (number / unit).toFixed(decimals)
   }
+  if (number === 0 && magnitude >= tenThousand) return '0'
   if (magnitude >= hundredMillion) return `${inUnit(hundredMillion, 2, 1, 2, 5)}亿`
   if (magnitude >= tenThousand) return `${inUnit(tenThousand, 1, 1, 2, 5)}万`
   return inUnit(1, 2, 0, 4, 10)
+}
+
+/** An amount beside a marked point: in "万" once that says anything. */
+export function markAmount(value: number): string {
+  const text = (value / 10_000).toFixed(1)
+  return Number(text) ? `${text}万` : String(Number(value.toFixed(0)) || 0)
+}
+
+/** Funds of one family differ at the end of their names: a long one loses its middle. */
+export function shortName(name: string, most: number): string {
+  const characters = [...name]
+  if (characters.length <= most) return name
+  const end = Math.floor(most / 3)
+  return `${characters.slice(0, most - end).join('')}…${characters.slice(-end).join('')}`
 }
 
 export function getAxisDecimals(span: number, lowest: number, highest: number, base = 10): number {

@@ -2,6 +2,7 @@ import type { HomeTrendData, TrendSeries } from '@/records/home'
 import { readFigure } from '@/records/numbers'
 import {
   buildExtremeMarkPoint,
+  markAmount,
   normalizeDateKey,
   normalizeDateKeys,
   type AxisSeries,
@@ -115,8 +116,6 @@ export function findExtremes(values: Values): Extremes | undefined {
   return found
 }
 
-const inTenThousands = (value: number) => `${(value / 10_000).toFixed(1)}万`
-
 export interface DrawOptions {
   config: TrendLineConfig
   dark: boolean
@@ -155,7 +154,7 @@ function labelledMarks(values: Values, mask: DrawOptions['mask']) {
     itemStyle: { color },
     label: {
       show: true,
-      formatter: mask(inTenThousands(value)),
+      formatter: mask(markAmount(value)),
       position: index === 0 ? 'right' : index === values.length - 1 ? 'left' : 'top',
       fontSize: 10,
       color: '#666666',
@@ -185,7 +184,7 @@ export function extremeRows(trend: HomeTrendData | undefined, config: TrendLineC
     if (!extremes) return []
     const tell = ({ value, index }: Extremes['highest']) => ({
       date: normalizeDateKey(categories[index]),
-      value: prefix + inTenThousands(value),
+      value: prefix + markAmount(value),
     })
     return [{ name, color, highest: tell(extremes.highest), lowest: tell(extremes.lowest) }]
   })

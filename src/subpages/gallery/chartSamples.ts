@@ -87,6 +87,31 @@ export const sankey: ChartData = {
   ]),
 }
 
+/** What real accounts bring: one day, nothing, debts among holdings, and names that differ at their end. */
+export const loneValue = { categories: days(1), series: [{ name: '总资产', data: [320] }] }
+export const allZero: ChartNode[] = [slice('新组合', 0), slice('另一个新组合', 0)]
+
+const alike: ChartNode[] = [
+  slice('澜石中证红利低波动100交易型开放式指数证券投资基金联接A', 182_300),
+  slice('澜石中证红利低波动100交易型开放式指数证券投资基金联接C', 96_500),
+  slice('透支的现金账户', -42_800),
+  slice('零钱', 12),
+]
+const held = alike.filter(({ value }) => value > 0)
+
+export const uglyData: Partial<Record<string, ChartData>> = {
+  area: longTrend.series[0] && { xAxis: longTrend.categories, series: longTrend.series },
+  pie: { data: alike },
+  sunburst: { data: [slice('股票', 278_812, held)] },
+  sankey: {
+    nodes: [
+      { name: '0', original_name: '总资产', level: 0 },
+      ...held.map(({ name }) => ({ name, original_name: name, level: 1 })),
+    ],
+    links: held.map(({ name, value }) => ({ source: '0', target: name, value })),
+  },
+}
+
 const total = layers.reduce((sum, { value }) => sum + value, 0)
 const targets: Record<string, number> = { 股票: 65, A股: 40, 港股: 10, 美股: 15, 债券: 25, 商品: 5, 现金: 5 }
 

@@ -7,7 +7,13 @@ import type {
   ChartSlice,
 } from '@/records/charts'
 import { getChartTheme } from '@/services/charts/chartColors'
-import { normalizeDateKeys, type ChartOptions, type ChartViewData } from '@/services/charts/charts'
+import {
+  markAmount,
+  normalizeDateKeys,
+  shortName,
+  type ChartOptions,
+  type ChartViewData,
+} from '@/services/charts/charts'
 
 /** How one custom chart is to be shown. */
 export interface ChartView {
@@ -125,7 +131,7 @@ function labelledExtremes(values: (number | null)[], symbol: string) {
       backgroundColor: 'rgba(255,255,255,0.65)',
       padding: [1, 3],
       borderRadius: 2,
-      formatter: ({ value }: { value: number }) => `${symbol}${(value / 10_000).toFixed(1)}万`,
+      formatter: ({ value }: { value: number }) => symbol + markAmount(value),
     },
     data: [mark('max', '最高值', '#FF7875'), mark('min', '最低值', '#52C41A')],
   }
@@ -147,7 +153,7 @@ export function chartOptions(
     itemHeight: 10,
     itemGap: 8,
     textStyle: { fontSize: 11, color: secondaryLabel },
-    formatter: maskName,
+    formatter: (name: string) => shortName(maskName(name), 14),
   })
 
   if (view.scenario === 'trend') {

@@ -93,6 +93,22 @@ interface SeriesModel {
   getData(): { count(): number; getItemLayout(index: number): Partial<SectorLayout> | undefined }
 }
 
+interface GridModel {
+  coordinateSystem: { getRect(): { x: number; y: number; width: number; height: number } }
+}
+
+/** The nearest point of the plot: a finger that leaves it still reads the last value. */
+export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; y: number } {
+  const model = (
+    chart as unknown as { getModel(): { getComponent(type: string): GridModel | undefined } }
+  ).getModel()
+  const plot = model.getComponent('grid')?.coordinateSystem.getRect()
+  if (!plot) return { x, y }
+  const within = (value: number, start: number, length: number) =>
+    Math.min(start + length, Math.max(start, value))
+  return { x: within(x, plot.x, plot.width), y: within(y, plot.y, plot.height) }
+}
+
 /** The item under a point: the one drawn there, else the sector of a pie or ring that the point lies in. */
 export function findItemAt(chart: Chart, x: number, y: number): ChartItem | undefined {
   const { target, topTarget } = chart.getZr().handler.findHover(x, y)

@@ -8,6 +8,7 @@ interface Settings {
   enabled: () => boolean
   isItemChart: () => boolean
   itemAt: (x: number, y: number) => ChartItem | undefined
+  nearestInPlot: (x: number, y: number) => Point
   /** A tapped item stays lit, with all that belongs to it, until the next touch. */
   keepsTapped: () => boolean
   /** The finger took hold of the tooltip, or let go. */
@@ -27,7 +28,7 @@ const readingTime = 800
 
 /** The tooltip that opens under a resting finger, follows it and goes when it lifts; a mouse needs no rest. */
 export function useTouchTooltip(settings: Settings) {
-  const { chart, container, enabled, isItemChart, itemAt, keepsTapped, onChange } = settings
+  const { chart, container, enabled, isItemChart, itemAt, nearestInPlot, keepsTapped, onChange } = settings
   const active = shallowRef(false)
   let since = 0
   let start: Point | undefined
@@ -137,7 +138,7 @@ export function useTouchTooltip(settings: Settings) {
     const y = top - (outline?.top ?? 0)
     if (!isItemChart()) {
       // Also opens the tooltip, without searching the whole line for the point.
-      drawn.dispatchAction({ type: 'updateAxisPointer', x, y })
+      drawn.dispatchAction({ type: 'updateAxisPointer', ...nearestInPlot(x, y) })
       return
     }
     const item = itemAt(x, y) ?? lastItem

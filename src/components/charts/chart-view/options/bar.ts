@@ -1,5 +1,6 @@
 import {
   formatAxisValue,
+  shortName,
   type AxisChartData,
   type AxisSeries,
   type ChartOptions,
@@ -73,7 +74,11 @@ export function buildBars(
       data: data.categories ?? [],
       axisLine: { show: false },
       axisTick: { show: false },
-      axisLabel: categoryLabel,
+      axisLabel: {
+        ...categoryLabel,
+        // The names leave room for the bars.
+        formatter: (category: string) => shortName(maskCategory(category, context), 9),
+      },
     },
     series: series.map(({ itemStyles: _, ...item }) => ({
       type: 'bar',

@@ -96,6 +96,19 @@ describe('lines', () => {
     )
   })
 
+  test('one value alone shows as a point', () => {
+    const symbols = [[5], [null, 5, null], [5, 6]].map(
+      (data) =>
+        build('line', { categories: ['a', 'b', 'c'], series: [{ name: '', data, symbol: 'none' }] })
+          .series[0],
+    )
+    expect(symbols.map((series) => (series as { symbol?: string }).symbol)).toEqual([
+      'circle',
+      'circle',
+      'none',
+    ])
+  })
+
   test('only label settings, scaling, bounds and the label text of the own axes survive', () => {
     const drawn = build('area', line([1, 2], { lineStyle: { width: 5 } }), {
       series: [],
@@ -209,7 +222,7 @@ describe('pies and rings', () => {
       'ring',
       { value: 123456789 },
       both,
-      '{name|沪深300指…}\n{amount|1.23亿}\n{main|40%}',
+      '{name|沪深30…增强}\n{amount|1.23亿}\n{main|40%}',
     ],
     [
       'ring slice of a user who hides names and amounts',

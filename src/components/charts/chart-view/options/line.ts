@@ -70,9 +70,13 @@ export function buildLines(
       lineStyle: { width: 2 },
       ...(isArea ? { areaStyle: { opacity: 0.2 } } : {}),
       ...item,
+      ...(isLonePoint(item.data) ? { symbol: 'circle', symbolSize: 8, showSymbol: true } : {}),
     })),
   }
 }
+
+/** One value alone makes no line. */
+const isLonePoint = (values: unknown[] = []) => values.filter((value) => value != null).length === 1
 
 function formatRange(value: number, { lowest, highest }: Range): string {
   return formatAxisValue(value, lowest, highest)

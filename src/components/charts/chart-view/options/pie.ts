@@ -1,6 +1,6 @@
 import { readFigure } from '@/records/numbers'
 import { chartPalette, paletteColor } from '@/services/charts/chartColors'
-import type { Slice, SliceChartData } from '@/services/charts/charts'
+import { shortName, type Slice, type SliceChartData } from '@/services/charts/charts'
 import { shortAmount, shownAmount, tenThousandAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
 
@@ -32,6 +32,8 @@ export function buildPie(
         type: 'pie',
         animation: false,
         avoidLabelOverlap: true,
+        // Of nothing, nobody has an equal share.
+        stillShowZeroSum: false,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
         // What is overdrawn lowers the total in the middle, and has no part of the circle.
@@ -78,8 +80,7 @@ function ringLabel({ name, value, percent = 0 }: LabelEntry, context: ChartConte
 
 function cutName(name: string): string {
   // A closing brace would end the styled text.
-  const characters = [...name.replaceAll('}', '｝')]
-  return characters.length > 6 ? `${characters.slice(0, 6).join('')}…` : characters.join('')
+  return shortName(name.replaceAll('}', '｝'), 6)
 }
 
 function pieSeries(context: ChartContext): DrawnOption {
