@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { Route } from '@/platform/pages'
 import { pageTable } from './pageTable'
+import home from './pages/home/home.vue'
 
 /** The four tabs; their order is that of the bar. */
 const tabs = ['pages/home/home', 'pages/portfolio/portfolio', 'pages/analysis/index', 'pages/my/my']
@@ -8,14 +9,29 @@ const tabs = ['pages/home/home', 'pages/portfolio/portfolio', 'pages/analysis/in
 export const entryPage = tabs[0]!
 export const signInPage = 'pages/login/login'
 
-/** The pages that load with the app, each by its path. */
-const pageFiles = import.meta.glob<Component>('./pages/**/*.vue', { import: 'default' })
+/**
+ * The app's own pages, each by its path. Home is part of the first script: fetched on its own it would share so much
+ * with the others that it came in some fifty small files.
+ */
+const pageFiles: Record<string, () => Promise<Component>> = {
+  './pages/home/home.vue': () => Promise.resolve(home),
+  ...import.meta.glob<Component>(
+    [
+      './pages/analysis/**/*.vue',
+      './pages/portfolio/portfolio.vue',
+      './pages/my/my.vue',
+      './pages/login/login.vue',
+    ],
+    { import: 'default' },
+  ),
+}
 /** One unit for each area: its index names the area's pages by their paths in its folder. */
 const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts', { import: 'default' })
 
-/** Fetches the app's own pages ahead: a tab opens at once, also where the network has gone. */
+/** Fetches ahead the app's own pages, and portfolios, to which most taps lead: they open without a network, too. */
 export function fetchPages(): void {
-  for (const load of Object.values(pageFiles)) load().catch(() => {})
+  const ahead = [...Object.values(pageFiles), areas['./subpages/portfolio/index.ts']!]
+  for (const load of ahead) load().catch(() => {})
 }
 
 async function loadPage(folder: string, path: string): Promise<Component> {

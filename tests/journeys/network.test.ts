@@ -75,15 +75,14 @@ test('an entry that found no network stays on screen, can be saved later, and is
   expect(stored.filter((portfolio) => portfolio.name === '旅行基金')).toHaveLength(1)
 })
 
-test('an app that could not load its first page offers another try', async () => {
+test('an app that could not load the page it was opened at shows home, and opens that page later', async () => {
   walk = await startWalk()
   await walk.signIn()
-  await walk.page.route('**/assets/{home,my}-*.js', (call) => call.abort())
+  await walk.page.route('**/assets/my-*.js', (call) => call.abort())
   await walk.page.goto(`${walk.address}/#/${myTab}`)
-  const retry = walk.page.getByRole('button', { name: '重新加载' })
-  await retry.waitFor()
+  await page('pages/home/home').getByText('总资产').first().waitFor()
   await walk.page.unrouteAll()
-  await retry.click()
+  await walk.page.locator('.tab-bar').getByRole('button', { name: '我的' }).click()
   await page(myTab).getByText('常用设置').first().waitFor()
 })
 

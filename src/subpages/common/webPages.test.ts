@@ -44,6 +44,8 @@ test.each([
   expect(page.text().includes('这个页面无法打开')).toBe(!address)
   // Together with scripts, the app's own origin would open its storage to a framed page.
   if (address) expect(frame().attributes('sandbox')).not.toContain('allow-same-origin')
+  // Whoever sends an address chooses its title as well.
+  expect(page.text().includes('网页由 a.example 提供')).toBe(Boolean(address))
 })
 
 test('a page that can’t be reached says so and can be tried again', async () => {

@@ -5,11 +5,14 @@ import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer, type AnswerCopy } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
+import { whenIdle } from '@/platform/window'
 import { getPortfolio, type Portfolio } from '@/records/portfolios'
+import { useUserStore } from '@/stores/user'
 import { readSnapshot, writeSnapshot, type PortfolioDetailSnapshot } from './detailSnapshots'
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
 export function usePortfolioDetail(id: string) {
+  const user = useUserStore()
   const snapshot = computed(() => readSnapshot(id))
   /** Three questions share one copy: each finds its part there, and the last one answered writes it. */
   const partOf = <Answer>(part: (known: PortfolioDetailSnapshot) => Answer): AnswerCopy<object, Answer> => ({
@@ -37,7 +40,10 @@ export function usePortfolioDetail(id: string) {
     const isWhole = answers.every((answer) => !answer.isAsking.value && !answer.problem.value)
     if (!isWhole || !record || !assets) return
     const { density, sort } = display
-    writeSnapshot({ portfolio: record, assets, assetCardView: density.value, sortType: sort.value })
+    const snapshot = { portfolio: record, assets, assetCardView: density.value, sortType: sort.value }
+    const owner = user.ledgerOwner
+    // Writing down hundreds of holdings takes a while: first they are drawn.
+    whenIdle(() => owner === user.ledgerOwner && writeSnapshot(snapshot))
   }
 
   const answers = [portfolio, holdings, display.stored]
