@@ -245,6 +245,11 @@ describe('pies and rings', () => {
     expect(label(type, entry, context)).toBe(text)
   })
 
+  test('nothing has no shares', () => {
+    const zeros = ['甲', '乙'].map((name) => ({ name, value: 0 }))
+    expect(build('ring', { data: zeros }).series[0]?.data).toEqual([])
+  })
+
   test('the middle of a ring names the whole', () => {
     const middle = (ringCenterConfig: object) => {
       const drawn = build('ring', slices, {}, { ringCenterConfig, currencyPrefix: '$', maskFormatted: stars })

@@ -23,6 +23,8 @@ export function buildPie(
 ): DrawnOption {
   const slices = data.series ?? data.data ?? []
   if (!slices.length) return { ...settings, series: [] }
+  // Of nothing, nobody has a share.
+  const hasShares = slices.some(({ value }) => Number(value) > 0)
   return {
     ...settings,
     ...(isRing ? ringCenter(slices, context) : {}),
@@ -32,8 +34,6 @@ export function buildPie(
         type: 'pie',
         animation: false,
         avoidLabelOverlap: true,
-        // Of nothing, nobody has an equal share.
-        stillShowZeroSum: false,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
         // What is overdrawn lowers the total in the middle, and has no part of the circle.
@@ -43,7 +43,7 @@ export function buildPie(
             value,
             itemStyle: { color: color || paletteColor(index) },
           }))
-          .filter(({ value }) => !(Number(value) < 0)),
+          .filter(({ value }) => hasShares && !(Number(value) < 0)),
       },
     ],
   }
