@@ -7,6 +7,8 @@ const runs = 5
 /** Finger positions while dragging, one per frame of a phone's screen. */
 const moves = 90
 const frame = 1000 / 60
+/** Inside the plot of either chart: the bare one leaves more room for its labels. */
+const [firstX, step] = [120, 2.5]
 
 interface Drawing {
   drawnAfter: number
@@ -25,10 +27,10 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
 
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 120 }] })
-  await touch('touchStart', 80)
+  await touch('touchStart', firstX)
   await page.locator('#chart', { hasText: /\d{4}-\d\d-\d\d/ }).waitFor()
   for (let move = 0; move < moves; move++) {
-    await Promise.all([touch('touchMove', 80 + move * 3), page.waitForTimeout(frame)])
+    await Promise.all([touch('touchMove', firstX + move * step), page.waitForTimeout(frame)])
   }
   const slowestFrame = Number(await page.locator('body').getAttribute('data-slowest-frame'))
   await touch('touchEnd')

@@ -11,6 +11,25 @@ interface Start {
   ready: number
 }
 
+/** Runs in the page: when a finger could first touch this element. Asking from outside would add the asking. */
+async function whenOnTop(selector: string): Promise<number> {
+  for (;;) {
+    const element = document.querySelector(selector)
+    const { x, y, width, height } = element?.getBoundingClientRect() ?? new DOMRect()
+    if (element?.contains(document.elementFromPoint(x + width / 2, y + height / 2))) return performance.now()
+    await new Promise(requestAnimationFrame)
+  }
+}
+
+/** The browser tells of its first paint a little later. */
+async function whenPainted(): Promise<number> {
+  for (;;) {
+    const [paint] = performance.getEntriesByName('first-contentful-paint')
+    if (paint) return paint.startTime
+    await new Promise(requestAnimationFrame)
+  }
+}
+
 /** Opens an address as a phone with a quarter of this machine's speed and an empty cache would. */
 export async function measureStart(page: Page, address: string, readyWhen: string): Promise<Start> {
   const session = await page.context().newCDPSession(page)
@@ -27,12 +46,9 @@ export async function measureStart(page: Page, address: string, readyWhen: strin
   })
   await page.goto('about:blank')
   await page.goto(address, { waitUntil: 'commit' })
-  await page.locator(readyWhen).first().click({ trial: true })
-  const ready = await page.evaluate(() => performance.now())
+  const ready = await page.evaluate(whenOnTop, readyWhen)
   const bytes = [...loads.values()].filter((load) => load.script).reduce((sum, load) => sum + load.bytes, 0)
-  const firstPaint = await page.evaluate(
-    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? Number.NaN,
-  )
+  const firstPaint = await page.evaluate(whenPainted)
   await session.detach()
   return { bytes, firstPaint, ready }
 }
