@@ -8,6 +8,8 @@ export interface HttpCall {
   data?: unknown
   /** Milliseconds; 60 seconds when absent. */
   timeout?: number
+  /** The call goes on when the app is closed meanwhile; browsers take only short bodies for it. */
+  outlivesApp?: boolean
 }
 
 export interface HttpAnswer {
@@ -57,7 +59,8 @@ export function httpRequest(call: HttpCall): Promise<HttpAnswer> {
   const isRead = method === 'GET' || method === 'HEAD'
   const url = isRead ? withQuery(call.url, call.data) : call.url
   const body = isRead || call.data === undefined ? undefined : JSON.stringify(call.data)
-  return send(url, { method, headers: call.headers, body }, call.timeout)
+  const keepalive = call.outlivesApp === true && (body?.length ?? 0) < 20_000
+  return send(url, { method, headers: call.headers, body, keepalive }, call.timeout)
 }
 
 export interface Upload {

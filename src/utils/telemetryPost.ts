@@ -32,6 +32,7 @@ export async function postTelemetry(
   data: Record<string, unknown>,
   headers = telemetryHeaders(),
 ): Promise<void> {
-  const answer = await httpRequest({ url: API_BASE_URL + path, method: 'POST', headers, data, timeout })
+  const url = API_BASE_URL + path
+  const answer = await httpRequest({ url, method: 'POST', headers, data, timeout, outlivesApp: true })
   if (answer.statusCode !== 200) throw new Error(`HTTP ${answer.statusCode}`)
 }
