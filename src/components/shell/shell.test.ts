@@ -2,6 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { setNavigationBarTitle } from '@/platform/chrome'
 import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import { onPullDownRefresh } from '@/platform/pageLife'
@@ -65,4 +66,15 @@ test('only the chart on a full screen turns with the phone', async () => {
   expect(lockOrientation.mock.calls.flat()).toEqual(['portrait', 'any', 'portrait'])
   installPhoneHost(host)
   useUserStore().logout()
+})
+
+test('a page that named the browser tab takes its name along', async () => {
+  const setup = () => (setNavigationBarTitle('用户协议'), () => null)
+  const path = 'subpages/common/document/document'
+  app = await openPage('pages/home/home', { render: () => null }, { others: { [path]: { setup } } })
+  await navigateTo(path)
+  await nextTick()
+  expect(document.title).toBe('用户协议')
+  await pressBack()
+  expect(document.title).toBe('Velmora')
 })
