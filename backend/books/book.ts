@@ -2,7 +2,7 @@ import type { Account } from '../account'
 import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
 import type { Entry } from './ledger'
-import { valueHolding, type Valuation } from './valuation'
+import { valueDays, valueHolding, type HoldingDay, type Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
 export interface Book {
@@ -15,6 +15,8 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
+  /** What a listed holding showed on each day with a price, oldest first. */
+  days(holding: Holding): HoldingDay[]
   saveHolding(holding: Holding): void
   /** With all its entries. */
   removeHolding(id: string): void
@@ -29,6 +31,7 @@ interface Pages {
   holdingOfEntry: Map<string, string>
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
+  days: Map<string, HoldingDay[]>
   day: string
   /** Of the store when they were read. */
   revision: number
@@ -46,7 +49,13 @@ function readPages(account: Shelf): Pages {
     if (own) own.set(entry.id, entry)
     else entries.set(entry.asset_id, new Map([[entry.id, entry]]))
   }
-  const fresh = { sorted: new Map(), valuations: new Map(), day: account.today, revision: account.revision() }
+  const fresh = {
+    sorted: new Map(),
+    valuations: new Map(),
+    days: new Map(),
+    day: account.today,
+    revision: account.revision(),
+  }
   return { holdings, entries, holdingOfEntry, ...fresh }
 }
 
@@ -62,14 +71,16 @@ export function openBook(account: Shelf): Book {
     if (pages.day !== account.today) {
       pages.day = account.today
       pages.valuations.clear()
+      pages.days.clear()
     }
     return pages
   }
 
   function forget(holdingId: string) {
-    const { sorted, valuations } = read()
+    const { sorted, valuations, days } = read()
     sorted.delete(holdingId)
     valuations.delete(holdingId)
+    days.delete(holdingId)
     version++
   }
 
@@ -101,6 +112,16 @@ export function openBook(account: Shelf): Book {
       if (!found) {
         found = valueHolding(holding, book.entries(holding.id), day)
         valuations.set(holding.id, found)
+      }
+      return found
+    },
+    days(holding) {
+      const { days, day } = read()
+      let found = days.get(holding.id)
+      if (!found) {
+        const known = book.entries(holding.id).filter(({ date }) => date <= day)
+        found = valueDays(holding, known, day, book.valuation(holding))
+        days.set(holding.id, found)
       }
       return found
     },

@@ -126,13 +126,8 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
       position.day.opening = position.quantity * growth(market, last, profitDate)
     }
     // Income that isn't out yet comes later, also to a holding that is traded today.
-    position.quantity *= growth(market, last, entry.date < profitDate ? entry.date : profitDate)
+    take(position, entry, market, last, entry.date < profitDate ? entry.date : profitDate)
     last = entry.date
-    position.firstDate ??= entry.date
-    apply(position, entry, market)
-    if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
-    if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
-    position.steps.push({ date: entry.date, quantity: position.quantity })
     if (priced === profitDate) noteDay(position.day, entry, market)
   }
   if (last && !opened) {
@@ -140,6 +135,35 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
     position.day.opening = position.quantity
   }
   return position
+}
+
+/** The same holding as it stood at the end of each of some days, oldest first, in one walk. */
+export function followDays(entries: Entry[], market: Market, dates: string[]): Position[] {
+  const position = emptyPosition()
+  let last: string | undefined
+  let next = 0
+  const takeNext = () => {
+    const entry = entries[next++]!
+    take(position, entry, market, last, entry.date)
+    last = entry.date
+    return entry
+  }
+  return dates.map((date) => {
+    while (next < entries.length && market.pricedOn(entries[next]!.date) < date) takeNext()
+    const opening = position.quantity * growth(market, last, date)
+    position.day = { opening, sold: 0, dividends: nothing() }
+    while (next < entries.length && entries[next]!.date <= date) noteDay(position.day, takeNext(), market)
+    return { ...position, quantity: position.quantity * growth(market, last, date) }
+  })
+}
+
+function take(position: Position, entry: Entry, market: Market, last: string | undefined, until: string) {
+  position.quantity *= growth(market, last, until)
+  position.firstDate ??= entry.date
+  apply(position, entry, market)
+  if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
+  if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
+  position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 
 const growth = (market: Market, from: string | undefined, to: string) =>

@@ -16,6 +16,7 @@ import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
 import {
   cumulativeProfit,
+  followDays,
   followHolding,
   followValue,
   isBeginning,
@@ -108,24 +109,15 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const quote = quoteOf(holding, instrument, today)
   const position = followHolding(entries, market, published.date)
   const rate = market.rateOn(today)
-  const quantity = round(position.quantity, money ? 2 : 4)
-  const own = round(quantity * quote.price, 2)
-  const value = { own, cny: round(quantity * quote.price * rate, 2) }
-
-  const floating = money || quantity <= 0 ? undefined : positionProfit(position, value)
-  const cumulative = money || !entries.length ? undefined : cumulativeProfit(position, value)
+  const figures = figuresOf(holding, instrument, position, { price: quote.price, rate }, published.date)
+  const { quantity, value } = figures
   const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
   return {
-    quantity,
+    ...figures,
     quote,
     rate,
-    value,
-    ...dailyProfit(instrument, position, published.date),
-    position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
-    cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
     dividends: cents(quantity > 0 ? position.dividends : position.allDividends),
     unitCost: unitCost(position, quantity),
-    cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
     ...statuses(position, quote.date, money),
     costBaseline: position.costBaseline,
     profitBaseline: position.profitBaseline,
@@ -139,6 +131,63 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     steps: position.steps,
     oversold: position.lowest < -market.smallest,
   }
+}
+
+/** What a position is worth, has cost and has brought, at one price and rate. */
+function figuresOf(
+  holding: Holding,
+  instrument: Instrument,
+  position: Position,
+  { price, rate }: { price: number; rate: number },
+  profitDate: string,
+) {
+  const money = isMoneyMarketFund(instrument)
+  const quantity = round(position.quantity, money ? 2 : 4)
+  const value = cents({ own: quantity * price, cny: quantity * price * rate })
+  const floating = money || quantity <= 0 ? undefined : positionProfit(position, value)
+  const cumulative = money || !position.firstDate ? undefined : cumulativeProfit(position, value)
+  return {
+    quantity,
+    value,
+    ...dailyProfit(instrument, position, profitDate),
+    position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
+    cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
+    cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
+  }
+}
+
+/** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */
+export interface HoldingDay extends Pick<
+  Valuation,
+  'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening' | 'position' | 'cost' | 'cumulative'
+> {
+  date: string
+  price: number
+}
+
+/** All days with a price since the first entry, oldest first; the last one stands as the holding stands now. */
+export function valueDays(holding: Holding, entries: Entry[], today: string, now: Valuation): HoldingDay[] {
+  const instrument = findInstrument(holding.system_asset_id)
+  const first = entries[0]
+  if (!instrument || !first || !now.quote) return []
+  const market = marketOf(instrument, instrument.currency)
+  const published = latestQuote(instrument, today).date
+  const dates: string[] = []
+  for (
+    let day = toDay(published);
+    toDate(day) >= first.date;
+    day = tradingDayBefore(instrument.market, day)
+  ) {
+    dates.push(toDate(day))
+  }
+  dates.reverse()
+  return followDays(entries, market, dates).map((position, place) => {
+    const date = dates[place]!
+    if (date === published) return { ...now, date, price: now.quote!.price }
+    const rate = market.rateOn(date)
+    const price = priceOn(instrument, date)
+    return { date, price, rate, ...figuresOf(holding, instrument, position, { price, rate }, date) }
+  })
 }
 
 /** A buy brings no profit on its own day, a sale counts with what is left after it. */

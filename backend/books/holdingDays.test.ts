@@ -1,0 +1,44 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { openAccounts } from '../account'
+import { toDate, toDay } from '../market/calendar'
+import { findInstrument } from '../market/instruments'
+import { latestQuote } from '../market/prices'
+import { fillSampleHousehold } from '../sample'
+import { openStore } from '../store'
+import { valueHolding } from './valuation'
+
+test('the days of a holding are what its card showed on each of them', () => {
+  const today = '2026-12-22'
+  const now = new Date(`${today}T10:00:00+08:00`)
+  const store = openStore(':memory:')
+  const account = openAccounts(store, { now: () => now, today: () => today })('someone')
+  fillSampleHousehold(account)
+  const { book } = account
+  let traded = 0
+  for (const holding of book.holdings()) {
+    const instrument = findInstrument(holding.system_asset_id)
+    const days = book.days(holding)
+    if (!instrument) expect(days).toEqual([])
+    for (const { date, quantity, value, daily, position, cumulative } of days.slice(-500)) {
+      let shownOn = date
+      while (latestQuote(instrument!, shownOn).date < date) shownOn = toDate(toDay(shownOn) + 1)
+      const known = book.entries(holding.id).filter((entry) => entry.date <= date)
+      if (known.at(-1)!.date === date) traded++
+      const card = valueHolding(holding, known, shownOn)
+      const own = {
+        quantity: card.quantity,
+        value: card.value.own,
+        daily: card.daily,
+        position: card.position?.own,
+        cumulative: card.cumulative?.own,
+      }
+      expect({ name: holding.name, date, ...own }).toEqual({
+        ...{ name: holding.name, date, quantity, value: value.own, daily },
+        ...{ position: position?.own, cumulative: cumulative?.own },
+      })
+    }
+  }
+  expect(traded).toBeGreaterThan(100)
+  store.close()
+})
