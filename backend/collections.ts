@@ -3,6 +3,8 @@ import type { Notification } from '../src/records/messages'
 import type { RecurringPlan } from '../src/records/plans'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
+import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
+import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
 import type { StoredPortfolio } from './books/display'
 import type { Holding } from './books/holding'
 import type { Entry } from './books/ledger'
@@ -37,6 +39,9 @@ export interface Collections {
   cash_entries: CashEntry
   /** One record, "settings". */
   cash_settings: CashSettings
+  liabilities: StoredLiability
+  liability_movements: StoredMovement
+  repayment_plans: StoredRepaymentPlan
 }
 
 /** The right to upload one picture; the picture itself takes its place. */

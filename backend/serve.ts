@@ -2,6 +2,7 @@ import { Hono, type Context as Call } from 'hono'
 import type { Endpoint, Ids } from '../src/records/endpoint'
 import type { Account } from './account'
 import { parseBody, type Body } from './body'
+import { settleRepayments } from './books/liabilities/repaymentPlans'
 import { settlePending } from './books/trades/pending'
 import { fail, type Context } from './context'
 import { answerOnce } from './keptAnswers'
@@ -77,7 +78,10 @@ function answer(
   const user = forAnyone ? undefined : signedInUser(context, session)
   const account = user && context.accountOf(user)
   if (!forAnyone && !account) fail(401, '请先登录')
-  if (account) settlePending(account)
+  if (account) {
+    settlePending(account)
+    settleRepayments(account)
+  }
   const { origin, search } = new URL(call.req.url)
   const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
   const work = () => {

@@ -12,6 +12,8 @@ export interface Entry extends Transaction {
   original_cost_price?: number | null
   cost_price?: number | null
   cumulative_pnl_original?: number | null
+  /** The debt that it paid. */
+  liability_id?: string
 }
 
 /** What the ledger asks the market about one holding. */

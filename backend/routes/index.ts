@@ -5,6 +5,7 @@ import { cash } from './cash'
 import { catalogue } from './catalogue'
 import { charts } from './charts'
 import { home } from './home'
+import { liabilities } from './liabilities'
 import { market } from './market'
 import { messages } from './messages'
 import { plans } from './plans'
@@ -23,6 +24,7 @@ export const served: Served[] = [
   ...trades,
   ...plans,
   ...cash,
+  ...liabilities,
   ...home,
   ...charts,
   ...market,

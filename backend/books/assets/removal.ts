@@ -37,6 +37,11 @@ function forgetAsSource(account: Account, id: string) {
       account.put('pending_transactions', order.id, { ...order, linked_asset_id: null })
     }
   }
+  for (const plan of account.list('repayment_plans')) {
+    if (plan.linked_asset_id === id) {
+      account.put('repayment_plans', plan.id, { ...plan, linked_asset_id: null })
+    }
+  }
   const settings = cashSettings(account)
   if (settings.excluded_asset_ids.includes(id)) {
     const excluded_asset_ids = settings.excluded_asset_ids.filter((excluded) => excluded !== id)

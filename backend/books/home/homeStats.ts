@@ -4,6 +4,7 @@ import type { Account } from '../../account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn } from '../display'
+import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 import { totalsOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
@@ -13,6 +14,7 @@ export function homeStats(account: Account): HomeStats {
   const currency = mainCurrency(account)
   const wealth = wealthOf(account, currency)
   const totals = wealth.holdings
+  const net = netWorth(account, wealth.total)
   const { daily, position, cumulative, original, interest, interestOriginal } = totals
   const ranked = rankedAssets(account, currency, wealth)
   const { X, Y } = totals.positionCoverage
@@ -22,9 +24,9 @@ export function homeStats(account: Account): HomeStats {
     totalAssets: wealth.total.cny,
     displayCurrency: currency,
     displayTotalAssets: wealth.total.display,
-    net_worth: null,
-    displayNetWorth: null,
-    debt_ratio: null,
+    net_worth: net?.cny ?? null,
+    displayNetWorth: net?.display ?? null,
+    debt_ratio: net?.ratio ?? null,
     ...assetGoal(account, currency),
     currencySummaries: wealth.currencies,
     holdingPnl: daily?.cny ?? null,

@@ -1,6 +1,8 @@
 import type { HomeTrendAnswer } from '../../../src/records/home'
+import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { mainCurrency } from '../display'
+import { owedOn } from '../liabilities/netWorth'
 import { wealthTrend } from '../trend'
 
 /** Total assets over time. */
@@ -10,16 +12,22 @@ export function homeTrend(account: Account, range: string): HomeTrendAnswer {
   const currency = mainCurrency(account)
   const trend = wealthTrend(account, range, currency, withEarlier)
   if (!trend) return { empty: true }
+  const hasDebts = account.count('liabilities') > 0
+  const owed = owedOn(account, trend.dates, withEarlier, currency)
+  const less = (assets: number[], debts: number[]) =>
+    assets.map((value, place) => round(value - debts[place]!, 2))
+  const line = (name: string, data: number[]) => (hasDebts ? { name, data } : null)
+  const isForeign = currency !== 'CNY'
   return {
     empty: false,
     categories: trend.dates,
     series: [{ name: '总资产', data: trend.cny }],
-    net_worth_series: null,
-    liability_series: null,
-    has_liability: false,
+    net_worth_series: line('净资产', less(trend.cny, owed.cny)),
+    liability_series: line('总负债', owed.cny),
+    has_liability: hasDebts,
     display_currency: currency,
-    display_series: currency === 'CNY' ? null : [{ name: '总资产', data: trend.display }],
-    display_net_worth_series: null,
-    display_liability_series: null,
+    display_series: isForeign ? [{ name: '总资产', data: trend.display }] : null,
+    display_net_worth_series: isForeign ? line('净资产', less(trend.display, owed.display)) : null,
+    display_liability_series: isForeign ? line('总负债', owed.display) : null,
   }
 }

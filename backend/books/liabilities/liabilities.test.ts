@@ -1,0 +1,138 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import { openAccounts, type Account } from '../../account'
+import type { Body } from '../../body'
+import { openStore } from '../../store'
+import { createHolding } from '../assets/creation'
+import { defaultDisplay } from '../display'
+import { homeStats } from '../home/homeStats'
+import { homeTrend } from '../home/homeTrend'
+import {
+  addLiability,
+  changeMovement,
+  correct,
+  debtOf,
+  liabilityRecord,
+  movementRecords,
+  readRepayment,
+  removeMovement,
+  repay,
+  settle,
+} from './liabilities'
+import { balanceSheet, liabilitySummary } from './netWorth'
+import { planOf, savePlan, settleRepayments } from './repaymentPlans'
+
+let today = '2026-01-10'
+let account: Account
+
+beforeEach(() => {
+  today = '2026-01-10'
+  const now = () => new Date(`${today}T10:00:00+08:00`)
+  account = openAccounts(openStore(':memory:'), { now, today: () => today })('someone')
+})
+
+const borrow = (more: Body = {}) =>
+  addLiability(account, {
+    ...{ name: '房贷', liability_type: 'mortgage', principal: '1000000', start_date: today },
+    ...{ original_currency: 'CNY', repayment_day: null, advance_days: 1, ...more },
+  })
+const pay = (id: string, more: Body) =>
+  account.transaction(() => repay(account, id, readRepayment(account, { txn_date: today, ...more })))
+const moveOn = (day: string) => {
+  today = day
+  settleRepayments(account)
+}
+const savings = () => {
+  const portfolio = {
+    ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '' },
+  }
+  account.put('portfolios', 'p', {
+    ...{ ...portfolio, goal_amount: null, goal_currency: 'CNY', create_time: '', tags: [] },
+    ...{ xirr_enabled: false, settings: defaultDisplay },
+  })
+  return createHolding(account, {
+    portfolio_id: 'p',
+    is_custom: true,
+    name: '活期',
+    original_amount: 100_000,
+  })
+}
+
+test('each instalment of a plan pays the interest of its month first, and an asset pays it', () => {
+  const payer = savings()
+  const { id } = borrow({ annual_rate: '0.049' })
+  const plan = { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27, linked_asset_id: payer.id }
+  savePlan(account, id, plan)
+  moveOn('2026-02-09')
+  expect(debtOf(account, id).owed).toBe(1_000_000)
+  moveOn('2027-01-10')
+  moveOn('2027-01-10')
+  expect(Math.round(debtOf(account, id).owed)).toBe(984_978)
+  expect(movementRecords(account, id)).toHaveLength(13)
+  expect(movementRecords(account, id)[0]).toMatchObject({
+    txn_date: '2027-01-10',
+    linked_counterpart: { asset_id: payer.id, asset_name: '活期' },
+  })
+  expect(account.book.valuation(payer).value.own).toBeCloseTo(100_000 - 12 * 5307.27, 2)
+
+  // Half a year later the savings are used up: the debt is paid all the same, and the record says so.
+  moveOn('2027-09-10')
+  const [last] = movementRecords(account, id)
+  expect(last).toMatchObject({ linked_counterpart: null, remark: '未能从关联资产扣款，请核对' })
+  expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
+})
+
+test('the last instalment takes what is left and ends the plan', () => {
+  const { id } = borrow({ principal: '1000' })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
+  moveOn('2026-12-31')
+  expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual([200, 400, 400, 1000])
+  expect(planOf(account, id)).toMatchObject({ status: 'completed' })
+})
+
+test('a plan moved to a later day of a month that is paid goes on next month', () => {
+  const { id } = borrow()
+  const plan = { plan_mode: 'fixed', monthly_amount: 100 }
+  savePlan(account, id, { ...plan, day_of_month: 15 })
+  savePlan(account, id, { ...plan, day_of_month: 12 }, planOf(account, id))
+  expect(planOf(account, id)).toMatchObject({ next_date: '2026-01-12' })
+  moveOn('2026-01-13')
+  savePlan(account, id, { ...plan, day_of_month: 20 }, planOf(account, id))
+  expect(planOf(account, id)).toMatchObject({ next_date: '2026-02-20' })
+})
+
+test('nobody pays back more than is owed, and a settled debt lives again when something is owed', () => {
+  const { id } = borrow({ principal: '1000', outstanding_amount: '500' })
+  expect(() => pay(id, { amount: 501 })).toThrow('归还的本金超过剩余应还')
+  expect(() => pay(id, { amount: 100, interest_amount: 101 })).toThrow('利息不能大于还款金额')
+  pay(id, { amount: 501, interest_amount: 1, txn_date: '2026-01-10' })
+  expect(debtOf(account, id).owed).toBe(0)
+  correct(account, id, { new_outstanding: 300 })
+  correct(account, id, { new_outstanding: 200 })
+  const [lowered] = movementRecords(account, id)
+  changeMovement(account, lowered!.id, { amount: 50, txn_date: today })
+  expect(debtOf(account, id).owed).toBe(250)
+  settle(account, id)
+  expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({
+    ...{ status: 'closed', outstanding_amount: 0 },
+  })
+  expect(() => pay(id, { amount: 1 })).toThrow('该负债已结清')
+  removeMovement(account, movementRecords(account, id)[0]!.id)
+  expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({ status: 'active' })
+})
+
+test("debts in two currencies count at the day's rate, on home as in the balance sheet", () => {
+  savings()
+  borrow({ principal: '20000' })
+  borrow({ name: 'Loan', principal: '1000', original_currency: 'USD', liability_type: 'other' })
+  const sheet = balanceSheet(account)
+  expect(sheet.total_liability).toBeGreaterThan(26_000)
+  expect(sheet.total_assets - sheet.total_liability).toBeCloseTo(sheet.net_worth, 2)
+  expect(homeStats(account)).toMatchObject({ net_worth: sheet.net_worth, debt_ratio: sheet.debt_ratio })
+  expect(homeTrend(account, '1m').net_worth_series?.data.at(-1)).toBe(sheet.net_worth)
+  expect(sheet.trends['365d']?.at(-1)).toMatchObject({ date: today, net_worth: sheet.net_worth })
+  expect(liabilitySummary(account)).toMatchObject({
+    total_outstanding: sheet.total_liability,
+    active_count: 2,
+  })
+})

@@ -1,0 +1,304 @@
+import type {
+  Liability,
+  LiabilityPayload,
+  LiabilityTransaction,
+  LiabilityTransactionType,
+  LiabilityType,
+} from '../../../src/records/liabilities'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { exchangeRate, isCurrency } from '../../market/currencies'
+import { fromCny, mainCurrency } from '../display'
+import { shownName } from '../holding'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+import { removePayment, savePayment } from './payment'
+
+/** A loan or debt as it is kept; what is owed follows from its movements. */
+export interface StoredLiability {
+  id: string
+  name: string
+  liability_type: LiabilityType
+  principal: number
+  original_currency: string
+  annual_rate: number | null
+  start_date: string
+  end_date: string | null
+  repayment_day: number | null
+  advance_days: number
+  description: string
+  create_time: string
+}
+
+/** A movement as it is kept. The amount of a settlement is whatever was still owed. */
+export interface StoredMovement {
+  id: string
+  liability_id: string
+  txn_type: LiabilityTransactionType
+  amount: number
+  interest_amount: number
+  txn_date: string
+  create_time: string
+  remark: string
+  /** The half of the payment in the books of the asset that paid. */
+  payment_id: string | null
+}
+
+const types: LiabilityType[] = [
+  'mortgage',
+  'car_loan',
+  'credit_card',
+  'consumer_loan',
+  'personal_loan',
+  'other',
+]
+
+export const requireLiability = (account: Account, id: unknown): StoredLiability =>
+  account.get('liabilities', id) ?? fail(404, '负债不存在或已删除')
+
+/** Oldest first; those of one day in the order in which they were recorded. */
+export const movementsOf = (account: Account, id: string): StoredMovement[] =>
+  account
+    .list('liability_movements')
+    .filter(({ liability_id }) => liability_id === id)
+    .sort((one, other) => (one.txn_date < other.txn_date ? -1 : one.txn_date > other.txn_date ? 1 : 0))
+
+export interface Debt {
+  owed: number
+  settled: boolean
+  /** What each movement changed, and what was owed after it. */
+  steps: { movement: StoredMovement; amount: number; owed: number }[]
+  /** More was paid back than was owed. */
+  overpaid: boolean
+}
+
+export function followDebt(movements: StoredMovement[]): Debt {
+  let owed = 0
+  let settled = false
+  let overpaid = false
+  const steps = movements.map((movement) => {
+    const { txn_type } = movement
+    const amount = txn_type === 'close' ? owed : movement.amount
+    const paidBack = txn_type === 'close' || txn_type === 'repayment'
+    owed = round(paidBack ? owed - amount + movement.interest_amount : owed + amount, 2)
+    if (owed < 0) overpaid = true
+    settled = owed === 0 && (settled || txn_type === 'close')
+    return { movement, amount, owed }
+  })
+  return { owed, settled, steps, overpaid }
+}
+
+export const debtOf = (account: Account, id: string) => followDebt(movementsOf(account, id))
+
+export function liabilityRecord(account: Account, stored: StoredLiability): Liability {
+  const { owed, settled } = debtOf(account, stored.id)
+  const { today } = account
+  const display = mainCurrency(account)
+  const cny = round(owed * exchangeRate(stored.original_currency, today), 2)
+  const { create_time: _time, ...kept } = stored
+  return {
+    ...kept,
+    status: settled ? 'closed' : 'active',
+    outstanding_amount: owed,
+    cny_amount: cny,
+    display_currency: display,
+    display_outstanding_amount: display === stored.original_currency ? owed : fromCny(cny, display, today),
+    portfolio_id: listPortfolios(account)[0]?.id ?? '',
+  }
+}
+
+export const liabilityRecords = (account: Account) =>
+  account.list('liabilities').map((stored) => liabilityRecord(account, stored))
+
+/** Newest first. */
+export function movementRecords(account: Account, id: string): LiabilityTransaction[] {
+  const { original_currency } = requireLiability(account, id)
+  return debtOf(account, id)
+    .steps.map(({ movement, amount, owed }): LiabilityTransaction => {
+      const { payment_id, liability_id: _liability, ...kept } = movement
+      const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
+      return {
+        ...kept,
+        amount,
+        original_currency,
+        outstanding_after: owed,
+        linked_counterpart: payer ? { asset_id: payer.id, asset_name: shownName(payer) ?? '' } : null,
+      }
+    })
+    .reverse()
+}
+
+/** What a form says; what it leaves out stays as it was. */
+function readPayload(body: Body, before?: StoredLiability) {
+  const name = readText(body.name, '名称', 50).trim()
+  if (!name) fail(422, '请输入名称')
+  const day = readNumber(body.repayment_day, '还款日') ?? null
+  const advance = readNumber(body.advance_days, '提前通知') ?? 1
+  if (day !== null && !(Number.isInteger(day) && day >= 1 && day <= 31)) fail(422, '还款日无效')
+  if (!Number.isInteger(advance) || advance < -1 || advance > 7) fail(422, '提前通知无效')
+  const rate = 'annual_rate' in body ? readNumber(body.annual_rate, '年利率') : before?.annual_rate
+  if (rate && (rate < 0 || rate > 10)) fail(422, '年利率无效')
+  const end = 'end_date' in body ? body.end_date : before?.end_date
+  return {
+    name,
+    liability_type: oneOf(body.liability_type, types, '负债类型'),
+    repayment_day: day,
+    advance_days: advance,
+    annual_rate: rate || null,
+    end_date: end ? readDate(end, '到期日期') : null,
+    description:
+      'description' in body ? readText(body.description, '备注').trim() : (before?.description ?? ''),
+  } satisfies Record<keyof LiabilityPayload, unknown>
+}
+
+export function addLiability(account: Account, body: Body): StoredLiability {
+  const principal = readNumber(body.principal, '贷款本金') ?? 0
+  const owed = readNumber(body.outstanding_amount, '剩余应还本金') ?? principal
+  if (principal <= 0) fail(422, '请输入有效的贷款本金')
+  if (owed < 0) fail(422, '剩余应还本金不能为负')
+  if (owed > principal) fail(422, '剩余应还本金不能大于贷款本金')
+  const currency = body.original_currency ?? 'CNY'
+  if (!isCurrency(currency)) fail(422, '不支持该币种')
+  const start_date = readDate(body.start_date, '起始日期')
+  if (start_date > account.today) fail(422, '起始日期不能晚于今天')
+  const liability: StoredLiability = {
+    id: account.newId(),
+    ...readPayload(body),
+    principal: round(principal, 2),
+    original_currency: currency,
+    start_date,
+    create_time: account.clock.now().toISOString(),
+  }
+  account.put('liabilities', liability.id, liability)
+  move(account, liability.id, { txn_type: 'init', amount: round(owed, 2), txn_date: start_date })
+  return liability
+}
+
+export function changeLiability(account: Account, id: string, body: Body): void {
+  const before = requireLiability(account, id)
+  account.put('liabilities', id, { ...before, ...readPayload(body, before) })
+}
+
+export function removeLiability(account: Account, id: string): void {
+  requireLiability(account, id)
+  // What assets paid stays paid.
+  for (const { id: movement } of movementsOf(account, id)) account.remove('liability_movements', movement)
+  for (const plan of account.list('repayment_plans')) {
+    if (plan.liability_id === id) account.remove('repayment_plans', plan.id)
+  }
+  account.remove('liabilities', id)
+}
+
+type Move = Pick<StoredMovement, 'txn_type' | 'amount' | 'txn_date'> & Partial<StoredMovement>
+
+function move(account: Account, liability_id: string, movement: Move): StoredMovement {
+  const stored: StoredMovement = {
+    id: account.newId(),
+    liability_id,
+    interest_amount: 0,
+    create_time: account.clock.now().toISOString(),
+    remark: '',
+    payment_id: null,
+    ...movement,
+  }
+  account.put('liability_movements', stored.id, stored)
+  refuseOverpaid(account, liability_id)
+  return stored
+}
+
+function refuseOverpaid(account: Account, liability_id: string) {
+  if (debtOf(account, liability_id).overpaid) fail(422, '归还的本金超过剩余应还')
+}
+
+export interface Repayment {
+  amount: number
+  interest_amount: number
+  txn_date: string
+  remark: string
+  linked_asset_id: string | null
+}
+
+export function readRepayment(account: Account, body: Body): Repayment {
+  const amount = readNumber(body.amount, '还款金额') ?? 0
+  const interest = readNumber(body.interest_amount, '利息') ?? 0
+  const txn_date = readDate(body.txn_date, '还款日期')
+  if (amount <= 0) fail(422, '请输入有效还款金额')
+  if (interest < 0 || interest > amount) fail(422, '利息不能大于还款金额')
+  if (txn_date > account.today) fail(422, '还款日期不能晚于今天')
+  return {
+    amount: round(amount, 2),
+    interest_amount: round(interest, 2),
+    txn_date,
+    remark: readText(body.remark, '备注').trim(),
+    linked_asset_id: body.linked_asset_id ? String(body.linked_asset_id) : null,
+  }
+}
+
+/** A payment of the debt, and of the asset that pays it. */
+export function repay(account: Account, id: string, repayment: Repayment): void {
+  const liability = requireLiability(account, id)
+  const { linked_asset_id, ...paid } = repayment
+  if (debtOf(account, id).settled) fail(422, '该负债已结清')
+  if (paid.txn_date < liability.start_date) fail(422, '还款日期不能早于起始日期')
+  const payment_id = linked_asset_id
+    ? savePayment(account, liability, linked_asset_id, { amount: paid.amount, date: paid.txn_date })
+    : null
+  move(account, id, { txn_type: 'repayment', ...paid, payment_id })
+}
+
+/** Sets what is owed now, whatever was said before. */
+export function correct(account: Account, id: string, body: Body): void {
+  const liability = requireLiability(account, id)
+  const owed = readNumber(body.new_outstanding, '剩余应还') ?? -1
+  const principal = readNumber(body.new_principal, '贷款本金') ?? liability.principal
+  if (principal < 0) fail(422, '请输入有效的贷款本金金额')
+  if (owed < 0) fail(422, '请输入有效的剩余应还金额')
+  if (owed > principal) fail(422, '剩余应还不能大于贷款本金')
+  account.put('liabilities', id, { ...liability, principal: round(principal, 2) })
+  const amount = round(owed - debtOf(account, id).owed, 2)
+  if (!amount && principal !== liability.principal) return
+  move(account, id, {
+    ...{ txn_type: 'adjust', amount, txn_date: account.today },
+    remark: readText(body.remark, '备注'),
+  })
+}
+
+export function settle(account: Account, id: string): void {
+  requireLiability(account, id)
+  if (debtOf(account, id).settled) fail(422, '该负债已结清')
+  move(account, id, { txn_type: 'close', amount: 0, txn_date: account.today })
+}
+
+const requireMovement = (account: Account, id: string): StoredMovement => {
+  const movement = account.get('liability_movements', id) ?? fail(404, '记录不存在或已删除')
+  return movement.txn_type === 'init' ? fail(422, '初始记录不能修改') : movement
+}
+
+export function changeMovement(account: Account, id: string, body: Body): void {
+  const before = requireMovement(account, id)
+  const liability = requireLiability(account, before.liability_id)
+  const typed = readNumber(body.amount, '金额') ?? 0
+  const txn_date = readDate(body.txn_date)
+  if (typed <= 0) fail(422, '请输入有效金额')
+  if (before.interest_amount > typed) fail(422, '金额不能小于其中的利息')
+  if (txn_date > account.today) fail(422, '日期不能晚于今天')
+  if (txn_date < liability.start_date) fail(422, '日期不能早于起始日期')
+  // The sign of a correction isn't typed.
+  const amount = round(before.amount < 0 ? -typed : typed, 2)
+  const payer = account.book.entry(before.payment_id ?? '')?.asset_id
+  if (before.payment_id) removePayment(account, before.payment_id)
+  const payment_id = payer ? savePayment(account, liability, payer, { amount, date: txn_date }) : null
+  account.put('liability_movements', id, {
+    ...before,
+    ...{ amount, txn_date, payment_id, remark: readText(body.remark, '备注').trim() },
+  })
+  refuseOverpaid(account, liability.id)
+}
+
+export function removeMovement(account: Account, id: string): void {
+  const { payment_id, liability_id } = requireMovement(account, id)
+  if (payment_id) removePayment(account, payment_id)
+  account.remove('liability_movements', id)
+  refuseOverpaid(account, liability_id)
+}

@@ -1,0 +1,144 @@
+import type { BalanceSheet, LiabilitySummary, NetWorthPoint } from '../../../src/records/liabilities'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { chinaDate } from '../../market/calendar'
+import { exchangeRate } from '../../market/currencies'
+import { fromCny, groupBy, mainCurrency, sum } from '../display'
+import type { Total } from '../totals'
+import { wealthTrend } from '../trend'
+import { wealthOf } from '../wealth'
+import { debtOf, liabilityRecords } from './liabilities'
+import { instalment, planOf } from './repaymentPlans'
+
+/** What is owed today; settled debts count no more. */
+export function totalOwed(account: Account) {
+  const open = liabilityRecords(account).filter(({ status }) => status === 'active')
+  return {
+    open,
+    cny: sum(open.map(({ cny_amount }) => cny_amount)),
+    display: sum(open.map(({ display_outstanding_amount }) => display_outstanding_amount)),
+  }
+}
+
+const ratio = (owed: number, owned: number) => (owned > 0 ? round((owed / owned) * 100, 2) : null)
+
+/** What is left of all that is owned once all debts are paid; nothing for who has none. */
+export function netWorth(account: Account, owned: Total) {
+  if (!account.count('liabilities')) return undefined
+  const owed = totalOwed(account)
+  return {
+    cny: round(owned.cny - owed.cny, 2),
+    display: round(owned.display - owed.display, 2),
+    ratio: ratio(owed.cny, owned.cny),
+  }
+}
+
+/** What was owed on each date: in each debt's own currency, in CNY at the rate of that day, and as it is shown. */
+export function owedOn(account: Account, dates: string[], withEarlier: boolean, display: string) {
+  const owed = { own: dates.map(() => 0), cny: dates.map(() => 0), display: dates.map(() => 0) }
+  for (const { id, original_currency: currency, start_date, create_time } of account.list('liabilities')) {
+    const { steps } = debtOf(account, id)
+    const created = chinaDate(create_time)
+    const since = withEarlier || start_date > created ? start_date : created
+    let next = 0
+    dates.forEach((date, place) => {
+      while (next < steps.length && steps[next]!.movement.txn_date <= date) next++
+      const own = date < since ? 0 : (steps[next - 1]?.owed ?? 0)
+      const cny = round(own * exchangeRate(currency, date), 2)
+      owed.own[place] = sum([owed.own[place]!, own])
+      owed.cny[place] = sum([owed.cny[place]!, cny])
+      owed.display[place] = sum([
+        owed.display[place]!,
+        display === currency ? own : fromCny(cny, display, date),
+      ])
+    })
+  }
+  return owed
+}
+
+export function balanceSheet(account: Account): BalanceSheet {
+  const display = mainCurrency(account)
+  const owned = wealthOf(account, display).total
+  const owed = totalOwed(account)
+  const currencies = new Set(owed.open.map(({ original_currency }) => original_currency))
+  const shared = currencies.size === 1 ? [...currencies][0]! : 'CNY'
+  const structure = [...groupBy(owed.open, ({ liability_type }) => liability_type)].map(([type, group]) => {
+    const own = new Set(group.map(({ original_currency }) => original_currency))
+    return {
+      type: type as (typeof group)[number]['liability_type'],
+      cny_amount: sum(group.map(({ cny_amount }) => cny_amount)),
+      display_amount: sum(group.map(({ display_outstanding_amount }) => display_outstanding_amount)),
+      ...(own.size === 1 && {
+        original_currency: [...own][0],
+        original_amount: sum(group.map(({ outstanding_amount }) => outstanding_amount)),
+      }),
+    }
+  })
+  const trend = (range: string) => netWorthTrend(account, range, display, shared)
+  return {
+    total_assets: owned.cny,
+    total_liability: owed.cny,
+    net_worth: round(owned.cny - owed.cny, 2),
+    debt_ratio: ratio(owed.cny, owned.cny),
+    liability_structure: structure.sort((one, other) => other.cny_amount - one.cny_amount),
+    trends: { '30d': trend('1m'), '90d': trend('3m'), '365d': trend('1y') },
+    display_currency: display,
+    display_total_assets: owned.display,
+    display_total_liability: owed.display,
+    display_net_worth: round(owned.display - owed.display, 2),
+    liability_display_currency: shared,
+  }
+}
+
+function netWorthTrend(account: Account, range: string, display: string, shared: string): NetWorthPoint[] {
+  const trend = wealthTrend(account, range, display, false)
+  if (!trend) return []
+  const owed = owedOn(account, trend.dates, false, display)
+  return trend.dates.map((date, place) => {
+    const [assets, debts] = [trend.cny[place]!, owed.cny[place]!]
+    const shownAssets = trend.display[place]!
+    const shownDebts = owed.display[place]!
+    return {
+      date,
+      assets,
+      liabilities: shared === 'CNY' ? debts : owed.own[place]!,
+      net_worth: round(assets - debts, 2),
+      display_assets: shownAssets,
+      display_liabilities: shownDebts,
+      display_net_worth: round(shownAssets - shownDebts, 2),
+    }
+  })
+}
+
+export function liabilitySummary(account: Account): LiabilitySummary {
+  const display = mainCurrency(account)
+  const { open, cny, display: shown } = totalOwed(account)
+  const next = open.flatMap((liability) => {
+    const plan = planOf(account, liability.id)
+    if (plan?.status !== 'active' || plan.plan_mode !== 'fixed') return []
+    const { amount } = instalment(
+      account.get('liabilities', liability.id)!,
+      liability.outstanding_amount,
+      plan.monthly_amount,
+    )
+    return round(amount * exchangeRate(liability.original_currency, account.today), 2)
+  })
+  return {
+    used_liability: account.count('liabilities') > 0,
+    has_active: open.length > 0,
+    total_outstanding: cny,
+    active_count: open.length,
+    top_items: open
+      .toSorted((one, other) => other.cny_amount - one.cny_amount)
+      .slice(0, 3)
+      .map(({ id, name, principal, outstanding_amount, cny_amount, display_outstanding_amount }) => ({
+        ...{ id, name, principal, cny_amount },
+        outstanding: outstanding_amount,
+        display_outstanding: display_outstanding_amount,
+      })),
+    next_monthly_amount: next.length ? sum(next) : null,
+    display_currency: display,
+    display_total_outstanding: shown,
+    display_next_monthly_amount: next.length ? fromCny(sum(next), display, account.today) : null,
+  }
+}

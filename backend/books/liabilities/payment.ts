@@ -1,0 +1,46 @@
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import { requireHolding } from '../holding'
+import { saveChecked } from '../trades/recording'
+
+/** What an asset pays for a debt leaves it like a sale. */
+export function savePayment(
+  account: Account,
+  { id: liability_id, name, original_currency }: { id: string; name: string; original_currency: string },
+  assetId: string,
+  { amount, date }: { amount: number; date: string },
+): string {
+  const payer = requireHolding(account, assetId)
+  const instrument = findInstrument(payer.system_asset_id)
+  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
+  if (payer.original_currency !== original_currency) fail(422, '只能关联同币种的资产')
+  const rate = exchangeRate(original_currency, date)
+  const id = account.newId()
+  saveChecked(account, {
+    id,
+    asset_id: payer.id,
+    portfolio_id: payer.portfolio_id,
+    date,
+    type: 'sell',
+    sub_type: null,
+    quantity: instrument ? amount : 0,
+    original_amount: amount,
+    amount: round(amount * rate, 2),
+    original_fee: 0,
+    fee: 0,
+    original_price: instrument ? 1 : null,
+    price: instrument ? 1 : null,
+    original_currency,
+    exchange_rate: rate,
+    remark: `${name}还款`,
+    liability_id,
+    create_time: account.clock.now().toISOString(),
+  })
+  return id
+}
+
+export const removePayment = (account: Account, id: string) => account.book.removeEntry(id)

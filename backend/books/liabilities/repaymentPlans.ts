@@ -1,0 +1,110 @@
+import { round } from '../../../src/records/numbers'
+import type { RepaymentPlan } from '../../../src/records/liabilities'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
+import { fail, Refusal } from '../../context'
+import { debtOf, movementsOf, repay, requireLiability, type StoredLiability } from './liabilities'
+
+export interface StoredRepaymentPlan extends Required<RepaymentPlan> {
+  liability_id: string
+  monthly_amount: number
+  linked_asset_id: string | null
+  /** The next instalment. */
+  next_date: string
+}
+
+export const planOf = (account: Account, liability: string) =>
+  account.list('repayment_plans').find(({ liability_id }) => liability_id === liability)
+
+export const requirePlan = (account: Account, id: unknown): StoredRepaymentPlan =>
+  account.get('repayment_plans', id) ?? fail(404, '还款计划不存在或已取消')
+
+export function planRecord({ liability_id: _liability, next_date: _next, ...plan }: StoredRepaymentPlan) {
+  return plan
+}
+
+/** The day of the month of `date`, or of a later one. */
+function dayInMonth(date: string, day: number, monthsLater = 0): string {
+  const months = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 + monthsLater
+  const two = (number: number) => String(number).padStart(2, '0')
+  return `${Math.floor(months / 12)}-${two((months % 12) + 1)}-${two(day)}`
+}
+
+/** The first such day after a date. */
+function nextDay(date: string, day: number): string {
+  const same = dayInMonth(date, day)
+  return same > date ? same : dayInMonth(date, day, 1)
+}
+
+export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
+  const liability = requireLiability(account, liabilityId)
+  if (!before && planOf(account, liabilityId)) fail(409, '该负债已有还款计划')
+  const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
+  const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
+  if (plan_mode === 'fixed' && monthly <= 0) fail(422, '请输入有效的月还款金额')
+  const day = readNumber(body.day_of_month, '还款日') ?? 0
+  if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
+  const { today } = account
+  const begins = body.start_date ? readDate(body.start_date, '开始日期') : today
+  // A month that was paid on the former day isn't paid again on the new one.
+  const isPaid = movementsOf(account, liabilityId).some(
+    ({ txn_type, txn_date }) => txn_type === 'repayment' && txn_date.startsWith(today.slice(0, 7)),
+  )
+  const after = before && isPaid ? dayInMonth(today, 28) : begins > today ? begins : today
+  const plan: StoredRepaymentPlan = {
+    id: before?.id ?? account.newId(),
+    liability_id: liability.id,
+    status: before?.status ?? 'active',
+    plan_mode,
+    monthly_amount: plan_mode === 'fixed' ? round(monthly, 2) : 0,
+    day_of_month: day,
+    start_date: begins,
+    linked_asset_id: body.linked_asset_id ? String(body.linked_asset_id) : null,
+    remark: readText(body.remark, '备注').trim(),
+    next_date: before?.day_of_month === day ? before.next_date : nextDay(after, day),
+  }
+  account.put('repayment_plans', plan.id, plan)
+}
+
+/** Months in which it was paused aren't made up for. */
+export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
+  const { today } = account
+  const next_date = plan.next_date > today ? plan.next_date : nextDay(today, plan.day_of_month)
+  account.put('repayment_plans', plan.id, { ...plan, status: 'active', next_date })
+}
+
+/** An instalment pays the month's interest first; the last one takes what is left. */
+export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
+  const interest = round((owed * (annual_rate ?? 0)) / 12, 2)
+  const amount = Math.min(monthly, round(owed + interest, 2))
+  return { amount, interest_amount: Math.min(interest, amount) }
+}
+
+/** Pays the instalments that fell due since the last time, before anything is answered from the books. */
+export function settleRepayments(account: Account): void {
+  for (const plan of account.list('repayment_plans')) {
+    if (plan.plan_mode !== 'fixed' || plan.status !== 'active' || plan.next_date > account.today) continue
+    account.transaction(() => runPlan(account, plan))
+  }
+}
+
+function runPlan(account: Account, plan: StoredRepaymentPlan) {
+  const liability = requireLiability(account, plan.liability_id)
+  const { linked_asset_id, monthly_amount } = plan
+  let { next_date } = plan
+  let { owed } = debtOf(account, liability.id)
+  while (owed > 0 && next_date <= account.today) {
+    const paid = { ...instalment(liability, owed, monthly_amount), txn_date: next_date, remark: plan.remark }
+    try {
+      account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      // The bank has its money all the same; only the asset's own books can't say where from.
+      const remark = [plan.remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
+      repay(account, liability.id, { ...paid, linked_asset_id: null, remark })
+    }
+    next_date = nextDay(next_date, plan.day_of_month)
+    owed = debtOf(account, liability.id).owed
+  }
+  account.put('repayment_plans', plan.id, { ...plan, next_date, status: owed > 0 ? 'active' : 'completed' })
+}
