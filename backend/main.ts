@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import { createBackend } from './app'
 import { samplePhone } from './users'
 
-const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS } = process.env
+const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
 if (APP_TODAY && !/^\d{4}-\d\d-\d\d$/.test(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
@@ -35,7 +35,7 @@ function openBackend() {
       loginCode: LOGIN_CODE || undefined,
       today: APP_TODAY || undefined,
       badDays: BAD_DAYS,
-      appFolder: existsSync('dist/index.html') ? 'dist' : undefined,
+      appFolder: existsSync(`${APP_FOLDER}/index.html`) ? APP_FOLDER : undefined,
       sampleAccount: true,
       log: (line) => console.log(line),
     })
