@@ -7,6 +7,8 @@ import { createHolding } from './books/assets/creation'
 import { bookCash, ensureCashAccount } from './books/cash/cash'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
 import type { Holding } from './books/holding'
+import { addLiability, requireLiability } from './books/liabilities/liabilities'
+import { planOf, savePlan, settleRepayments } from './books/liabilities/repaymentPlans'
 import { isBaseline } from './books/ledger'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
@@ -32,6 +34,7 @@ export function fillSampleHousehold(account: Account): void {
     }
     household.tagHoldings(tags)
     saveExtras(account)
+    saveDebts(account)
     household.settleDown()
   })
 }
@@ -306,4 +309,26 @@ function saveExtras(account: Account) {
   }
   account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
   account.put('settings', 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
+}
+
+/** A mortgage that is paid back month by month, a card, and a car that is paid for. */
+function saveDebts(account: Account) {
+  const borrow = (months: number, more: Body) => {
+    const start_date = monthsBefore(account.today, months, '20')
+    const debt = addLiability(account, {
+      ...{ start_date, original_currency: 'CNY', repayment_day: 20, advance_days: 1, ...more },
+    })
+    account.put('liabilities', debt.id, { ...debt, create_time: `${start_date}T02:00:00.000Z` })
+    return debt.id
+  }
+  const monthly = (id: string, monthly_amount: number) => {
+    savePlan(account, id, { plan_mode: 'fixed', day_of_month: 20, monthly_amount })
+    const next_date = monthsBefore(requireLiability(account, id).start_date, -1, '20')
+    account.put('repayment_plans', planOf(account, id)!.id, { ...planOf(account, id)!, next_date })
+  }
+  const home = { name: '静安房贷', liability_type: 'mortgage', principal: 1_200_000, annual_rate: 0.0385 }
+  monthly(borrow(38, home), 7182.4)
+  monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
+  borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
+  settleRepayments(account)
 }

@@ -88,6 +88,7 @@ test('the last instalment takes what is left and ends the plan', () => {
   moveOn('2026-12-31')
   expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual([200, 400, 400, 1000])
   expect(planOf(account, id)).toMatchObject({ status: 'completed' })
+  expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
 })
 
 test('a plan moved to a later day of a month that is paid goes on next month', () => {

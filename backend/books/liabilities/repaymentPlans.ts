@@ -38,7 +38,9 @@ function nextDay(date: string, day: number): string {
 
 export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
   const liability = requireLiability(account, liabilityId)
-  if (!before && planOf(account, liabilityId)) fail(409, '该负债已有还款计划')
+  const known = before ? undefined : planOf(account, liabilityId)
+  if (known?.status === 'completed') account.remove('repayment_plans', known.id)
+  else if (known) fail(409, '该负债已有还款计划')
   const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
   const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
   if (plan_mode === 'fixed' && monthly <= 0) fail(422, '请输入有效的月还款金额')
@@ -77,7 +79,7 @@ export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
 export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
   const interest = round((owed * (annual_rate ?? 0)) / 12, 2)
   const amount = Math.min(monthly, round(owed + interest, 2))
-  return { amount, interest_amount: Math.min(interest, amount) }
+  return { amount, interest_amount: Math.min(interest, amount), settles: amount - interest >= owed }
 }
 
 /** Pays the instalments that fell due since the last time, before anything is answered from the books. */

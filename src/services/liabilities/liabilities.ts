@@ -1,0 +1,140 @@
+import type { Liability, LiabilityTransaction, LiabilityType } from '@/records/liabilities'
+import { readFigure, round } from '@/records/numbers'
+
+/** What the kinds of debt are called, in the order in which they are offered. */
+export const liabilityTypes: { value: LiabilityType; label: string; shortLabel: string; color: string }[] = [
+  { value: 'mortgage', label: '房贷', shortLabel: '房贷', color: '#2979ff' },
+  { value: 'car_loan', label: '车贷', shortLabel: '车贷', color: '#18bc37' },
+  { value: 'credit_card', label: '信用卡', shortLabel: '信用卡', color: '#e43d33' },
+  { value: 'consumer_loan', label: '消费贷', shortLabel: '消费贷', color: '#f3a73f' },
+  { value: 'personal_loan', label: '个人借款', shortLabel: '借款', color: '#722ED1' },
+  { value: 'other', label: '其他', shortLabel: '其他', color: '#999' },
+]
+export const liabilityTypeOf = (type: string | undefined) =>
+  liabilityTypes.find(({ value }) => value === type) ?? liabilityTypes.at(-1)!
+
+export const statusLabels: Record<string, string> = { active: '进行中', closed: '已结清' }
+
+export function reminderText(advanceDays: number | null | undefined): string {
+  const days = advanceDays ?? 1
+  if (days < 0) return '不通知'
+  return days === 0 ? '当天提醒' : `提前 ${days} 天通知`
+}
+
+const figure = (value: unknown) => readFigure(value) ?? 0
+
+/** The part of the principal that is paid back, in percent with one decimal. */
+export function repaidPercent({ principal, outstanding_amount }: Liability): string {
+  const borrowed = figure(principal)
+  const repaid = Math.max(0, borrowed - figure(outstanding_amount))
+  return (borrowed > 0 ? Math.min(100, (repaid / borrowed) * 100) : 0).toFixed(1)
+}
+
+export interface DebtTotals {
+  currency: string
+  total: number
+  /** In CNY, for shares. */
+  cny: number
+  repaidPercent: string
+}
+
+/** All open debts together, each at the rate by which it was converted. */
+export function debtTotals(liabilities: Liability[]): DebtTotals {
+  const open = liabilities.filter(({ status }) => status === 'active')
+  const sum = (amounts: unknown[]) =>
+    round(
+      amounts.reduce<number>((total, amount) => total + figure(amount), 0),
+      2,
+    )
+  const cny = sum(open.map(({ cny_amount }) => cny_amount))
+  const currency = liabilities[0]?.display_currency || 'CNY'
+  const rates = new Map([['CNY', 1]])
+  for (const { original_currency, cny_amount, outstanding_amount } of liabilities) {
+    const owed = figure(outstanding_amount)
+    if (owed > 0) rates.set(original_currency, figure(cny_amount) / owed)
+  }
+  // A foreign debt that is paid back but not settled has no rate of its own.
+  const known = open.filter(({ original_currency }) => rates.has(original_currency))
+  const inCny = (amount: unknown, { original_currency }: Liability) =>
+    figure(amount) * rates.get(original_currency)!
+  const borrowed = sum(known.map((debt) => inCny(debt.principal, debt)))
+  const owed = sum(known.map((debt) => inCny(debt.outstanding_amount, debt)))
+  return {
+    currency,
+    total: currency === 'CNY' ? cny : sum(open.map((debt) => debt.display_outstanding_amount)),
+    cny,
+    repaidPercent: borrowed > 0 ? (((borrowed - owed) / borrowed) * 100).toFixed(1) : '0.0',
+  }
+}
+
+export function shareOfDebts({ cny_amount }: Liability, { cny }: DebtTotals): string {
+  return cny > 0 ? ((figure(cny_amount) / cny) * 100).toFixed(1) : ''
+}
+
+/** What is owed in the user's currency, where that says more than the debt's own. */
+export function convertedDebt(liability: Liability): { amount: number; currency: string } | undefined {
+  const { original_currency: own, display_currency: display = 'CNY' } = liability
+  if (display === own) return undefined
+  const amount = display === 'CNY' ? liability.cny_amount : liability.display_outstanding_amount
+  return figure(amount) ? { amount: figure(amount), currency: display } : undefined
+}
+
+export interface LastRepayment {
+  amount: number
+  interest: number
+  date: string
+  remark: string
+  assetId?: string
+}
+
+/** The last repayment of a list; of several on one day the one that was recorded last. */
+export function pickLastRepayment(movements: LiabilityTransaction[]): LastRepayment | undefined {
+  const keyOf = ({ txn_date, create_time }: LiabilityTransaction) => `${txn_date ?? ''} ${create_time ?? ''}`
+  const last = movements
+    .filter(({ txn_type }) => txn_type === 'repayment')
+    .reduce<LiabilityTransaction | undefined>(
+      (best, next) => (!best || keyOf(next) > keyOf(best) ? next : best),
+      undefined,
+    )
+  return (
+    last && {
+      amount: figure(last.amount),
+      interest: figure(last.interest_amount),
+      date: last.txn_date ?? '',
+      remark: last.remark ?? '',
+      assetId: last.linked_counterpart?.asset_id,
+    }
+  )
+}
+
+/** A day of a month, or the last one of a month without it. */
+function dueDay(year: number, month: number, day: number): string {
+  const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
+  return new Date(Date.UTC(year, month, Math.min(day, last))).toISOString().slice(0, 10)
+}
+
+/** The latest day on which a repayment was due and isn't there yet; today when there is none. */
+export function dueRepaymentDate(
+  { repayment_day }: Pick<Liability, 'repayment_day'>,
+  last: LastRepayment | undefined,
+  today: string,
+): string {
+  const day = repayment_day || Number(last?.date.slice(8))
+  if (!day) return today
+  const [year, month] = [Number(today.slice(0, 4)), Number(today.slice(5, 7)) - 1]
+  const thisMonth = dueDay(year, month, day)
+  const due = thisMonth <= today ? thisMonth : dueDay(year, month - 1, day)
+  // Who pays a few days early has paid, too.
+  return last && last.date.slice(0, 7) >= due.slice(0, 7) ? today : due
+}
+
+/** How a movement stands in the list: its sign comes from its kind. */
+export const movementLooks: Record<
+  string,
+  { label: string; icon: string; sign: (amount: number) => string }
+> = {
+  init: { label: '初始', icon: 'plus', sign: () => '' },
+  repayment: { label: '还款', icon: 'minus', sign: () => '-' },
+  adjust: { label: '修正', icon: 'edit', sign: (amount) => (amount >= 0 ? '+' : '-') },
+  close: { label: '结清', icon: 'check', sign: () => '-' },
+}

@@ -1,0 +1,72 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { ask } from './books'
+import { startWalk, type Walk } from './support'
+
+const owed = async ({ page }: Walk) => {
+  const [debt] = await ask<{ outstanding_amount: number; status: string }[]>(page, '/liabilities/')
+  const sheet = await ask<{ total_liability: number }>(page, '/analysis/balance-sheet-overview?days=30')
+  expect(sheet.total_liability).toBe(debt?.outstanding_amount)
+  return debt?.outstanding_amount
+}
+
+test('a mortgage is paid back month by month, corrected and settled, and home knows what is left', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'velmora-'))
+  const file = join(folder, 'data.db')
+  const identity = '13900002828'
+  try {
+    let walk = await startWalk({ today: '2026-12-22', file })
+    await walk.signIn(identity)
+    let { page } = walk
+    await walk.open('subpages/liability/manage/manage')
+    await page.getByRole('button', { name: '添加负债' }).click()
+    let sheet = page.getByRole('dialog', { name: '添加负债' })
+    await sheet.getByRole('button', { name: '保存' }).click()
+    await sheet.getByText('请输入名称').waitFor()
+    await sheet.getByRole('group', { name: '名称' }).getByRole('textbox').fill('房贷')
+    await sheet.getByRole('group', { name: '贷款本金' }).getByRole('textbox').fill('1000000')
+    await sheet.getByRole('group', { name: '年利率' }).getByRole('textbox').fill('4.9')
+    await sheet.getByRole('button', { name: '保存' }).click()
+    await page.getByRole('button', { name: /房贷.*1,000,000\.00/ }).click()
+    await page.getByRole('button', { name: '未设置' }).click()
+    await page.getByRole('group', { name: '月还款金额' }).getByRole('textbox').fill('5307.27')
+    await page.getByRole('button', { name: '创建还款计划' }).click()
+    await page.getByText('每月 1 日 ¥5,307.27').waitFor()
+    await walk.end()
+
+    // A year later twelve instalments are paid, each with the interest of its month.
+    walk = await startWalk({ today: '2027-12-22', file })
+    await walk.signIn(identity)
+    page = walk.page
+    expect(Math.round((await owed(walk)) ?? 0)).toBe(984_978)
+    await walk.open('subpages/liability/manage/manage')
+    await page.getByRole('button', { name: /房贷.*984,978/ }).click()
+    await page.getByRole('button', { name: '记一笔还款' }).click()
+    sheet = page.getByRole('dialog', { name: '记一笔还款' })
+    await sheet.getByRole('group', { name: '还款金额' }).getByRole('textbox').fill('84978')
+    await sheet.getByRole('button', { name: '确认还款' }).click()
+    await page.getByText('-¥84,978.00').waitFor()
+    expect(Math.round((await owed(walk)) ?? 0)).toBe(900_000)
+
+    await page.getByRole('button', { name: '修正', exact: true }).click()
+    sheet = page.getByRole('dialog', { name: '修正负债' })
+    await sheet.getByRole('group', { name: '新剩余应还' }).getByRole('textbox').fill('880000')
+    await sheet.getByRole('button', { name: '确认修正' }).click()
+    await sheet.waitFor({ state: 'hidden' })
+    expect(await owed(walk)).toBe(880_000)
+
+    await page.getByRole('button', { name: '结清' }).click()
+    await page.getByRole('button', { name: '确认结清' }).click()
+    await page.getByText('已结清', { exact: true }).first().waitFor()
+    const [settled] = await ask<{ outstanding_amount: number; status: string }[]>(page, '/liabilities/')
+    expect(settled).toMatchObject({ outstanding_amount: 0, status: 'closed' })
+    await page.getByRole('button', { name: '返回' }).click()
+    await page.getByRole('button', { name: '已结清负债 (1)' }).click()
+    await page.getByRole('button', { name: /房贷.*0\.00/ }).waitFor()
+    await walk.end()
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+})
