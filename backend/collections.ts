@@ -1,4 +1,5 @@
 import type { CashEntry, CashSettings } from '../src/records/cash'
+import type { SurveyResponse } from '../src/records/home'
 import type { Notification } from '../src/records/messages'
 import type { RecurringPlan } from '../src/records/plans'
 import type { TagType } from '../src/records/tags'
@@ -39,6 +40,10 @@ export interface Collections {
   cash_entries: CashEntry
   /** One record, "settings". */
   cash_settings: CashSettings
+  /** What the user did with a chart that everybody starts with. */
+  chart_choices: { id: string; state: 'hidden' | 'deleted' }
+  /** Answered or put away; either way it isn't shown again. */
+  survey_answers: SurveyResponse | { dismissed: true }
   liabilities: StoredLiability
   liability_movements: StoredMovement
   repayment_plans: StoredRepaymentPlan

@@ -82,7 +82,6 @@ test('every call that the records name is answered, and only public ones for any
   const open = served.filter(({ forAnyone }) => forAnyone).map(({ endpoint }) => endpoint.path)
   expect(open.filter((path) => !/^\/(otp|auth\/login|analytics)\//.test(path)).sort()).toEqual([
     '/daily-quote/entry',
-    '/surveys/active',
     '/versions/check',
   ])
 })

@@ -1,4 +1,11 @@
-import { getChartData, getCharts, type ChartDefinition } from '../../src/records/charts'
+import {
+  deleteChart,
+  getChartData,
+  getCharts,
+  updateChart,
+  type ChartDefinition,
+} from '../../src/records/charts'
+import type { Account } from '../account'
 import { chartData } from '../books/charts/chartData'
 import { mainCurrency } from '../books/display'
 import { fail } from '../context'
@@ -23,10 +30,28 @@ const everybodys: ChartDefinition[] = [
   },
 ]
 
+const chartsOf = (account: Account) =>
+  everybodys.filter(({ id }) => account.get('chart_choices', id)?.state !== 'deleted')
+const requireChart = (account: Account, id: string) =>
+  chartsOf(account).find((chart) => chart.id === id) ?? fail(404, '图表不存在或已删除')
+
 export const charts = [
-  serve(getCharts, () => everybodys.map((chart) => ({ ...chart, is_hidden: false, tags_detail: [] }))),
+  serve(getCharts, ({ account }) =>
+    chartsOf(account).map((chart) => ({
+      ...{ ...chart, tags_detail: [] },
+      is_hidden: account.get('chart_choices', chart.id)?.state === 'hidden',
+    })),
+  ),
+  serve(updateChart, ({ account, id, body }) => {
+    const chart = requireChart(account, id)
+    if (body.is_hidden === true) account.put('chart_choices', id, { id: chart.id, state: 'hidden' })
+    else account.remove('chart_choices', id)
+  }),
+  serve(deleteChart, ({ account, id }) =>
+    account.put('chart_choices', id, { id: requireChart(account, id).id, state: 'deleted' }),
+  ),
   serve(getChartData, ({ account, id, time_range }) => {
-    const chart = everybodys.find((one) => one.id === id) ?? fail(404, '图表不存在或已删除')
+    const chart = requireChart(account, id)
     const display_currency = mainCurrency(account)
     const data = chartData(account, chart, time_range ?? chart.time_range ?? '3m', display_currency)
     return { success: true, display_currency, data: { ...data, display_currency } }

@@ -1,10 +1,71 @@
-import { getActiveSurvey, getHomeStats, getHomeTrend } from '../../src/records/home'
+import {
+  answerSurvey,
+  dismissSurvey,
+  getActiveSurvey,
+  getConfigurationSummary,
+  getHomeStats,
+  getHomeTrend,
+  type Survey,
+  type SurveyResponse,
+} from '../../src/records/home'
+import { readRecords } from '../body'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
-import { serve, serveAnyone } from '../serve'
+import { fail } from '../context'
+import { serve } from '../serve'
+
+/** Asked of everybody once. */
+const survey: Survey = {
+  id: 'survey_first_weeks',
+  title: '用得顺手吗？',
+  description: '三个小问题，帮我们把记账做得更省心。',
+  show_feedback_link: true,
+  questions: [
+    {
+      id: 'where',
+      title: '您的资产主要分布在哪里？',
+      question_type: 'multi_choice',
+      required: true,
+      max_select: 2,
+      options: [
+        { id: 'funds', content: '基金平台' },
+        { id: 'brokers', content: '证券账户' },
+        { id: 'banks', content: '银行' },
+        { id: 'else', content: '其他', allow_custom: true },
+      ],
+    },
+    {
+      id: 'often',
+      title: '您多久记一次账？',
+      question_type: 'single_choice',
+      required: true,
+      options: [
+        { id: 'day', content: '每天' },
+        { id: 'week', content: '每周' },
+        { id: 'month', content: '每月或更久' },
+      ],
+    },
+    { id: 'wish', title: '还希望有什么功能？', question_type: 'text' },
+  ],
+}
+const requireSurvey = (id: string) => (id === survey.id ? id : fail(404, '问卷已失效'))
 
 export const home = [
   serve(getHomeStats, ({ account }) => homeStats(account)),
   serve(getHomeTrend, ({ account, time_range = '1m' }) => homeTrend(account, time_range)),
-  serveAnyone(getActiveSurvey, () => ({ survey: null })),
+  serve(getActiveSurvey, ({ account }) => ({
+    survey: account.get('survey_answers', survey.id) ? null : survey,
+  })),
+  serve(dismissSurvey, ({ account, id }) =>
+    account.put('survey_answers', requireSurvey(id), { dismissed: true }),
+  ),
+  serve(answerSurvey, ({ account, id, body }) => {
+    const answers = readRecords(body.answers, '回答') as unknown as SurveyResponse['answers']
+    account.put('survey_answers', requireSurvey(id), { answers, device_info: null })
+  }),
+  // Nothing looks into what funds hold yet.
+  serve(getConfigurationSummary, () => ({
+    ...{ equity_ratio: 0, top3_industry_ratio: 0, top10_ratio: 0, industry_hhi: 0 },
+    ...{ concentration_level: 'very_low', has_penetrated: false },
+  })),
 ]

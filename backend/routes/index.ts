@@ -4,6 +4,7 @@ import { assets } from './assets'
 import { cash } from './cash'
 import { catalogue } from './catalogue'
 import { charts } from './charts'
+import { dividends } from './dividends'
 import { home } from './home'
 import { liabilities } from './liabilities'
 import { market } from './market'
@@ -26,6 +27,7 @@ export const served: Served[] = [
   ...cash,
   ...liabilities,
   ...home,
+  ...dividends,
   ...charts,
   ...market,
 ]

@@ -4,15 +4,17 @@ import {
   deletePriceAnchor,
   getDailyQuoteEntry,
   getExchangeRate,
+  getPriceAnchorMonitor,
   getPriceAnchors,
   getPriceDates,
   getPriceOn,
   updatePriceAnchor,
+  type PriceAnchorMonitorItem,
 } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
-import { requireHolding } from '../books/holding'
+import { requireHolding, shownName } from '../books/holding'
 import { anchorRecord, type StoredAnchor } from '../books/market/anchors'
 import { fail } from '../context'
 import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
@@ -64,6 +66,19 @@ export const market = [
     const own = account.list('price_anchors').filter(({ asset_id }) => asset_id === holding.id)
     return own.map((anchor) => anchorRecord(account, anchor))
   }),
+  serve(getPriceAnchorMonitor, ({ account, direction, status, limit = '100' }) =>
+    account
+      .list('price_anchors')
+      .map((anchor): PriceAnchorMonitorItem => {
+        const holding = requireHolding(account, anchor.asset_id)
+        const code = findInstrument(holding.system_asset_id)?.code ?? ''
+        return { ...anchorRecord(account, anchor), asset_name: shownName(holding) ?? '', code }
+      })
+      .filter((anchor) => direction === 'all' || anchor.direction === direction)
+      .filter((anchor) => status === 'all' || anchor.status === status)
+      .sort((one, other) => Math.abs(one.deviation_pct ?? 0) - Math.abs(other.deviation_pct ?? 0))
+      .slice(0, readNumber(limit, '数量')),
+  ),
   serve(createPriceAnchor, ({ account, id, body }) => {
     const holding = requireHolding(account, id)
     if (!holding.system_asset_id) fail(422, '自定义资产没有行情价格')

@@ -1,5 +1,5 @@
 import type { TagDetail } from './tags'
-import { asks, get, list, record } from './endpoint'
+import { asks, done, get, list, put, record, remove, sends } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 
@@ -123,5 +123,7 @@ export const getCharts = get(
 export const getChartData = get(
   '/analysis/charts/:id/data',
   record<ChartDataAnswer>('success'),
-  asks<{ time_range?: TimeRange }>(),
+  asks<{ time_range?: string; year?: number }>(),
 )
+export const updateChart = put('/analysis/charts/:id', done, sends<{ is_hidden: boolean }>())
+export const deleteChart = remove('/analysis/charts/:id', done)

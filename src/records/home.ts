@@ -1,6 +1,6 @@
 import type { TimeRange } from './charts'
 import type { CurrencySummary } from './portfolios'
-import { asks, get, record } from './endpoint'
+import { asks, done, get, post, record, sends } from './endpoint'
 
 type Figure = number | null
 
@@ -135,12 +135,61 @@ export interface RefreshAllAnswer {
   updated_portfolios: number
 }
 
+export interface SurveyOption {
+  id: string
+  content: string
+  sort_order?: number
+  /** Choosing it asks for some words. */
+  allow_custom?: boolean
+}
+
+export interface SurveyQuestion {
+  id: string
+  title: string
+  description?: string
+  question_type: 'single_choice' | 'multi_choice' | 'text' | (string & {})
+  required?: boolean
+  sort_order?: number
+  max_select?: number
+  options?: SurveyOption[]
+}
+
 export interface Survey {
   id: string
   title: string
   description?: string
+  questions: SurveyQuestion[]
+  show_feedback_link?: boolean
+}
+
+export interface SurveyAnswer {
+  question_id: string
+  option_ids?: string[]
+  text_content?: string
+}
+
+export interface SurveyResponse {
+  answers: SurveyAnswer[]
+  device_info: { platform: string; app_version: string } | null
+}
+
+/** How concentrated the holdings are, down to the shares that funds hold. Shares are in percent. */
+export interface ConfigurationSummary {
+  equity_ratio: number | null
+  top3_industry_ratio: number | null
+  top10_ratio: number | null
+  industry_hhi: number | null
+  concentration_level: 'very_low' | 'low' | 'mid' | 'high' | 'very_high' | (string & {})
+  /** There is a result at all. */
+  has_penetrated: boolean
 }
 
 export const getHomeStats = get('/assets/home-stats', record<HomeStats>('totalAssets'))
 export const getHomeTrend = get('/assets/trend', record<HomeTrendAnswer>(), asks<{ time_range: TimeRange }>())
 export const getActiveSurvey = get('/surveys/active', record<{ survey: Survey | null }>('survey'))
+export const dismissSurvey = post('/surveys/:id/dismiss', done)
+export const answerSurvey = post('/surveys/:id/responses', done, sends<SurveyResponse>())
+export const getConfigurationSummary = get(
+  '/analysis/configuration/home-summary',
+  record<ConfigurationSummary>('has_penetrated'),
+)

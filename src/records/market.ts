@@ -69,6 +69,12 @@ export interface PriceAnchor {
   original_currency?: string
 }
 
+/** An anchor in the list of all of them. */
+export interface PriceAnchorMonitorItem extends PriceAnchor {
+  asset_name: string
+  code: string
+}
+
 /** What the user sets of a price anchor. */
 export interface PriceAnchorPayload {
   direction?: PriceAnchor['direction']
@@ -102,6 +108,11 @@ export const getPriceOn = get(
   asks<{ date: string }>(),
 )
 export const getPriceAnchors = get('/assets/:id/price-anchors', list<PriceAnchor>())
+export const getPriceAnchorMonitor = get(
+  '/price-anchors/monitor',
+  list<PriceAnchorMonitorItem>(),
+  asks<{ direction: 'all' | 'buy' | 'sell'; status: 'all' | 'active' | 'triggered'; limit?: number }>(),
+)
 export const createPriceAnchor = post('/assets/:id/price-anchors', done, sends<PriceAnchorPayload>())
 export const updatePriceAnchor = put('/price-anchors/:id', done, sends<PriceAnchorPayload>())
 export const deletePriceAnchor = remove('/price-anchors/:id', done)

@@ -34,6 +34,10 @@ export interface StorageTable {
   single_portfolio_mode_tip_ignored: boolean
   recent_portfolio_colors: string[]
   price_anchor_notify_default: boolean
+  /** The view on which the analysis tab opens next. */
+  analysis_pending_tab: string
+  dividend_scroll_to_unrecorded: boolean
+  home_recommend_cache: { articles: object[]; ts: number }
   time_range_memory: Partial<Record<string, string>>
   home_trend_time_range: string
   home_trend_chart_line_config: object

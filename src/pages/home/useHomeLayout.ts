@@ -1,13 +1,9 @@
 import { computed } from 'vue'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
+import { usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { useFeatureTools } from '@/components/home/useFeatureTools'
 import { onShow } from '@/platform/pageLife'
-import {
-  hasHomeCard,
-  isHomeModuleVisible,
-  recommendedHomeModuleOrder,
-  sortHomeModules,
-} from '@/services/home/homeLayout'
+import { isHomeModuleVisible, recommendedHomeModuleOrder, sortHomeModules } from '@/services/home/homeLayout'
 import { readCardSettings, readLayout } from '@/services/home/homeSettings'
 import { normalizeRowsPerPage, resolveHomeTools } from '@/services/home/toolCatalogue'
 import { useUserStore } from '@/stores/user'
@@ -22,14 +18,23 @@ export function useHomeLayout() {
   const modules = computed(() => {
     const { order, visibility } = readLayout(settings.value)
     return sortHomeModules(user.isLoggedIn ? order : recommendedHomeModuleOrder)
-      .filter((module) => hasHomeCard(module) && isHomeModuleVisible(module, visibility))
+      .filter((module) => module.key === 'pinned_charts' || isHomeModuleVisible(module, visibility))
       .map((module) => module.key)
   })
 
   // What the server didn't take when it was chosen.
   onShow(() => void sendHomeChoices())
 
+  const pinned = usePinnedCharts(
+    () => settings.value.pinnedCharts,
+    (charts) => {
+      choices.choose('home_pinned_charts', charts)
+      void sendHomeChoices()
+    },
+  )
+
   return {
+    pinned,
     modules,
     card: computed(() => readCardSettings(settings.value)),
     tools: computed(() => resolveHomeTools(config.value, allTools.value)),

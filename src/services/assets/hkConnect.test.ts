@@ -24,8 +24,8 @@ it('converts the plans of Hong Kong Connect, but never a fee in per cent', () =>
 
 it.each([
   ['buy', '10', 9.5, '已跌破 5.00%', 'triggered'],
-  ['sell', '12', 11, '需涨 8.33%', 'near'],
-  ['sell', '20', 11, '需涨 45.00%', 'neutral'],
+  ['sell', '12', 11, '需涨 9.09%', 'near'],
+  ['sell', '20', 11, '需涨 81.82%', 'neutral'],
   ['buy', '0', 9.5, '--', 'neutral'],
   ['buy', 'abc', 9.5, '--', 'neutral'],
   ['buy', '10', undefined, '--', 'neutral'],

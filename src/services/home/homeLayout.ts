@@ -82,18 +82,6 @@ export const recommendedHomeModuleOrder: string[] = [
 
 export const currentHomeLayoutVersion = 3
 
-/** Their cards come with later areas of the app; until then they keep their places unseen. */
-const modulesToCome: HomeModuleKey[] = [
-  key.PRICE_ANCHOR,
-  key.CONFIGURATION,
-  key.PROFIT,
-  key.DIVIDEND_BRIEF,
-  key.PINNED_CHARTS,
-  key.LIABILITY,
-]
-
-export const hasHomeCard = (module: HomeModule) => !modulesToCome.includes(module.key)
-
 /** The modules in a stored order; one that it doesn't mention comes where it belongs by default. */
 export function sortHomeModules(order: string[]): HomeModule[] {
   const rank = (module: HomeModule) => {

@@ -9,18 +9,22 @@ export interface AnchorStatus {
   className: 'triggered' | 'near' | 'neutral'
 }
 
-/** How far the price still has to move, or that it has crossed the anchor. `gap` is in per cent, signed. */
+/**
+ * How far the price still has to move from where it is, or how far it has crossed the anchor. `gap` is what the price
+ * is above the anchor, in per cent of that.
+ */
 export function getAnchorStatusText(direction: string | null | undefined, gap: unknown): AnchorStatus {
   const distance = readFigure(gap)
   if (distance === undefined) return { text: '--', className: 'neutral' }
   const isBuy = direction === 'buy'
-  const size = `${Math.abs(distance).toFixed(2)}%`
+  const size = (percent: number) => `${Math.abs(percent).toFixed(2)}%`
   if (isBuy ? distance <= 0 : direction === 'sell' && distance >= 0) {
-    return { text: `${isBuy ? '已跌破' : '已涨破'} ${size}`, className: 'triggered' }
+    return { text: `${isBuy ? '已跌破' : '已涨破'} ${size(distance)}`, className: 'triggered' }
   }
+  const still = distance / (1 + distance / 100)
   return {
-    text: `${isBuy ? '需跌' : '需涨'} ${size}`,
-    className: Math.abs(distance) <= 10 ? 'near' : 'neutral',
+    text: `${isBuy ? '需跌' : '需涨'} ${size(still)}`,
+    className: Math.abs(still) <= 10 ? 'near' : 'neutral',
   }
 }
 

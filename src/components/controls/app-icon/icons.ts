@@ -23,6 +23,7 @@ export const icons = {
   plus: 'M12 5v14M5 12h14',
   minus: 'M5 12h14',
   search: `${circle(11, 11, 7)}M16.2 16.2l4.3 4.3`,
+  fullscreen: 'M4 9V4h5M15 4h5v5M20 15v5h-5M9 20H4v-5',
   check: 'M5 12.5l4.6 4.6L19 7.5',
   'check-circle': `${ring}M8 12.3l2.8 2.8L16 9.6`,
   info: `${ring}M12 11.2v5${dot(12, 7.8)}`,

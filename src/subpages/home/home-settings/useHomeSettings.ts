@@ -1,10 +1,10 @@
 import { computed } from 'vue'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
+import { usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { useHomeStats } from '@/components/home/useHomeStats'
 import { onHide, onUnload } from '@/platform/pageLife'
 import {
   currentHomeLayoutVersion,
-  hasHomeCard,
   homeSettingKeys,
   isHomeModuleVisible,
   rearrangeModules,
@@ -12,7 +12,7 @@ import {
   type HomeModule,
 } from '@/services/home/homeLayout'
 import { readCardSettings, readLayout, type HomeCardSettings } from '@/services/home/homeSettings'
-import { usePinnedCharts } from './usePinnedCharts'
+import { useFilledModules } from './useFilledModules'
 
 /** The user's choices for the home tab: on the device at once, on the server when the page is left. */
 export function useHomeSettings() {
@@ -23,7 +23,8 @@ export function useHomeSettings() {
 
   const layout = computed(() => readLayout(settings.value))
   const card = computed(() => readCardSettings(settings.value))
-  const modules = computed(() => sortHomeModules(layout.value.order).filter(hasHomeCard))
+  const isFilled = useFilledModules()
+  const modules = computed(() => sortHomeModules(layout.value.order).filter(isFilled))
   const isVisible = (module: HomeModule) => isHomeModuleVisible(module, layout.value.visibility)
 
   function rearrange(rearranged: HomeModule[]) {

@@ -28,11 +28,18 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
       .sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
       .map(({ chart_id }) => ({ id: String(chart_id), name: nameOf(String(chart_id)) })),
   )
+  /** Hidden and deleted ones have no place on the home tab. */
+  const shown = computed(() =>
+    rows.value.flatMap(
+      ({ id }) => charts.data.value?.find((chart) => chart.id === id && !chart.is_hidden) ?? [],
+    ),
+  )
   const arrange = (arranged: { id: string }[]) =>
     keep(arranged.map(({ id }, sort_order) => ({ chart_id: id, sort_order })))
 
   return {
     rows,
+    shown,
     /** Without the charts nobody knows their names. */
     state: charts.state,
     problem: charts.problem,
