@@ -107,6 +107,8 @@ export interface Transaction {
   date: string
   date_kind?: DateKind
   type: TransactionType | 'initial' | 'calibration' | (string & {})
+  /** What it does to the holding, where the type doesn't say it. */
+  type_group?: 'buy' | 'sell' | 'dividend' | 'other'
   /** Of a dividend "cash" or "reinvest"; of other types a mark such as "initial" or "align". */
   sub_type?: string | null
   quantity?: number | null

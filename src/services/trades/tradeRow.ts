@@ -1,0 +1,101 @@
+import type { Transaction } from '@/records/trades'
+import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
+import { formatAmount, formatMoney } from '@/utils/format'
+import { moneyText, tradeAmount, tradeFee } from './tradeMoney'
+import {
+  getTransactionBadgeClass,
+  getTransactionTypeLabel,
+  transactionSubTypeLabels,
+} from './transactionLabels'
+
+/** What the line of one transaction says; the line only draws and masks it. */
+export interface TradeRow {
+  badge: string
+  label: string
+  tags: string[]
+  /** Quantity and price; an amount may be among them. */
+  details: string[]
+  amount: string
+  /** Below the amount; empty without one. */
+  fee: string
+}
+
+export const isBaselineType = (type: string) => type === 'initial' || type === 'calibration'
+const isCashDividend = ({ type, sub_type }: Transaction) => type === 'dividend' && sub_type === 'cash'
+
+const unitOf = (entry: Transaction) => getAssetUnit(entry.asset_type).per
+const priceText = ({ original_price, price, original_currency }: Transaction) =>
+  formatMoney(original_price || price || 0, original_price ? original_currency : 'CNY', 4)
+const hasPrice = ({ original_price, price }: Transaction) => Number(original_price || price) > 0
+
+/** Among the transactions of one holding. */
+export function holdingRow(entry: Transaction): TradeRow {
+  const { type, sub_type, is_simple, is_pending } = entry
+  const isDividend = type === 'dividend'
+  const tags: string[] = []
+  if (!isDividend && sub_type) tags.push(transactionSubTypeLabels[sub_type] ?? sub_type)
+  if (is_pending) tags.push(entry.nav_ready ? '可补全' : '等净值')
+  const fee = tradeFee(entry)
+  return {
+    badge: getTransactionBadgeClass(type, sub_type),
+    label: isDividend ? (sub_type === 'reinvest' ? '红利再投' : '现金分红') : getTransactionTypeLabel(type),
+    tags,
+    details: is_simple ? ['--'] : holdingDetails(entry),
+    amount: is_pending ? pendingAmount(entry) : amountText(entry),
+    fee: fee.value > 0 ? `手续费 ${moneyText(fee)}` : '',
+  }
+}
+
+function holdingDetails(entry: Transaction): string[] {
+  // An order to sell shows its units in place of the amount.
+  if (isCashDividend(entry) || (entry.is_pending && entry.type === 'sell')) return []
+  const quantity = Number(entry.quantity) || 0
+  return [
+    ...(quantity > 0 ? [`${formatQuantity(quantity, { type: entry.asset_type })} ${unitOf(entry)}`] : []),
+    ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
+  ]
+}
+
+/** A correction of the units moves no money. */
+function amountText(entry: Transaction): string {
+  const amount = tradeAmount(entry)
+  const change = Number(entry.quantity) || 0
+  if (entry.type !== 'adjustment' || amount.value || !change) return moneyText(amount)
+  return `${change > 0 ? '+' : ''}${formatQuantity(change, { type: entry.asset_type })} ${unitOf(entry)}`
+}
+
+function pendingAmount(entry: Transaction): string {
+  const { type, quantity, asset_type } = entry
+  if (type === 'sell') return quantity ? `${formatQuantity(quantity, { type: asset_type })} 份` : '--'
+  const amount = tradeAmount(entry)
+  return amount.value ? moneyText(amount) : '--'
+}
+
+const groups: Record<string, Transaction['type_group']> = {
+  ...{ buy: 'buy', deposit: 'buy', transfer_in: 'buy' },
+  ...{ sell: 'sell', withdraw: 'sell', transfer_out: 'sell', dividend: 'dividend' },
+}
+const groupLabels = { buy: '买入', sell: '卖出', dividend: '分红' }
+const otherLabels: Record<string, string> = { fee: '手续费', interest: '利息' }
+const recordSubTypes: Record<string, string> = { ...transactionSubTypeLabels, reinvest: '再投' }
+
+/** Among the transactions of many holdings, where deposits and transfers read as what they do. */
+export function recordRow(entry: Transaction): TradeRow {
+  const { type, sub_type } = entry
+  const group = entry.type_group ?? groups[type] ?? 'other'
+  const quantity = Number(entry.quantity) || 0
+  const fee = tradeFee(entry)
+  const details = [
+    ...(quantity > 0 ? [`${formatAmount(quantity, 4)} ${unitOf(entry)}`] : []),
+    ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
+    ...(fee.value > 0 ? [`手续费 ${moneyText(fee)}`] : []),
+  ]
+  return {
+    badge: `badge-${group}`,
+    label: group === 'other' ? (otherLabels[type] ?? getTransactionTypeLabel(type)) : groupLabels[group],
+    tags: sub_type ? [recordSubTypes[sub_type] ?? sub_type] : [],
+    details: isCashDividend(entry) ? [] : details,
+    amount: amountText(entry),
+    fee: '',
+  }
+}
