@@ -59,7 +59,10 @@ export function createBackend(options: BackendOptions): Backend {
   if (options.appFolder) app.route('/', serveApp(options.appFolder))
   app.notFound((call) => call.json({ detail: '页面不存在' }, 404))
   app.onError((error, call) => {
-    if (error instanceof Refusal) return call.json({ detail: error.message }, error.status as 400)
+    if (error instanceof Refusal) {
+      const { detail, message, status } = error
+      return call.json({ detail: detail ? { message, ...detail } : message }, status as 400)
+    }
     console.error(`${call.req.method} ${call.req.path}`, error)
     return call.json({ error: systemError, detail: systemError.message }, 500)
   })

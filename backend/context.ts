@@ -24,6 +24,8 @@ export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
+    /** What the app reads of it, where words aren't enough. */
+    readonly detail?: object,
   ) {
     super(message)
   }

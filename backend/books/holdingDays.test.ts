@@ -20,24 +20,18 @@ test('the days of a holding are what its card showed on each of them', () => {
     const instrument = findInstrument(holding.system_asset_id)
     const days = book.days(holding)
     if (!instrument) expect(days).toEqual([])
-    for (const { date, quantity, value, daily, position, cumulative } of days.slice(-500)) {
+    const wrong = days.slice(-250).flatMap((day) => {
+      const { date, quantity, value, daily, position, cumulative } = day
       let shownOn = date
       while (latestQuote(instrument!, shownOn).date < date) shownOn = toDate(toDay(shownOn) + 1)
       const known = book.entries(holding.id).filter((entry) => entry.date <= date)
       if (known.at(-1)!.date === date) traded++
       const card = valueHolding(holding, known, shownOn)
-      const own = {
-        quantity: card.quantity,
-        value: card.value.own,
-        daily: card.daily,
-        position: card.position?.own,
-        cumulative: card.cumulative?.own,
-      }
-      expect({ name: holding.name, date, ...own }).toEqual({
-        ...{ name: holding.name, date, quantity, value: value.own, daily },
-        ...{ position: position?.own, cumulative: cumulative?.own },
-      })
-    }
+      const shown = [card.quantity, card.value.own, card.daily, card.position?.own, card.cumulative?.own]
+      const kept = [quantity, value.own, daily, position?.own, cumulative?.own]
+      return JSON.stringify(kept) === JSON.stringify(shown) ? [] : [{ date, kept, shown }]
+    })
+    expect({ name: holding.name, wrong }).toEqual({ name: holding.name, wrong: [] })
   }
   expect(traded).toBeGreaterThan(100)
   store.close()

@@ -63,7 +63,9 @@ export interface Position {
   profitBaseline?: Baseline
   quantityBaselineDate?: string
   flows: CashFlow[]
-  /** The flows tell the whole story: no baseline and no correction among them. */
+  /** Some flows are known by their amounts alone. */
+  hasAmountsOnly: boolean
+  /** The flows tell the whole story: no correction among them, and no baseline that they don't lead to. */
   flowsComplete: boolean
   sold: boolean
   firstDate?: string
@@ -105,6 +107,7 @@ export function emptyPosition(): Position {
     broughtForward: nothing(),
     corrected: false,
     flows: [],
+    hasAmountsOnly: false,
     flowsComplete: true,
     sold: false,
     lowest: 0,
@@ -161,6 +164,12 @@ export function followDays(entries: Entry[], market: Market, dates: string[]): P
 
 function take(position: Position, entry: Entry, market: Market, last: string | undefined, until: string) {
   position.quantity *= growth(market, last, until)
+  if (entry.is_simple) {
+    const money = entry.type === 'buy' ? times(amountOf(entry), -1) : subtract(amountOf(entry), feeOf(entry))
+    position.flows.push({ date: entry.date, ...money })
+    position.hasAmountsOnly = true
+    return
+  }
   position.firstDate ??= entry.date
   apply(position, entry, market)
   if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
@@ -272,15 +281,19 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
   }
 }
 
+/** Trades that were entered afterwards explain the holding that one began with when they come this close to it. */
+const reachedWithin = 0.01
+
 /** The unit cost stays, and units that were miscounted are neither profit nor loss. */
 function setQuantity(position: Position, quantity: number, entry: Entry, worth: (quantity: number) => Money) {
   const { cost, broughtForward, quantity: before } = position
   position.cost = cost && before > 0 && !isBeginning(entry) ? times(cost, quantity / before) : undefined
   position.broughtForward = broughtForward && add(broughtForward, subtract(worth(before), worth(quantity)))
+  const isReached = before > 0 && Math.abs(quantity / before - 1) < reachedWithin
+  if (!isBeginning(entry) || !(position.hasAmountsOnly || isReached)) position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.lowest = 0
-  position.flowsComplete = false
   if (quantity > 0) position.clearedDate = undefined
 }
 
@@ -309,6 +322,7 @@ export function followValue(entries: Entry[]): {
 }
 
 function valueChange(entry: Entry): number {
+  if (entry.is_simple) return 0
   const amount = entry.original_amount ?? 0
   // A transfer in brings what is left after its fee; a transfer out takes the whole amount.
   if (entry.type === 'buy') return amount - (entry.original_fee ?? 0)

@@ -1,5 +1,6 @@
 import type { Served } from '../serve'
 import { account } from './account'
+import { assetHistory } from './assetHistory'
 import { assets } from './assets'
 import { cash } from './cash'
 import { catalogue } from './catalogue'
@@ -11,6 +12,7 @@ import { market } from './market'
 import { messages } from './messages'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
+import { simpleTransactions } from './simpleTransactions'
 import { tags } from './tags'
 import { trades } from './trades'
 
@@ -20,9 +22,11 @@ export const served: Served[] = [
   ...messages,
   ...portfolios,
   ...assets,
+  ...assetHistory,
   ...catalogue,
   ...tags,
   ...trades,
+  ...simpleTransactions,
   ...plans,
   ...cash,
   ...liabilities,

@@ -1,0 +1,79 @@
+import { round } from '../../../src/records/numbers'
+import type { RecurringHistory } from '../../../src/records/simpleTransactions'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, type Body } from '../../body'
+import { fail } from '../../context'
+import { isTradingDay, toDate, toDay, tradingDayAfter } from '../../market/calendar'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import { publishedPrice } from '../../market/prices'
+import { requireHolding } from '../holding'
+
+/** Prices reach back this far. */
+const firstPrice = '2014-02-07'
+const longestRange = 366
+
+/** The days on which a rule would have run: one without trading moves on to the next with it. */
+function executionDays(instrument: Instrument | undefined, body: Body, from: string, to: string): string[] {
+  const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
+  const market = instrument?.market ?? 'a'
+  const weekday = readNumber(body.day_of_week, '执行日') ?? 1
+  const monthDay = readNumber(body.day_of_month, '执行日') ?? 1
+  const days = new Set<string>()
+  let weeks = 0
+  for (let day = toDay(from); day <= toDay(to); day++) {
+    const isDue =
+      frequency === 'daily'
+        ? isTradingDay(market, day)
+        : frequency === 'monthly'
+          ? Number(toDate(day).slice(8)) === monthDay
+          : (day + 4) % 7 === weekday && (frequency === 'weekly' || weeks++ % 2 === 0)
+    if (!isDue) continue
+    const traded = isTradingDay(market, day) ? day : tradingDayAfter(market, day)
+    if (traded <= toDay(to)) days.add(toDate(traded))
+  }
+  return [...days]
+}
+
+/** Lays out the transactions that a regular buy or sale would have made; nothing is booked. */
+export function recurringHistory(account: Account, body: Body): RecurringHistory {
+  const holding = requireHolding(account, body.asset_id)
+  const instrument = findInstrument(holding.system_asset_id)
+  const direction = oneOf(body.direction, ['buy', 'sell'], '方向')
+  const mode = oneOf(body.mode, ['full', 'simple'], '数据用途')
+  const [from, to] = [readDate(body.start_date, '开始日期'), readDate(body.end_date, '结束日期')]
+  const amount = readNumber(body.amount, '金额') ?? 0
+  const fee = readNumber(body.fee, '手续费') ?? 0
+  if (amount <= 0) fail(422, '请输入每期金额')
+  if (fee < 0 || fee >= amount) fail(422, '手续费必须小于每期金额')
+  if (to < from) fail(422, '结束日期不能早于开始日期')
+  if (toDay(to) - toDay(from) > longestRange) fail(422, '日期范围不能超过 1 年')
+  const begin = from < firstPrice ? firstPrice : from
+  const end = to > account.today ? account.today : to
+  const coverage = { clamped: from < firstPrice, net_value_first_date: firstPrice }
+  const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }
+
+  const days = end < begin ? [] : executionDays(instrument, body, begin, end)
+  const known = new Set(
+    account.book.entries(holding.id).flatMap(({ type, date }) => (type === direction ? date : [])),
+  )
+  const free = days.filter((day) => !known.has(day))
+  const skipped = days.filter((day) => known.has(day)).map((tx_date) => ({ tx_date }))
+  const items = free.flatMap((tx_date): RecurringHistory['items'] => {
+    if (mode === 'simple') return [{ tx_date, amount, fee }]
+    const price = instrument && publishedPrice(instrument, tx_date, account.today)
+    if (!price) return []
+    const net = direction === 'buy' ? amount - fee : amount
+    return [{ tx_date, amount, price, quantity: round(net / price, instrument.exchangeTraded ? 0 : 2), fee }]
+  })
+  if (free.length && !items.length) {
+    return { summary: nothing, items: [], fallback_reason: 'no_history', skipped, coverage }
+  }
+  const summary = {
+    total: items.length,
+    skipped_count: skipped.length,
+    first_date: items[0]?.tx_date ?? '',
+    last_date: items.at(-1)?.tx_date ?? '',
+    total_amount: round(items.length * amount, 2),
+  }
+  return { summary, items, fallback_reason: null, skipped, coverage }
+}

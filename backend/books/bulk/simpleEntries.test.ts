@@ -1,0 +1,82 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import { openAccounts, type Account } from '../../account'
+import { openStore } from '../../store'
+import { createHolding } from '../assets/creation'
+import { defaultDisplay } from '../display'
+import type { Holding } from '../holding'
+import { recurringHistory } from './recurringHistory'
+import { changeSimple, findDuplicates, recordBatch } from './simpleEntries'
+
+const today = '2026-12-22'
+let account: Account
+let fund: Holding
+
+beforeEach(() => {
+  const now = () => new Date(`${today}T10:00:00+08:00`)
+  account = openAccounts(openStore(':memory:'), { now, today: () => today })('someone')
+  account.put('portfolios', 'p', {
+    ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '', tags: [] },
+    ...{ goal_amount: null, goal_currency: 'CNY', create_time: '', xirr_enabled: false },
+    settings: defaultDisplay,
+  })
+  fund = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000 })
+})
+
+const batch = (items: object[], more: object = {}) =>
+  account.transaction(() => recordBatch(account, { asset_id: fund.id, mode: 'full', items, ...more }))
+const buy = (tx_date: string, quantity: number, more: object = {}) => ({
+  ...{ direction: 'buy', tx_date, price: 2, quantity, fee: 1, amount: 2 * quantity + 1, ...more },
+})
+const days = () => account.book.entries(fund.id).map(({ date }) => date)
+
+test('three fills of one order are three trades; the same one twice is refused with all others', () => {
+  const fills = [buy('2026-03-02', 10), buy('2026-03-02', 20), buy('2026-03-02', 30)]
+  expect(batch(fills)).toMatchObject({ created: 3, skipped: [] })
+  const again = [buy('2026-03-03', 5), buy('2026-03-02', 20)]
+  expect(() => batch(again)).toThrow('有重复的记录')
+  expect(days()).toHaveLength(4)
+  expect(batch([...again, buy('2026-03-03', 5)], { conflict_policy: 'skip_conflicts' })).toMatchObject({
+    created: 1,
+    skipped: [
+      { tx_date: '2026-03-02', reason: 'duplicate' },
+      { tx_date: '2026-03-03', reason: 'duplicate_in_batch' },
+    ],
+  })
+  expect(batch([buy('2026-03-02', 20, { allow_duplicate: true })])).toMatchObject({ created: 1 })
+  expect(
+    findDuplicates(account, { asset_id: fund.id, items: [buy('2026-03-02', 30), buy('2026-03-02', 31)] }),
+  ).toMatchObject({ items: [{ index: 0, existing_quantity: 30, existing_source: 'full' }] })
+})
+
+test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
+  const before = account.book.valuation(fund)
+  const worth = before.value.own
+  expect(before.annualReturn).toBeUndefined()
+  const items = [{ direction: 'buy', tx_date: '2024-12-22', amount: Math.round(worth / 1.21), fee: 0 }]
+  expect(() => batch(items)).toThrow('请填写价格和份额')
+  const { items: saved } = batch(items, { mode: 'auto' })
+  const after = account.book.valuation(account.book.holding(fund.id)!)
+  expect(after).toMatchObject({ quantity: 1000, value: before.value, position: before.position })
+  expect(after.annualReturn).toBeCloseTo(10, 0)
+
+  changeSimple(account, saved[0]!.id, buy('2024-12-20', 100))
+  expect(account.book.entry(saved[0]!.id)).toMatchObject({ quantity: 100, date: '2024-12-20' })
+  expect(account.book.entry(saved[0]!.id)?.is_simple).toBeUndefined()
+})
+
+test('a regular buy is laid out on trading days, without those that are recorded', () => {
+  batch([buy('2026-03-10', 10)])
+  const rule = { asset_id: fund.id, direction: 'buy', frequency: 'monthly', day_of_month: 1, mode: 'full' }
+  const range = { start_date: '2026-01-01', end_date: '2026-04-30', amount: 1000, fee: 1.5 }
+  const monthly = recurringHistory(account, { ...rule, ...range })
+  // New Year and a Sunday move on, also behind a holiday.
+  expect(monthly.items.map(({ tx_date }) => tx_date)).toEqual([
+    ...['2026-01-02', '2026-02-02', '2026-03-02', '2026-04-01'],
+  ])
+  const [first] = monthly.items
+  expect(first!.quantity! * first!.price! + 1.5).toBeCloseTo(1000, 1)
+  const weekly = recurringHistory(account, { ...rule, ...range, frequency: 'weekly', day_of_week: 2 })
+  expect(weekly.skipped).toEqual([{ tx_date: '2026-03-10' }])
+  expect(() => recurringHistory(account, { ...rule, ...range, start_date: '2025-04-28' })).toThrow('1 年')
+})

@@ -1,0 +1,162 @@
+import { round } from '../../../src/records/numbers'
+import type {
+  BatchConflict,
+  DuplicateHit,
+  SimpleBatchResult,
+  SkippedItem,
+} from '../../../src/records/simpleTransactions'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
+import { fail, Refusal } from '../../context'
+import { exchangeRate } from '../../market/currencies'
+import { requireHolding, type Holding } from '../holding'
+import type { Entry } from '../ledger'
+import { readEntry, recordEntry, saveChecked } from '../trades/recording'
+
+const directions = ['buy', 'sell', 'dividend'] as const
+
+/** What an item says, checked: a full transaction, or an amount on a day. */
+function readItem(account: Account, holding: Holding, item: Body): Entry {
+  const type = oneOf(item.direction, directions, '方向')
+  const date = readDate(item.tx_date)
+  if (date > account.today) fail(422, '日期不能晚于今天')
+  const sub_type =
+    type === 'dividend' ? oneOf(item.sub_type ?? 'cash', ['cash', 'reinvest'], '分红方式') : null
+  const price = readNumber(item.price, '价格') ?? 0
+  const quantity = readNumber(item.quantity, '份额') ?? 0
+  const fee = readNumber(item.fee, '手续费') ?? 0
+  const amount = readNumber(item.amount, '金额') ?? 0
+  const base = round(price * quantity, 2)
+  const isFull = base > 0 || sub_type === 'cash'
+  // Where price and quantity say it all, the amount follows from them.
+  const worth = type === 'buy' ? round(base + fee, 2) : base
+  const own = isFull && sub_type !== 'cash' ? amount || worth : amount
+  const remark = readText(item.remark, '备注')
+  if (isFull) {
+    const foreign = holding.is_hk_connect ? { amount: round(own * rateOf(holding, date), 2) } : {}
+    return readEntry(account, {
+      ...{ asset_id: holding.id, type, sub_type, date, quantity, remark, ...foreign },
+      original_amount: sub_type === 'reinvest' ? 0 : own,
+      ...(price > 0 && { original_price: price, price: price * rateOf(holding, date) }),
+      ...(type !== 'dividend' && { original_fee: fee, fee: round(fee * rateOf(holding, date), 2) }),
+    })
+  }
+  if (amount <= 0) fail(422, '金额须大于 0')
+  if (fee < 0 || fee >= amount) fail(422, '手续费须小于金额')
+  const rate = rateOf(holding, date)
+  return {
+    id: '',
+    asset_id: holding.id,
+    portfolio_id: holding.portfolio_id,
+    ...{ date, type, sub_type, remark, is_simple: true, quantity: null },
+    ...{ original_amount: amount, amount: round(amount * rate, 2) },
+    ...{ original_fee: fee, fee: round(fee * rate, 2), original_price: null, price: null },
+    ...{ original_currency: holding.original_currency, exchange_rate: rate },
+    create_time: account.clock.now().toISOString(),
+  }
+}
+
+const rateOf = (holding: Holding, date: string) => exchangeRate(holding.original_currency, date)
+
+/** The same trade: of one day and direction, with the same quantity where both have one, else the same amount. */
+function isSame(one: Entry, other: Entry): boolean {
+  if (one.date !== other.date || one.type !== other.type) return false
+  if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
+  const close = (a: number, b: number) => Math.abs(a - b) < 0.005
+  const amounts = close(one.original_amount ?? 0, other.original_amount ?? 0)
+  if (!one.quantity || !other.quantity) return amounts
+  const prices = close(one.original_price ?? 0, other.original_price ?? 0)
+  return close(one.quantity, other.quantity) && (prices || amounts)
+}
+
+const findSame = (account: Account, entry: Entry) =>
+  account.book
+    .entries(entry.asset_id)
+    .find((known) => known.id !== entry.id && known.linked_role !== 'counterpart' && isSame(known, entry))
+
+/** Books many past transactions; with a clash either none of them, or all but the clashing ones. */
+export function recordBatch(account: Account, body: Body): SimpleBatchResult {
+  const holding = requireHolding(account, body.asset_id)
+  const items = readRecords(body.items, '补录记录')
+  if (!items.length) fail(422, '没有可保存的记录')
+  const skips = body.conflict_policy === 'skip_conflicts'
+  const created: SimpleBatchResult['items'] = []
+  const skipped: SkippedItem[] = []
+  const conflicts: BatchConflict[] = []
+  const taken: Entry[] = []
+  items.forEach((item, index) => {
+    const entry = readItem(account, holding, item)
+    if (entry.is_simple && body.mode !== 'auto') fail(422, '请填写价格和份额')
+    const { date: tx_date, type: direction } = entry
+    const inBatch = taken.some((known) => isSame(known, entry))
+    if (item.allow_duplicate !== true && (inBatch || findSame(account, entry))) {
+      conflicts.push({ index, direction, tx_date })
+      const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
+      return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
+    }
+    taken.push(entry)
+  })
+  if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
+  // Oldest first: a sale finds the units that an earlier buy of the batch brought.
+  for (const entry of taken.toSorted((one, other) => one.date.localeCompare(other.date))) {
+    created.push({ id: save(account, entry), full: !entry.is_simple })
+  }
+  return { created: created.length, items: created, skipped }
+}
+
+function save(account: Account, entry: Entry): string {
+  if (!entry.is_simple) return recordEntry(account, entry, {}).id
+  const id = account.newId()
+  saveChecked(account, { ...entry, id })
+  return id
+}
+
+export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
+  const holding = requireHolding(account, body.asset_id)
+  const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
+    if (!item.tx_date || !(item.amount || item.quantity)) return []
+    const { price, quantity, fee, amount } = item
+    const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
+    const asked = {
+      ...{ id: '', asset_id: holding.id, portfolio_id: '', date: readDate(item.tx_date) },
+      ...{ type: String(item.direction), sub_type: item.sub_type ? String(item.sub_type) : null },
+      quantity: readNumber(quantity, '份额') ?? null,
+      original_price: readNumber(price, '价格') ?? null,
+      original_amount:
+        readNumber(amount, '金额') ||
+        round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2),
+    }
+    const known = findSame(account, asked)
+    if (!known) return []
+    return [
+      {
+        index,
+        matched_date: known.date,
+        direction: known.type,
+        existing_amount: known.original_amount ?? 0,
+        existing_quantity: known.quantity || null,
+        existing_source: known.is_simple ? 'simple' : 'full',
+      },
+    ]
+  })
+  return { items }
+}
+
+const requireSimple = (account: Account, id: string): Entry => {
+  const entry = account.book.entry(id)
+  return entry?.is_simple ? entry : fail(404, '记录不存在或已删除')
+}
+
+/** With price and quantity it becomes a transaction like any other. */
+export function changeSimple(account: Account, id: string, body: Body) {
+  const before = requireSimple(account, id)
+  const holding = requireHolding(account, before.asset_id)
+  const entry = { ...readItem(account, holding, body), id, create_time: before.create_time }
+  const same = findSame(account, entry)
+  saveChecked(account, entry)
+  return { duplicate_warning: same ? { direction: same.type, matched_date: same.date } : null }
+}
+
+export function removeSimple(account: Account, id: string): void {
+  account.book.removeEntry(requireSimple(account, id).id)
+}
