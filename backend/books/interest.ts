@@ -6,7 +6,8 @@ import { followValue, isBeginning, type Entry } from './ledger'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
-const daysOfYear = (basis: number, date: string) =>
+/** What a year counts by a basis; 366 stands for its real days. */
+export const daysOfYear = (basis: number, date: string) =>
   basis === 366 ? (isLeap(Number(date.slice(0, 4))) ? 366 : 365) : basis
 
 /**
@@ -41,18 +42,33 @@ export const totalInterest = (days: InterestDay[]) =>
     2,
   )
 
+/**
+ * Writes what each day earned in whole cents: what is left over is carried on, so that days add up to their months,
+ * and all of them to what was really earned.
+ */
+export function inCents(interest: number[]): number[] {
+  let [earned, written] = [0, 0]
+  return interest.map((each) => {
+    earned += each
+    const cents = round(earned - written, 2)
+    written = round(written + cents, 2)
+    return cents
+  })
+}
+
 /** Months newest first, and so the days in them. */
 export function interestDetail(days: InterestDay[]): InterestDetail {
   const months = new Map<string, InterestMonth>()
-  for (const day of days.toReversed()) {
+  const cents = inCents(days.map(({ interest }) => interest))
+  const items = days.map((day, place) => ({ ...day, interest: cents[place]! }))
+  for (const day of items.toReversed()) {
     const label = day.day.slice(0, 7)
     const month = months.get(label) ?? { label, days: 0, interest: 0, items: [] }
     months.set(label, month)
     month.days++
-    month.interest += day.interest
-    month.items.push({ ...day, interest: round(day.interest, 2) })
+    month.interest = round(month.interest + day.interest, 2)
+    month.items.push(day)
   }
-  for (const month of months.values()) month.interest = round(month.interest, 2)
   const total = totalInterest(days)
   return { total, paid: 0, unpaid: total, months: [...months.values()] }
 }

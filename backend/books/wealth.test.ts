@@ -126,7 +126,7 @@ test('a sale that is recorded later leaves no gap in the trend', () => {
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
 })
 
-test('cash that is dated later, hidden or left out is not in the total', () => {
+test('an account that is switched off stays in the total; cash that is dated later or left out does not', () => {
   openPortfolio('全部')
   move('CNY', 100)
   move('HKD', 50)
@@ -134,8 +134,10 @@ test('cash that is dated later, hidden or left out is not in the total', () => {
   bookCash(account, hongKong, { direction: 'in', amount: 7, entry_date: '2026-03-09', entry_type: 'deposit' })
   expect(cashAccounts(account)[1]).toMatchObject({ balance: 50, month_in: 50 })
   expect(homeStats(account).totalAssets).toBe(sum([100 + 50 * exchangeRate('HKD', today)]))
+  const shown = expectOneTotal()
   account.book.cash.saveAccount({ ...hongKong, enabled: false })
-  expect(homeStats(account).totalAssets).toBe(100)
+  expect(expectOneTotal()).toBe(shown)
+  expect(homeStats(account).currencySummaries).toMatchObject([{ currency: 'CNY' }, { currency: 'HKD' }])
   account.put('cash_settings', 'settings', { include_in_total: false })
   expect(homeStats(account)).toMatchObject({ totalAssets: 0, currencySummaries: [] })
   expect(homeStats(account).distribution).toHaveLength(2)

@@ -1,19 +1,31 @@
 import {
+  createCashEntry,
+  deleteCashEntry,
+  getCashAccountEntries,
+  getCashAccountMonths,
   getCashAccounts,
   getCashEntries,
   getCashEntry,
+  getCashInterestDays,
+  getCashInterestMonths,
   getCashLink,
+  getCashLinkCandidates,
   getCashSettings,
   getCashSummary,
   markCashIntro,
   setCashLink,
+  toggleCashAccount,
+  updateCashInterest,
   updateCashSettings,
   type AssetCashLink,
   type CashSettings,
 } from '../../src/records/cash'
 import type { Account } from '../account'
-import { oneOf } from '../body'
-import { cashAccounts, cashSettings, ensureCashAccount } from '../books/cash/cash'
+import { oneOf, readNumber } from '../body'
+import { cashAccounts, cashSettings, ensureCashAccount, findCashAccount } from '../books/cash/cash'
+import { cashYears, flowsOf, listCashEntries, recordByHand, removeCashEntry } from '../books/cash/cashEntries'
+import { cashInterest, interestTotals, interestYears, setCashInterest } from '../books/cash/cashInterest'
+import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
 import { requireHolding, shownName, type Holding } from '../books/holding'
 import { serve } from '../serve'
@@ -38,20 +50,48 @@ export const cash = [
 
   serve(getCashAccounts, ({ account, ensure, include_disabled, currency }) => {
     if (ensure === 'true') ensureCashAccount(account, currency || 'CNY')
-    return cashAccounts(account).filter(
-      (cash) => (include_disabled !== 'false' || cash.enabled) && (!currency || cash.currency === currency),
-    )
+    return cashAccounts(account)
+      .filter(
+        (cash) => (include_disabled !== 'false' || cash.enabled) && (!currency || cash.currency === currency),
+      )
+      .map((cash) => ({ ...cash, ...interestTotals(account, cash.currency) }))
+  }),
+  serve(toggleCashAccount, ({ account, currency, body }) => {
+    account.book.cash.saveAccount({ ...findCashAccount(account, currency), enabled: body.enabled === true })
   }),
   serve(getCashSummary, ({ account }) => ({
     display_currency: mainCurrency(account),
     accounts: cashAccounts(account),
   })),
+  serve(getCashAccountEntries, ({ account, currency, limit, offset, start_date, end_date, ...filter }) => {
+    const from = readNumber(offset, '位置') ?? 0
+    const found = listCashEntries(account, currency, filter).filter(
+      ({ entry_date: date }) => (!start_date || date >= start_date) && (!end_date || date <= end_date),
+    )
+    const items = found.slice(from, from + Math.min(readNumber(limit, '数量') ?? 200, 200))
+    return { items, summary: flowsOf(found) }
+  }),
+  serve(getCashAccountMonths, ({ account, currency, ...filter }) =>
+    cashYears(listCashEntries(account, currency, filter)),
+  ),
+  serve(createCashEntry, ({ account, body }) => recordByHand(account, body)),
+  serve(deleteCashEntry, ({ account, id, unlink_from_transaction }) =>
+    removeCashEntry(account, id, unlink_from_transaction === 'true'),
+  ),
+
+  serve(updateCashInterest, ({ account, currency, body }) => setCashInterest(account, currency, body)),
+  serve(getCashInterestMonths, ({ account, currency }) => interestYears(cashInterest(account, currency))),
+  serve(getCashInterestDays, ({ account, currency, month }) =>
+    cashInterest(account, currency).filter(({ record_date }) => record_date.startsWith(month ?? '')),
+  ),
+
   serve(getCashEntries, ({ account, ids = '' }) => {
     const wanted = new Set(ids.split(',').slice(0, 100))
     return [...wanted].flatMap((id) => account.book.cash.entriesOf(id))
   }),
   serve(getCashEntry, ({ account, id }) => account.book.cash.entriesOf(id)[0] ?? null),
 
+  serve(getCashLinkCandidates, ({ account, keyword }) => linkCandidates(account, keyword)),
   serve(getCashLink, ({ account, id }) => linkOf(account, requireHolding(account, id))),
   serve(setCashLink, ({ account, id, body }) => {
     const cash_link_mode = oneOf(body.mode, ['inherit', 'cash', 'none'], '关联方式')

@@ -1,4 +1,4 @@
-import { asks, done, get, list, orNone, post, put, record, sends } from './endpoint'
+import { asks, done, get, list, orNone, post, put, record, remove, sends } from './endpoint'
 
 /** How the trades of one holding move cash. "asset" stands for a holding with its own funding asset. */
 export type CashLinkMode = 'inherit' | 'cash' | 'none' | 'asset'
@@ -23,6 +23,9 @@ export interface CashAccount {
   /** A fraction. */
   annual_rate?: number | null
   interest_days_basis?: number
+  /** Estimated for display: no part of the balance. */
+  total_interest?: number
+  month_interest?: number
 }
 
 export interface CashSettings {
@@ -33,6 +36,10 @@ export interface CashSettings {
   negative_prompt_shown_at?: string | null
 }
 
+/** What users record by hand. */
+export type CashEntryType = 'deposit' | 'withdraw' | 'adjust'
+export type CashEntryCategory = 'manual' | 'buy' | 'sell' | 'dividend'
+
 export interface CashEntry {
   id: string
   currency: string
@@ -41,7 +48,7 @@ export interface CashEntry {
   amount: number
   entry_date: string
   /** An entry made by hand. */
-  entry_type?: 'deposit' | 'withdraw' | 'adjust' | null
+  entry_type?: CashEntryType | null
   /** The trade that moved the cash. */
   transaction_id?: string | null
   transaction_type?: string | null
@@ -56,6 +63,72 @@ export interface CashEntry {
 export interface CashSummary {
   display_currency: string
   accounts: CashAccount[]
+}
+
+/** Lists travel as ids with commas between them; "ungrouped" stands for holdings of no portfolio. */
+export interface CashEntryFilter {
+  categories?: string
+  portfolio_id?: string
+  asset_ids?: string
+}
+
+/** Money that came in and went out, with the number of entries. */
+export interface CashFlows {
+  in_total: number
+  out_total: number
+  count: number
+}
+
+export interface CashEntryPage {
+  items: CashEntry[]
+  summary?: CashFlows
+}
+
+/** Newest first, and only where there are entries. */
+export interface CashEntryYear extends CashFlows {
+  year: string
+  months: (CashFlows & { month: string })[]
+}
+
+export interface CashEntryRequest {
+  currency: string
+  entry_type: CashEntryType
+  amount?: number
+  /** Of a correction: what the account holds afterwards. */
+  target_balance?: number
+  remark: string
+}
+
+export interface CashInterestSettings {
+  interest_enabled: boolean
+  /** A fraction. */
+  annual_rate: number | null
+  /** 366 stands for the real days of each year. */
+  interest_days_basis: number
+}
+
+/** Newest first. */
+export interface CashInterestYear {
+  year: string
+  total_interest: number
+  days: number
+  months: { month: string; total_interest: number; days: number }[]
+}
+
+export interface CashInterestDay {
+  record_date: string
+  /** What the account held at the end of the day before. */
+  principal: number
+  daily_interest: number
+}
+
+export interface CashLinkCandidate {
+  id: string
+  name: string
+  code: string
+  currency: string
+  portfolio_name: string
+  is_cash_like: boolean
 }
 
 export const getCashSettings = get('/cash/settings', record<CashSettings>())
@@ -75,4 +148,39 @@ export const setCashLink = put(
   '/cash/assets/:id/link',
   done,
   sends<{ mode: Exclude<CashLinkMode, 'asset'> }>(),
+)
+
+export const getCashAccountEntries = get(
+  '/cash/accounts/:currency/entries',
+  record<CashEntryPage>('items'),
+  asks<CashEntryFilter & { limit?: number; offset?: number; start_date?: string; end_date?: string }>(),
+)
+export const getCashAccountMonths = get(
+  '/cash/accounts/:currency/months',
+  list<CashEntryYear>(),
+  asks<CashEntryFilter>(),
+)
+export const createCashEntry = post('/cash/entries', done, sends<CashEntryRequest>())
+export const deleteCashEntry = remove(
+  '/cash/entries/:id',
+  done,
+  asks<{ unlink_from_transaction?: boolean }>(),
+)
+export const toggleCashAccount = post('/cash/accounts/:currency/toggle', done, sends<{ enabled: boolean }>())
+export const updateCashInterest = put(
+  '/cash/accounts/:currency/interest',
+  done,
+  sends<CashInterestSettings>(),
+)
+export const getCashInterestMonths = get('/cash/interest/:currency/months', list<CashInterestYear>())
+export const getCashInterestDays = get(
+  '/cash/interest/:currency/days',
+  list<CashInterestDay>(),
+  asks<{ month: string }>(),
+)
+/** All holdings whose trades can move cash, or those whose name or code holds the keyword. */
+export const getCashLinkCandidates = get(
+  '/cash/link-candidates',
+  list<CashLinkCandidate>(),
+  asks<{ keyword?: string }>(),
 )

@@ -23,7 +23,7 @@ export const cashSettings = (account: Account): Required<CashSettings> => ({
 export function cashAccounts(account: Account): CashAccount[] {
   const { book, today } = account
   const main = mainCurrency(account)
-  return book.cash.accounts().map((cash) => {
+  return book.cash.accounts().map(({ interest_terms: _terms, ...cash }) => {
     const days = book.cash.days(cash.currency).filter(({ date }) => date <= today)
     const balance = days.at(-1)?.balance ?? 0
     const month = days.filter(({ date }) => date.startsWith(today.slice(0, 7)))
@@ -46,17 +46,15 @@ export interface CountedCash {
   display: number
 }
 
-/** The accounts in use, unless the user leaves cash out of total assets. */
+/** All accounts, also those that aren't shown, unless the user leaves cash out of total assets. */
 export function countedCash(account: Account): CountedCash[] {
   if (!cashSettings(account).include_in_total) return []
-  return cashAccounts(account)
-    .filter(({ enabled }) => enabled)
-    .map(({ currency, balance, display_balance }) => ({
-      currency,
-      own: balance,
-      cny: round(balance * exchangeRate(currency, account.today), 2),
-      display: display_balance ?? 0,
-    }))
+  return cashAccounts(account).map(({ currency, balance, display_balance }) => ({
+    currency,
+    own: balance,
+    cny: round(balance * exchangeRate(currency, account.today), 2),
+    display: display_balance ?? 0,
+  }))
 }
 
 /** The cash account of a currency, opened when there is none yet. */
@@ -76,6 +74,10 @@ export function ensureCashAccount(account: Account, currency: string): StoredCas
   book.cash.saveAccount(opened)
   return opened
 }
+
+/** Of a currency; also one that isn't shown. */
+export const findCashAccount = ({ book }: Account, currency: string): StoredCashAccount =>
+  book.cash.accounts().find((cash) => cash.currency === currency) ?? fail(404, '现金账户不存在')
 
 export function requireCashAccount(account: Account, id: unknown, currency: string): StoredCashAccount {
   const cash = account.get('cash_accounts', id) ?? fail(404, '现金账户不存在')

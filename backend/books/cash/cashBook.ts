@@ -10,6 +10,15 @@ export interface StoredCashAccount {
   interest_enabled: boolean
   annual_rate: number | null
   interest_days_basis: number
+  /** What was agreed and since when, oldest first: a new rate doesn't change what earlier days earned. */
+  interest_terms?: InterestTerm[]
+}
+
+export interface InterestTerm {
+  since: string
+  /** 0 while no interest is reckoned. */
+  annual_rate: number
+  days_basis: number
 }
 
 /** A day on which money moved, with what the account held after it. */

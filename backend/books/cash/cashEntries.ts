@@ -1,0 +1,88 @@
+import type { CashEntry, CashEntryFilter, CashEntryYear, CashFlows } from '../../../src/records/cash'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { oneOf, readNumber, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { groupBy, sum } from '../display'
+import { shownName } from '../holding'
+import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
+
+/** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its trades. */
+function withHolding({ book }: Account, entry: CashEntry): CashEntry {
+  const holding = book.holding(entry.asset_id ?? '')
+  const transaction_id = book.entry(entry.transaction_id ?? '') && entry.transaction_id
+  return {
+    ...entry,
+    transaction_id: transaction_id ?? null,
+    // What a holding began with was paid for like any other buy.
+    transaction_type: entry.transaction_type === 'initial' ? 'buy' : entry.transaction_type,
+    ...(holding && { asset_name: shownName(holding), portfolio_id: holding.portfolio_id }),
+  }
+}
+
+const chosen = (list: string | undefined) => (list ? new Set(list.split(',')) : undefined)
+
+/** Of one account, newest first. */
+export function listCashEntries(account: Account, currency: string, filter: CashEntryFilter): CashEntry[] {
+  const [categories, assets] = [chosen(filter.categories), chosen(filter.asset_ids)]
+  const { portfolio_id: portfolio } = filter
+  const isWanted = (entry: CashEntry) =>
+    (!categories || categories.has(entry.transaction_type || 'manual')) &&
+    (!assets || assets.has(entry.asset_id ?? '')) &&
+    (!portfolio || (entry.asset_id && portfolio === (entry.portfolio_id || 'ungrouped')))
+  const found = account.book.cash.entries(currency).map((entry) => withHolding(account, entry))
+  return found
+    .filter(isWanted)
+    .reverse()
+    .sort((one, other) =>
+      one.entry_date > other.entry_date ? -1 : one.entry_date < other.entry_date ? 1 : 0,
+    )
+}
+
+export function flowsOf(entries: CashEntry[]): CashFlows {
+  const total = (way: string) =>
+    sum(entries.filter(({ direction }) => direction === way).map(({ amount }) => amount))
+  return { in_total: total('in'), out_total: total('out'), count: entries.length }
+}
+
+export const cashYears = (entries: CashEntry[]): CashEntryYear[] =>
+  [...groupBy(entries, ({ entry_date }) => entry_date.slice(0, 4))].map(([year, ofYear]) => ({
+    year,
+    ...flowsOf(ofYear),
+    months: [...groupBy(ofYear, ({ entry_date }) => entry_date.slice(0, 7))].map(([month, ofMonth]) => ({
+      month,
+      ...flowsOf(ofMonth),
+    })),
+  }))
+
+/** A deposit, a withdrawal, or the difference to the balance that the user sees elsewhere. */
+export function recordByHand(account: Account, body: Body): void {
+  const currency = readText(body.currency, '币种')
+  const cash = requireCashAccount(account, findCashAccount(account, currency).id, currency)
+  const entry_type = oneOf(body.entry_type, ['deposit', 'withdraw', 'adjust'], '类型')
+  const remark = readText(body.remark, '备注', 255)
+  const sent = readNumber(entry_type === 'adjust' ? body.target_balance : body.amount, '金额')
+  const stated = sent === undefined ? -1 : round(sent, 2)
+  if (stated < 0 || (stated === 0 && entry_type !== 'adjust')) fail(422, '请输入正确金额')
+  const { balance } = cashAccounts(account).find(({ id }) => id === cash.id)!
+  const change =
+    entry_type === 'adjust' ? round(stated - balance, 2) : entry_type === 'deposit' ? stated : -stated
+  if (!change) return
+  bookCash(account, cash, {
+    direction: change > 0 ? 'in' : 'out',
+    amount: Math.abs(change),
+    entry_date: account.today,
+    entry_type,
+    remark,
+  })
+}
+
+/** Cash that a trade moved goes only with the word that the trade stays without it. */
+export function removeCashEntry(account: Account, id: string, fromTrade: boolean): void {
+  const { book } = account
+  const entry = account.get('cash_entries', id) ?? fail(404, '这笔流水不存在或已删除')
+  const trade = book.entry(entry.transaction_id ?? '')
+  if (trade && !fromTrade) fail(422, '这笔流水由交易产生，请在交易详情里处理')
+  book.cash.removeEntry(entry)
+  if (trade) book.saveEntry({ ...trade, cash_account_id: null })
+}

@@ -1,0 +1,72 @@
+import type { CashInterestDay, CashInterestYear } from '../../../src/records/cash'
+import type { Account } from '../../account'
+import { oneOf, readNumber, type Body } from '../../body'
+import { fail } from '../../context'
+import { toDate, toDay } from '../../market/calendar'
+import { groupBy, sum } from '../display'
+import { daysOfYear, inCents } from '../interest'
+import { findCashAccount } from './cash'
+
+/** What the account earned on each day, newest first: on the balance of the day before, at the terms of that day. */
+export function cashInterest(account: Account, currency: string): CashInterestDay[] {
+  const { book, today } = account
+  const terms = book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
+  if (!terms[0]) return []
+  const balances = book.cash.days(currency)
+  const days: { record_date: string; principal: number; interest: number }[] = []
+  let [term, balance] = [-1, -1]
+  for (let day = toDay(terms[0].since); day < toDay(today); day++) {
+    const [date, record_date] = [toDate(day), toDate(day + 1)]
+    while (terms[term + 1] && terms[term + 1]!.since <= date) term++
+    while (balances[balance + 1] && balances[balance + 1]!.date <= date) balance++
+    const principal = balances[balance]?.balance ?? 0
+    const { annual_rate, days_basis } = terms[term]!
+    // What is overdrawn earns nothing, and loses nothing.
+    if (principal <= 0 || !annual_rate) continue
+    const interest = (principal * annual_rate) / daysOfYear(days_basis, record_date)
+    days.push({ record_date, principal, interest })
+  }
+  const cents = inCents(days.map(({ interest }) => interest))
+  return days
+    .map(({ record_date, principal }, place) => ({ record_date, principal, daily_interest: cents[place]! }))
+    .reverse()
+}
+
+const totalOf = (days: CashInterestDay[]) => ({
+  total_interest: sum(days.map(({ daily_interest }) => daily_interest)),
+  days: days.length,
+})
+
+export const interestYears = (days: CashInterestDay[]): CashInterestYear[] =>
+  [...groupBy(days, ({ record_date }) => record_date.slice(0, 4))].map(([year, ofYear]) => ({
+    year,
+    ...totalOf(ofYear),
+    months: [...groupBy(ofYear, ({ record_date }) => record_date.slice(0, 7))].map(([month, ofMonth]) => ({
+      month,
+      ...totalOf(ofMonth),
+    })),
+  }))
+
+/** What an account shows of its interest. */
+export function interestTotals(account: Account, currency: string) {
+  const days = cashInterest(account, currency)
+  const month = account.today.slice(0, 7)
+  return {
+    total_interest: totalOf(days).total_interest,
+    month_interest: totalOf(days.filter(({ record_date }) => record_date.startsWith(month))).total_interest,
+  }
+}
+
+export function setCashInterest(account: Account, currency: string, body: Body): void {
+  const cash = findCashAccount(account, currency)
+  const interest_enabled = body.interest_enabled === true
+  const annual_rate = interest_enabled ? (readNumber(body.annual_rate, '年利率') ?? 0) : null
+  if (annual_rate !== null && !(annual_rate > 0 && annual_rate <= 1)) fail(422, '年利率无效')
+  const days_basis = Number(oneOf(String(body.interest_days_basis ?? 360), ['360', '365', '366'], '计息基数'))
+  const { today: since } = account
+  const earlier = (cash.interest_terms ?? []).filter((term) => term.since < since)
+  account.book.cash.saveAccount({
+    ...{ ...cash, interest_enabled, annual_rate, interest_days_basis: days_basis },
+    interest_terms: [...earlier, { since, annual_rate: annual_rate ?? 0, days_basis }],
+  })
+}

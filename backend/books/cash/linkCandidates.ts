@@ -1,0 +1,25 @@
+import type { CashLinkCandidate } from '../../../src/records/cash'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import { settledIn } from '../display'
+import { shownName } from '../holding'
+
+/** The holdings whose trades can move cash, by the currency of the account that they would move. */
+export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
+  const wanted = keyword.trim().toLowerCase()
+  return book
+    .holdings()
+    .map((holding) => {
+      const instrument = findInstrument(holding.system_asset_id)
+      return {
+        id: holding.id,
+        name: shownName(holding) ?? '',
+        code: instrument?.code ?? '',
+        currency: settledIn(holding),
+        portfolio_name: get('portfolios', holding.portfolio_id)?.name ?? '',
+        is_cash_like: instrument ? isMoneyMarketFund(instrument) : holding.type === 'cash',
+      }
+    })
+    .filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(wanted))
+}
