@@ -13,6 +13,7 @@ import {
   reorderAssets,
   setAssetTags,
   setDividendPreference,
+  setDividendPreferences,
   setSubscriptionFeeRate,
   updateAsset,
   updateManualProfit,
@@ -20,7 +21,7 @@ import {
 } from '../../src/records/assets'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../account'
-import { readNumber, readOrder, readText, type Body } from '../body'
+import { oneOf, readNumber, readOrder, readText, type Body } from '../body'
 import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readManualProfit, readName } from '../books/assets/creation'
@@ -29,7 +30,7 @@ import { settledIn } from '../books/display'
 import { requireHolding, shownName, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
-import { listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
+import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { keepSystemTags, readTagData } from '../books/tags/tags'
 import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
@@ -50,8 +51,9 @@ export const assets = [
   serve(getAssets, ({ account, portfolio_id }) => {
     const { book } = account
     const sources = recordSources(account)
-    const chosen = book.holdings().filter((holding) => !portfolio_id || holding.portfolio_id === portfolio_id)
-    return chosen.map((holding) => assetRecord(holding, book.valuation(holding), sources))
+    return arrangedHoldings(account)
+      .filter((holding) => !portfolio_id || holding.portfolio_id === portfolio_id)
+      .map((holding) => assetRecord(holding, book.valuation(holding), sources))
   }),
   serve(createAsset, ({ account, body }) => record(account, createHolding(account, body))),
   serve(reorderAssets, ({ account, body }) => {
@@ -124,6 +126,19 @@ export const assets = [
       dividend_auto_record: changed.dividend_auto_record,
       linked_asset_id: changed.linked_asset_id,
       linked_asset_name: shownName(account.book.holding(changed.linked_asset_id ?? '')) ?? '',
+    }
+  }),
+
+  serve(setDividendPreferences, ({ account, body }) => {
+    const scope = oneOf(body.scope, ['account', 'portfolio'], '范围')
+    const portfolio = scope === 'portfolio' ? requirePortfolio(account, body.portfolio_id).id : undefined
+    const dividend_mode = oneOf(body.dividend_mode, ['cash', 'reinvest'], '分红方式')
+    const overwrites = oneOf(body.mode, ['only_unset', 'overwrite'], '覆盖范围') === 'overwrite'
+    for (const holding of account.book.holdings()) {
+      if (!holding.system_asset_id || (portfolio && holding.portfolio_id !== portfolio)) continue
+      if (holding.dividend_mode && !overwrites) continue
+      const dividend_auto_record = body.dividend_auto_record === true || holding.dividend_auto_record
+      change(account, holding.id, () => ({ dividend_mode, dividend_auto_record }))
     }
   }),
 

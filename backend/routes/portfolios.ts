@@ -2,7 +2,9 @@ import {
   createPortfolio,
   deletePortfolio,
   getPortfolio,
+  getPortfolioDay,
   getPortfolioDisplay,
+  getPortfolioHistory,
   getPortfolios,
   getPortfolioXirr,
   refreshAllPrices,
@@ -14,9 +16,10 @@ import {
   type PortfolioXirrConfig,
 } from '../../src/records/portfolios'
 import type { Account } from '../account'
-import { oneOf, readNumber, readOrder, readText, type Body } from '../body'
+import { oneOf, readDate, readNumber, readOrder, readText, type Body } from '../body'
 import { removeHolding } from '../books/assets/removal'
 import { defaultDisplay, type StoredPortfolio } from '../books/display'
+import { portfolioDay, portfolioHistory } from '../books/portfolios/history'
 import {
   holdingsOf,
   listPortfolios,
@@ -98,6 +101,12 @@ export const portfolios = [
     if (typeof enabled !== 'boolean') fail(422, '开关状态无效')
     change(account, id, { xirr_enabled: enabled })
   }),
+  serve(getPortfolioHistory, ({ account, id }) =>
+    portfolioHistory(account, requirePortfolio(account, id).id),
+  ),
+  serve(getPortfolioDay, ({ account, id, date }) =>
+    portfolioDay(account, requirePortfolio(account, id).id, readDate(date)),
+  ),
 ]
 
 function readPortfolioName(value: unknown): string {

@@ -7,13 +7,16 @@ import {
   reorderTagTypes,
   reorderTagValues,
   saveTagValues,
+  tagMany,
   updateTagType,
   type TagType,
   type TagValue,
 } from '../../src/records/tags'
 import type { Account } from '../account'
-import { readOrder, readText, type Body } from '../body'
+import { oneOf, readOrder, readRecords, readText, type Body } from '../body'
+import { requireHolding } from '../books/holding'
 import { findHoldings } from '../books/tags/tagFilter'
+import { readTagData } from '../books/tags/tags'
 import { fail } from '../context'
 import { serve } from '../serve'
 
@@ -25,18 +28,22 @@ function requireOwnType(account: Account, id: string): TagType {
 
 const save = (account: Account, type: TagType) => account.put('tag_types', type.id, type)
 
+const orderOf = ({ order }: { order?: number | null }) => order ?? 0
+
+/** In the user's own order, those that hold everywhere included. */
+const listTypes = (account: Account, scope?: string) =>
+  account
+    .list('tag_types')
+    .sort((one, other) => orderOf(one) - orderOf(other))
+    .filter((type) => !scope || !type.scope?.length || type.scope.includes(scope))
+
 export const tags = [
-  serve(getTagTypes, ({ account, scope }) =>
-    account
-      .list('tag_types')
-      .sort((one, other) => orderOf(one) - orderOf(other))
-      .filter((type) => !scope || !type.scope?.length || type.scope.includes(scope)),
-  ),
+  serve(getTagTypes, ({ account, scope }) => listTypes(account, scope)),
   serve(createTagType, ({ account, body }) => {
     const type: TagType = {
       id: account.newId(),
       ...readType(body),
-      order: account.count('tag_types'),
+      order: Math.max(-1, ...account.list('tag_types').map(orderOf)) + 1,
       is_system: false,
       is_enabled: true,
       usage: 'analysis',
@@ -73,8 +80,23 @@ export const tags = [
     save(account, { ...type, values: saved })
   }),
 
+  serve(tagMany, ({ account, body }) => {
+    oneOf(body.target_type, ['asset'], '标签对象')
+    oneOf(body.mode, ['merge'], '更新方式')
+    for (const { target_id, tag_data } of readRecords(body.updates, '标签')) {
+      const holding = requireHolding(account, target_id)
+      const chosen = readRecords(tag_data, '标签').map(({ tag_type_id, tag_value_id }) => ({
+        tagTypeId: tag_type_id,
+        tagValueId: tag_value_id,
+      }))
+      const added = readTagData(account, chosen)
+      const types = new Set(added.map(({ tagTypeId }) => tagTypeId))
+      const kept = holding.tags.filter(({ tagTypeId }) => !types.has(tagTypeId))
+      account.book.saveHolding({ ...holding, tags: [...kept, ...added] })
+    }
+  }),
   serve(getTagFilterOptions, ({ account }) => ({
-    tag_types: account.list('tag_types').map(({ id, name, color, is_system, values }) => ({
+    tag_types: listTypes(account, 'asset').map(({ id, name, color, is_system, values }) => ({
       id,
       name,
       color,
@@ -84,8 +106,6 @@ export const tags = [
   })),
   serve(filterByTags, ({ account, body }) => findHoldings(account, body)),
 ]
-
-const orderOf = ({ order }: { order?: number | null }) => order ?? 0
 
 function readType(body: Body): Pick<TagType, 'name' | 'scope' | 'color'> {
   const name = readText(body.name, '标签名称', 50)

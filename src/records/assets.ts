@@ -98,6 +98,8 @@ export interface Asset {
   /** A sell dated before this day isn't checked against the holding. */
   position_anchor_price_date?: string | null
   cumulative_cash_dividend?: Figure
+  /** Kept by hand in a way that is no longer offered; the user may only delete it. */
+  cumulative_cash_dividend_at_anchor?: Figure
 
   /** Sold parts and dividends included. */
   cumulative_pnl?: Figure
@@ -223,9 +225,20 @@ export interface DividendPreference {
   linked_asset_id?: string | null
 }
 
+/** For the listed holdings of one portfolio, or of all: "only_unset" leaves alone what has a preference. */
+export interface DividendPreferenceBatch {
+  scope: 'account' | 'portfolio'
+  portfolio_id?: string
+  dividend_mode: DividendMode
+  mode: 'only_unset' | 'overwrite'
+  dividend_auto_record?: true
+}
+
 /** What the user sets right by hand, in the holding's own currency. */
 export interface AlignPayload {
   quantity?: number | string
+  /** Beside a quantity. */
+  market_value?: number | string
   original_cost_price?: number | string
   cumulative_pnl_original?: number | string
 }
@@ -253,7 +266,7 @@ export interface MoveTarget {
 
 export const getAssets = get('/assets/', list<Asset>(), asks<{ portfolio_id?: string }>())
 export const createAsset = post('/assets/', record<Asset>('id'), sends<AssetCreatePayload>())
-export const reorderAssets = post('/assets/reorder', done, sends<{ orders: Order }>())
+export const reorderAssets = post('/assets/reorder', done, sends<{ portfolio_id: string; orders: Order }>())
 export const getAsset = get('/assets/:id', record<Asset>('id'))
 export const updateAsset = put('/assets/:id', done, sends<AssetChange>())
 /** The profit figures that the user keeps by hand for a custom asset. */
@@ -268,6 +281,11 @@ export const setSubscriptionFeeRate = put(
   sends<{ rate: number | null }>(),
 )
 export const setDividendPreference = put('/assets/:id/dividend-preference', done, sends<DividendPreference>())
+export const setDividendPreferences = post(
+  '/assets/dividend-preference/batch',
+  done,
+  sends<DividendPreferenceBatch>(),
+)
 export const getPrincipalChanges = get('/assets/:id/principal-changes', record<PrincipalChanges>('items'))
 export const getInterestDetail = get('/assets/:id/interest-detail', record<InterestDetail>('months'))
 export const alignAsset = post('/assets/:id/align', done, sends<AlignPayload>())

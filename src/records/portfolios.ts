@@ -1,5 +1,5 @@
 import type { TagChoice, TagDetail } from './tags'
-import { done, get, list, post, put, record, remove, sends } from './endpoint'
+import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
 
 type Figure = number | null
 
@@ -126,6 +126,29 @@ export interface PriceRefreshSummary {
   updated_portfolios?: number
 }
 
+/** What a portfolio was worth at the end of a day. */
+export interface PortfolioDay {
+  date: string
+  assetCount: number
+  /** In CNY. */
+  totalAmount: number
+  display_currency?: string
+  display_amount?: Figure
+}
+
+/** One holding on such a day. */
+export interface PortfolioDayHolding {
+  id: string
+  assetName: string
+  assetCode?: string
+  isCustom?: boolean
+  quantity?: Figure
+  /** In CNY. */
+  amount: number
+  display_currency?: string
+  display_amount?: Figure
+}
+
 /** The place of each portfolio, holding or tag in the user's own order. */
 export type Order = { id: string; order: number }[]
 
@@ -148,3 +171,10 @@ export const updatePortfolioDisplay = put(
 )
 export const getPortfolioXirr = get('/portfolios/:id/xirr-config', record<Partial<PortfolioXirrConfig>>())
 export const setPortfolioXirr = put('/portfolios/:id/xirr', done, sends<{ enabled: boolean }>())
+/** The newest day comes first. */
+export const getPortfolioHistory = get('/portfolios/:id/history', list<PortfolioDay>())
+export const getPortfolioDay = get(
+  '/portfolios/:id/history/details',
+  list<PortfolioDayHolding>(),
+  asks<{ date: string }>(),
+)

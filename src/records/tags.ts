@@ -55,10 +55,27 @@ export interface TagFilterOptions {
   }[]
 }
 
+/** One value of one type, as batches and searches send it. */
+export interface TagPick {
+  tag_type_id: string
+  tag_value_id: string
+}
+
+/** "merge" gives each target these values in place of those of the same types; its other tags stay. */
+export interface TagBatch {
+  target_type: 'asset'
+  mode: 'merge'
+  updates: { target_id: string; tag_data: TagPick[] }[]
+}
+
+/** By keyword, else by tags. The largest come first. */
 export interface TagFilterQuestion {
-  keyword?: string
-  tags?: { tag_type_id: string; tag_value_id: string }[]
   relation?: 'and' | 'or'
+  tags?: TagPick[]
+  keyword?: string
+  include_custom_assets?: boolean
+  sort_by?: 'market_value'
+  sort_order?: 'desc'
 }
 
 export interface TagFilterItem {
@@ -101,6 +118,7 @@ export const saveTagValues = post(
   done,
   sends<{ values: Partial<TagValue>[] }>(),
 )
+export const tagMany = put('/tags/relations/batch', done, sends<TagBatch>())
 export const getTagFilterOptions = get('/assets/tag-filter/options', record<TagFilterOptions>('tag_types'))
 export const filterByTags = postQuestion(
   '/assets/tag-filter/search',

@@ -23,6 +23,20 @@ export const listPortfolios = (account: Account): StoredPortfolio[] =>
 export const holdingsOf = (book: Book, portfolioId: string) =>
   book.holdings().filter((holding) => holding.portfolio_id === portfolioId)
 
+/** All holdings the way the user arranged them: portfolio by portfolio, new ones last. */
+export function arrangedHoldings(account: Account): Holding[] {
+  const portfolios = new Map(listPortfolios(account).map(({ id }, place) => [id, place]))
+  const place = ({ sort_order }: Holding) => sort_order ?? Infinity
+  return account.book
+    .holdings()
+    .sort(
+      (one, other) =>
+        (portfolios.get(one.portfolio_id) ?? 0) - (portfolios.get(other.portfolio_id) ?? 0) ||
+        place(one) - place(other) ||
+        0,
+    )
+}
+
 const threeDays = 3 * 24 * 60 * 60 * 1000
 
 export function portfolioRecord(

@@ -3,9 +3,10 @@ import type { TagFilterAnswer } from '../../../src/records/tags'
 import type { Account } from '../../account'
 import { readRecords, readText, type Body } from '../../body'
 import { findInstrument } from '../../market/instruments'
-import { groupBy, mainCurrency, showIn, sum } from '../display'
+import { groupBy, mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
+import { wealthOf } from '../wealth'
 
 /** Holdings of all portfolios by name, code or tags, the largest first. */
 export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
@@ -13,7 +14,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
   const { book, today } = account
   const currency = mainCurrency(account)
   const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
-  const total = sum(book.holdings().map((holding) => book.valuation(holding).value.cny))
+  const { shareOf } = wealthOf(account, currency)
   const items = book
     .holdings()
     .filter(matches)
@@ -31,7 +32,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
         portfolio_name: names.get(holding.portfolio_id) ?? '',
         market_value: value.cny,
         display_amount: showIn(currency, value, holding, today),
-        account_ratio: total > 0 ? round((value.cny / total) * 100, 2) : 0,
+        account_ratio: round(shareOf(value.cny) * 100, 2),
         type: holding.type,
         is_hk_connect: holding.is_hk_connect,
         market: instrument?.market ?? null,
