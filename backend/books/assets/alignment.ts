@@ -21,7 +21,13 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
   const before = book.valuation(holding)
   if (cost !== undefined && !before.quantity) fail(422, '已清仓，无需维护持仓成本')
   const held = quantity ?? before.quantity
-  const price = before.quote!.price
+  // A value other than that of the market is what the user's own platform shows until it has a newer price.
+  const value = readNumber(body.market_value, '市值')
+  if (value !== undefined && value < 0) fail(422, '请输入有效市值')
+  const known = before.quote!.price
+  const typed =
+    value && held && round(held * known, 2) !== round(value, 2) ? priceFor(value, held) : undefined
+  const price = typed ?? known
   const rate = exchangeRate(holding.original_currency, today)
   book.saveEntry({
     id: account.newId(),
@@ -42,5 +48,17 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
     remark: '',
     create_time: clock.now().toISOString(),
   })
-  book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
+  book.saveHolding({
+    ...holding,
+    ...(typed !== undefined && { typed_price: { price: typed, date: today } }),
+    changed_at: clock.now().getTime(),
+  })
+}
+
+/** With no more decimals than it takes to come to this value. */
+function priceFor(value: number, quantity: number): number {
+  let decimals = 4
+  const price = () => round(value / quantity, decimals)
+  while (decimals < 10 && round(quantity * price(), 2) !== round(value, 2)) decimals++
+  return price()
 }

@@ -1,0 +1,131 @@
+// @vitest-environment node
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/records/assetHistory'
+import type { Asset } from '../../../src/records/assets'
+import { createBackend, type Backend } from '../../app'
+
+/** The sample household: funds, shares, gold, three currencies, sales, dividends in cash and in units. */
+let backend: Backend
+let token = ''
+let assets: Asset[]
+
+async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const answer: unknown = await response.json()
+  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
+  return answer as Answer
+}
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-03T10:00:00+08:00') })
+  backend = createBackend({ file: ':memory:', loginCode: '123456', sampleAccount: true })
+  const identity = '13800138000'
+  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
+  const signIn = { identity, code: '123456' }
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  assets = await ask('GET', '/assets/')
+})
+afterAll(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+const byCode = (code: string) => assets.find((asset) => asset.code === code)!
+const analysisOf = ({ id }: Asset) => ask<FlowAnalysis>('GET', `/assets/${id}/flow-analysis`)
+const cents = (...amounts: unknown[]) =>
+  Math.round(amounts.reduce<number>((total, each) => total + Number(each), 0) * 100) / 100
+const less = (amount: unknown) => -Number(amount)
+
+test.each([
+  ['a fund with a sale', '980201'],
+  ['a fund that pays in units', '980301'],
+  ['a share through Hong Kong Connect, in CNY', '09812'],
+  ['a share in dollars', 'LKSP'],
+  ['a share of which half was sold', '609126'],
+  ['a share that was sold out', '009077'],
+  ['gold', 'AU9999'],
+])('every row of the breakdown of %s leads to the profit on its card', async (_, code) => {
+  const asset = byCode(code)
+  const { conclusion, composition, cost_methods, available } = await analysisOf(asset)
+  const connect = asset.is_hk_connect
+  const card = connect ? asset.cumulative_pnl : asset.cumulative_pnl_original
+  const { market_value, bought, fee, sold, cash_dividend } = composition!
+  const { average_buy: average, diluted } = cost_methods!
+
+  expect(available).toBe(true)
+  expect(market_value).toBe(connect ? asset.amount : asset.original_amount)
+  expect(conclusion!.cumulative_pnl).toBe(card)
+  expect(cents(market_value, less(conclusion!.net_invested))).toBe(card)
+  expect(cents(bought, fee, less(sold), less(cash_dividend))).toBe(conclusion!.net_invested)
+  expect(cents(diluted!.bought_amount, diluted!.fee_amount, less(sold), less(cash_dividend))).toBe(
+    diluted!.cost_basis,
+  )
+  expect(cents(average!.buy_cost_total, less(average!.sold_cost_basis))).toBe(average!.cost_basis)
+  expect(average!.position_pnl).toBe(asset.position_pnl)
+  if (asset.position_pnl === null) return
+  expect(cents(market_value, less(average!.cost_basis), average!.cash_dividend)).toBe(asset.position_pnl)
+})
+
+test('what cannot be explained by its transactions says why', async () => {
+  const reasons = await Promise.all(
+    ['309036', '009068', '980501'].map(async (code) => (await analysisOf(byCode(code))).reason),
+  )
+  expect(reasons).toEqual(['unsupported_adjustment', 'no_transactions', 'unsupported_money_fund'])
+  const sold = await analysisOf(byCode('009077'))
+  expect([sold.conclusion!.cumulative_pnl_rate, sold.composition!.shares!.held]).toEqual([null, 0])
+})
+
+test('a calibration can be taken back, and the holding stands on its transactions again', async () => {
+  const before = byCode('980101')
+  const path = `/assets/${before.id}`
+  await ask('POST', `${path}/align`, { quantity: Number(before.quantity) + 10, market_value: 99999 })
+  await ask('POST', `${path}/align`, { original_cost_price: 1.4 })
+  const aligned = await ask<Asset>('GET', path)
+  expect(aligned).toMatchObject({ original_amount: 99999, original_cost_price: 1.4 })
+  expect(aligned.position_pnl).toBe(cents(99999, less(Number(aligned.quantity) * 1.4)))
+
+  const analysis = await analysisOf(before)
+  expect(analysis).toMatchObject({
+    has_anchor: true,
+    before_drop: { quantity: aligned.quantity, position_pnl: aligned.position_pnl },
+    after_drop: { quantity: before.quantity, calibration_tx_count: 2 },
+  })
+  expect(await ask('POST', `${path}/anchors/drop`, {})).toEqual({ dropped_calibration_tx: 2 })
+  await ask('POST', `${path}/refresh-price`)
+  const { quantity, position_pnl, cumulative_pnl } = before
+  expect(await ask('GET', path)).toMatchObject({ quantity, position_pnl, cumulative_pnl })
+  await ask('POST', `/assets/${byCode('009068').id}/anchors/drop`, {}, 422)
+})
+
+test('switches that are ready are switched on with the confirmation, others say what they lack', async () => {
+  const { id } = byCode('519801')
+  await ask('PATCH', `/assets/${id}/profit-display`, { enable_cumulative_pnl: false })
+  await ask('PUT', `/assets/${id}/xirr`, { enabled: false })
+  const answer = await ask('POST', `/assets/${id}/flow-analysis/confirm`, { enable_profit_display: true })
+  expect(answer).toMatchObject({ opened: ['cum', 'xirr'], skipped: {} })
+  expect(await ask('GET', `/assets/${id}`)).toMatchObject({ enable_cumulative_pnl: true, xirr_enabled: true })
+
+  const lacking = byCode('309036')
+  await ask('PATCH', `/assets/${lacking.id}/profit-display`, { enable_cost_pnl: false })
+  const refused = await ask('PATCH', `/assets/${lacking.id}/profit-display`, { enable_cost_pnl: true })
+  expect(refused).toEqual({ success: false })
+  expect(await ask('GET', `/assets/${lacking.id}/profit-config`)).toMatchObject({ tx_reason: 'adjusted' })
+})
+
+test('the last day of the history is the card, and ten years of prices end on its price', async () => {
+  const asset = byCode('09812')
+  const { series } = await ask<ProfitHistory>('GET', `/assets/${asset.id}/history-pnl`)
+  expect(series.at(-1)).toMatchObject({
+    quantity: asset.quantity,
+    holding_pnl: asset.position_pnl,
+    cumulative_pnl: asset.cumulative_pnl,
+    daily_pnl: asset.holding_pnl,
+  })
+  const { quotes, caliber } = await ask<QuoteHistory>('GET', `/assets/${asset.id}/history-quotes`)
+  const last = asset.original_price
+  expect(quotes.at(-1)).toEqual({ date: asset.price_date, price: last, adj_price: last, perf_price: last })
+  expect(quotes.length).toBeGreaterThan(2300)
+  expect(caliber).toMatchObject({ default: 'qfq', switchable: true })
+})

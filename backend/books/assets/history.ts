@@ -1,0 +1,91 @@
+import type { Caliber, HistoryDay, QuoteHistory } from '../../../src/records/assetHistory'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { isTradingDay, shiftDate, toDate, toDay } from '../../market/calendar'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import {
+  dividendsBetween,
+  isMoneyMarketFund,
+  latestQuote,
+  moneyMarketYields,
+  priceOn,
+} from '../../market/prices'
+import type { Holding } from '../holding'
+import type { Money } from '../ledger'
+
+/** What a holding was worth and had earned on each day with a price, as its card showed it then. */
+export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
+  const instrument = findInstrument(holding.system_asset_id)
+  const settled = holding.is_hk_connect ? 'cny' : 'own'
+  const isMoney = instrument && isMoneyMarketFund(instrument)
+  const both = (name: string, money: Money | undefined) => ({
+    [name]: money?.cny ?? null,
+    [`${name}_original`]: money?.own ?? null,
+  })
+  return book.days(holding).map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
+    const opening = dailyOpening[settled]
+    return {
+      date,
+      price_date: date,
+      quantity,
+      price,
+      price_cny: round(price * rate, 6),
+      ...both('cost_amount', day.cost),
+      ...both('daily_pnl', daily),
+      // Months and years are linked from these, so they carry more than is shown.
+      daily_return: daily && opening > 0 ? round((daily[settled] / opening) * 100, 4) : null,
+      ...both('holding_pnl', day.position),
+      ...both('cumulative_pnl', day.cumulative),
+      ...(isMoney && { yield_7d: moneyMarketYields(instrument, date).week }),
+    }
+  })
+}
+
+const yearsOfQuotes = 10
+
+/** Ten years of prices, beside them the same with dividends left in. */
+export function quoteHistory({ book, today }: Account, holding: Holding): QuoteHistory {
+  const instrument = findInstrument(holding.system_asset_id)
+  if (!instrument || isMoneyMarketFund(instrument)) return { quotes: [], caliber: null, cost_line: null }
+  const { unitCost } = book.valuation(holding)
+  const isGold = instrument.type === 'gold'
+  const isFund = !instrument.exchangeTraded
+  const standard: Caliber = isGold || isFund ? 'nav' : 'qfq'
+  return {
+    quotes: quoteDays(instrument, today, isFund),
+    caliber: {
+      default: standard,
+      switchable: !isGold,
+      asset_class: isGold ? 'gold' : isFund ? 'fund' : 'stock',
+      truncated: false,
+      window_years: null,
+    },
+    cost_line: unitCost ? { value: unitCost.own, currency: instrument.currency, calibers: ['nav'] } : null,
+  }
+}
+
+function quoteDays(instrument: Instrument, today: string, isFund: boolean): QuoteHistory['quotes'] {
+  const last = latestQuote(instrument, today).date
+  const first = `${Number(last.slice(0, 4)) - yearsOfQuotes}${last.slice(4)}`
+  const events = dividendsBetween(instrument, first, last)
+  /** What is still to be taken off the older prices, so that the newest one stands as it is. */
+  const factors = events.map(
+    ({ exDate, perUnit }) => 1 - perUnit / priceOn(instrument, shiftDate(exDate, -1)),
+  )
+  let factor = factors.reduce((product, each) => product * each, 1)
+  let paid = 0
+  let next = 0
+  const quotes: QuoteHistory['quotes'] = []
+  for (let day = toDay(first); day <= toDay(last); day++) {
+    if (!isTradingDay(instrument.market, day)) continue
+    const date = toDate(day)
+    for (; events[next] && events[next]!.exDate <= date; next++) {
+      factor /= factors[next]!
+      paid += events[next]!.perUnit
+    }
+    const price = priceOn(instrument, date)
+    const complete = round(price * factor, 4)
+    quotes.push({ date, price, adj_price: isFund ? round(price + paid, 4) : complete, perf_price: complete })
+  }
+  return quotes
+}

@@ -1,0 +1,73 @@
+import type { ProfitConfig, XirrConfig } from '../../../src/records/assetHistory'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { toDay } from '../../market/calendar'
+import type { Holding } from '../holding'
+import { isBaseline, isBeginning } from '../ledger'
+import { valueHolding, type Valuation } from '../valuation'
+
+/** A holding with all its figures, also those that the user has switched off. */
+export const withAllFigures = (holding: Holding): Holding => ({
+  ...holding,
+  enable_cost_pnl: true,
+  enable_cumulative_pnl: true,
+})
+
+export const allFigures = ({ book, today }: Account, holding: Holding): Valuation =>
+  valueHolding(withAllFigures(holding), book.entries(holding.id), today)
+
+export function profitConfig(account: Account, holding: Holding): ProfitConfig {
+  const { book, today } = account
+  const known = book.entries(holding.id).filter(({ date }) => date <= today)
+  const figures = allFigures(account, holding)
+  const isCustom = !holding.system_asset_id
+  const knowsCost = isCustom || figures.cleared || figures.position !== undefined
+  const knowsProfit = isCustom || figures.cumulative !== undefined
+  const gap = knowsCost && knowsProfit ? undefined : findGap()
+  const status = (isKnown: boolean) =>
+    isKnown ? 'ready' : gap?.tx_reason === 'adjusted' || gap?.tx_missing_qty ? 'incomplete' : 'no_data'
+  return {
+    cost_status: status(knowsCost),
+    cum_status: status(knowsProfit),
+    cost_recalcable: knowsCost,
+    cum_recalcable: knowsProfit,
+    tx_reason: gap?.tx_reason ?? null,
+    tx_missing_qty: gap?.tx_missing_qty ?? null,
+  }
+
+  function findGap(): Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'> {
+    if (!known.length) return { tx_reason: 'empty' }
+    if (known.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
+    const traded = known.filter((entry) => !isBaseline(entry))
+    if (!traded.some(({ type }) => type === 'buy')) return { tx_reason: 'snapshot_only' }
+    const missing = round(figures.quantity - valueHolding(holding, traded, today).quantity, 4)
+    return { tx_reason: 'missing_buys', tx_missing_qty: missing > 0 ? missing : null }
+  }
+}
+
+/** From the first entry to today, or to the day of the last sale. */
+export function heldDays({ firstDate, clearedDate, cleared }: Valuation, today: string): number | null {
+  if (!firstDate) return null
+  return Math.max(0, toDay((cleared && clearedDate) || today) - toDay(firstDate))
+}
+
+export function xirrConfig({ book, today }: Account, holding: Holding): XirrConfig {
+  const figures = book.valuation(holding)
+  const traded = book.entries(holding.id).filter((entry) => entry.date <= today && !isBeginning(entry))
+  const days = heldDays(figures, today)
+  const status = () => {
+    if (!traded.length) return 'no_transaction'
+    if (days !== null && days < 365) return 'not_eligible'
+    return figures.annualReturn === undefined ? 'incomplete' : 'ready'
+  }
+  return {
+    asset_id: holding.id,
+    xirr_enabled: holding.xirr_enabled,
+    xirr: holding.xirr_enabled ? (figures.annualReturn ?? null) : null,
+    tx_count: traded.length,
+    first_tx_date: traded[0]?.date ?? null,
+    last_tx_date: traded.at(-1)?.date ?? null,
+    holding_days: days,
+    status: status(),
+  }
+}
