@@ -1,7 +1,6 @@
 import type { CashEntry, CashSettings } from '../src/records/cash'
 import type { SurveyResponse } from '../src/records/home'
 import type { Notification } from '../src/records/messages'
-import type { RecurringPlan } from '../src/records/plans'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
@@ -10,6 +9,8 @@ import type { StoredPortfolio } from './books/display'
 import type { Holding } from './books/holding'
 import type { Entry } from './books/ledger'
 import type { StoredAnchor } from './books/market/anchors'
+import type { StoredExecution } from './books/plans/executions'
+import type { StoredPlan } from './books/plans/planRecord'
 import type { StoredPending } from './books/trades/pending'
 import type { KeptAnswer } from './keptAnswers'
 import type { StoredUser } from './users'
@@ -33,7 +34,8 @@ export interface Collections {
   assets: Holding
   transactions: Entry
   pending_transactions: StoredPending
-  recurring_plans: RecurringPlan
+  recurring_plans: StoredPlan
+  plan_executions: StoredExecution
   price_anchors: StoredAnchor
   tag_types: TagType
   cash_accounts: StoredCashAccount

@@ -1,5 +1,4 @@
 import { round } from '../src/records/numbers'
-import type { RecurringPlan } from '../src/records/plans'
 import type { TagType } from '../src/records/tags'
 import type { Account } from './account'
 import type { Body } from './body'
@@ -10,6 +9,8 @@ import type { Holding } from './books/holding'
 import { addLiability, requireLiability } from './books/liabilities/liabilities'
 import { planOf, savePlan, settleRepayments } from './books/liabilities/repaymentPlans'
 import { isBaseline } from './books/ledger'
+import { settlePlans } from './books/plans/executions'
+import { addPlan } from './books/plans/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
@@ -259,37 +260,7 @@ function saveExtras(account: Account) {
       create_time: `${entry_date}T02:00:00.000Z`,
     })
   }
-  for (const [id, amount, status] of [
-    ['a-980101-otc', 1500, 'active'],
-    ['a-980413-otc', 800, 'paused'],
-  ] as const) {
-    const holding = of(id)
-    const plan: RecurringPlan = {
-      id: account.newId(),
-      status,
-      executed_count: 0,
-      asset_id: holding.id,
-      asset_name: holding.name,
-      asset_code: findInstrument(id)!.code,
-      is_custom: false,
-      type: 'buy',
-      invest_mode: 'fixed_amount',
-      amount,
-      quantity: null,
-      fee_mode: 'percent',
-      fee_value: 0.12,
-      original_currency: 'CNY',
-      frequency: 'monthly',
-      day_of_week: null,
-      day_of_month: 10,
-      skip_non_trading_day: 1,
-      start_date: shiftDate(today, 1),
-      remark: null,
-      portfolio_id: holding.portfolio_id,
-      linked_asset_id: of('a-980501-otc').id,
-    }
-    account.put('recurring_plans', plan.id, plan)
-  }
+  savePlans(account, of)
   for (const [id, direction, factor] of [
     ['a-609118', 'buy', 0.9],
     ['us-lksp', 'sell', 1.15],
@@ -309,6 +280,25 @@ function saveExtras(account: Account) {
   }
   account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
   account.put('settings', 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
+}
+
+/** One plan has run for some months, another one rests. */
+function savePlans(account: Account, of: (id: string) => Holding) {
+  for (const [id, amount, status] of [
+    ['a-980101-otc', 1500, 'active'],
+    ['a-980413-otc', 800, 'paused'],
+  ] as const) {
+    const { id: assetId } = of(id)
+    const start_date = monthsBefore(account.today, 3, '25')
+    addPlan(account, assetId, {
+      ...{ type: 'buy', amount, fee_mode: 'percent', fee_value: 0.12 },
+      ...{ frequency: 'monthly', day_of_month: 25, start_date, linked_asset_id: of('a-980501-otc').id },
+    })
+    const plan = account.list('recurring_plans').at(-1)!
+    const next_execute_date = status === 'active' ? start_date : null
+    account.put('recurring_plans', plan.id, { ...plan, status, next_execute_date })
+  }
+  settlePlans(account)
 }
 
 /** A mortgage that is paid back month by month, a card, and a car that is paid for. */

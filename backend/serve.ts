@@ -3,6 +3,7 @@ import type { Endpoint, Ids } from '../src/records/endpoint'
 import type { Account } from './account'
 import { parseBody, type Body } from './body'
 import { settleRepayments } from './books/liabilities/repaymentPlans'
+import { settlePlans } from './books/plans/executions'
 import { settlePending } from './books/trades/pending'
 import { fail, type Context } from './context'
 import { answerOnce } from './keptAnswers'
@@ -80,6 +81,7 @@ function answer(
   if (!forAnyone && !account) fail(401, '请先登录')
   if (account) {
     settlePending(account)
+    settlePlans(account)
     settleRepayments(account)
   }
   const { origin, search } = new URL(call.req.url)

@@ -149,7 +149,7 @@ test('a plan says its next day wherever it is shown, and goes on without a sourc
   const source = { linked_asset_id: deposit.id }
   // Each Wednesday.
   await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, {
-    ...{ type: 'buy', amount: 100, frequency: 'weekly', day_of_week: 3, start_date: '2026-03-02' },
+    ...{ type: 'buy', amount: 100, frequency: 'weekly', day_of_week: 3, start_date: '2026-03-13' },
     ...source,
   })
   await ask('PUT', `/assets/${fund.id}/dividend-preference`, source)

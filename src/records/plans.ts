@@ -37,6 +37,66 @@ export interface RecurringPlan extends RecurringPlanPayload {
   asset_name?: string
   asset_code?: string
   is_custom?: boolean
+  portfolio_name?: string
+  is_hk_connect?: boolean
+  /** CNY for one unit of the asset's own currency. */
+  exchange_rate?: number | null
+}
+
+export type RecurringRecordStatus = 'executed' | 'pending' | 'failed' | 'skipped' | 'revoked'
+
+/** One execution of a plan. Amounts are in the asset's own currency; none while its price isn't out. */
+export interface RecurringRecord {
+  id: string
+  plan_id?: string
+  type: RecurringPlanType | (string & {})
+  status?: RecurringRecordStatus | (string & {})
+  invest_mode?: RecurringPlanPayload['invest_mode']
+  /** The day of the schedule that it belongs to. */
+  scheduled_date?: string
+  /** The day on which it was booked. */
+  date?: string
+  amount?: number | null
+  original_amount?: number | null
+  quantity?: number | null
+  price?: number | null
+  fee_mode?: 'fixed' | 'percent'
+  fee_value?: number | null
+  is_hk_connect?: boolean
+  exchange_rate?: number | null
+  original_currency?: string
+  transaction_id?: string | null
+  asset_id?: string
+  asset_name?: string
+  asset_code?: string
+  portfolio_name?: string
+  failure_reason?: string | null
+  can_unrevoke?: boolean
+}
+
+/** `plan_info` comes when the records of one plan were asked for. */
+export interface RecurringRecordPage {
+  items: RecurringRecord[]
+  total: number
+  plan_info?: { asset_id: string; asset_name: string; asset_code: string; portfolio_name: string }
+}
+
+export interface RecordQuestion {
+  status?: string
+  type?: string
+  skip?: number
+  limit?: number
+  portfolio_id?: string
+}
+
+/** A buy or sell by quantity is run again by quantity. Without a fee the plan's own holds. */
+export interface Rerun {
+  date: string
+  amount?: number
+  quantity?: number
+  fee: number | null
+  /** None while the user leaves it to the market. */
+  price: number | null
 }
 
 export interface PlanDate {
@@ -69,3 +129,43 @@ export const updatePlan = put(
   sends<RecurringPlanPayload | { status: 'active' | 'paused' | 'terminated' }>(),
 )
 export const deletePlan = remove('/recurring-plans/:id', done)
+
+export const getAccountPlans = get(
+  '/recurring-plans/account-plans',
+  record<{ items: RecurringPlan[]; total: number }>('items'),
+  asks<Omit<RecordQuestion, 'portfolio_id'>>(),
+)
+export const getAccountPlanRecords = get(
+  '/recurring-plans/account-records',
+  record<RecurringRecordPage>('items'),
+  asks<RecordQuestion>(),
+)
+export const getPlanRecords = get(
+  '/recurring-plans/records',
+  record<RecurringRecordPage>('items'),
+  asks<RecordQuestion & { plan_id?: string; transaction_id?: string; asset_id?: string }>(),
+)
+export const correctPlanRecord = post(
+  '/recurring-plans/records/:id/edit',
+  done,
+  sends<{ remark: string; amount?: number; quantity?: number }>(),
+)
+export const revokePlanRecord = post(
+  '/recurring-plans/records/:id/revoke',
+  done,
+  sends<{ reason: string; remark: string }>(),
+)
+export const restorePlanRecord = post(
+  '/recurring-plans/records/:id/unrevoke',
+  record<{ skipped_create?: boolean }>(),
+)
+export const getPlanRecordPrice = get(
+  '/recurring-plans/records/:id/history-price',
+  record<{ price: number | null }>('price'),
+  asks<{ date: string }>(),
+)
+export const rerunPlanRecord = post(
+  '/recurring-plans/records/:id/reexecute',
+  record<{ record: RecurringRecord }>('record'),
+  sends<Rerun>(),
+)

@@ -31,6 +31,9 @@ function forgetAsSource(account: Account, id: string) {
       account.put('recurring_plans', plan.id, { ...plan, linked_asset_id: null })
     }
   }
+  for (const execution of account.list('plan_executions')) {
+    if (execution.asset_id === id) account.remove('plan_executions', execution.id)
+  }
   for (const order of account.list('pending_transactions')) {
     if (order.asset_id === id) account.remove('pending_transactions', order.id)
     else if (order.linked_asset_id === id) {

@@ -1,15 +1,33 @@
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { Account } from '../../account'
+import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import type { Holding } from '../holding'
-import { nextExecution } from './schedule'
+import { shownName, type Holding } from '../holding'
 
 export const marketOfPlan = (holding: Holding | undefined) =>
   findInstrument(holding?.system_asset_id)?.market ?? 'a'
 
-/** A plan with its next day as it is today, whatever was worked out when the plan was saved. */
-export const planRecord = ({ book, today }: Account, plan: RecurringPlan): RecurringPlan => ({
-  ...plan,
-  next_execute_date:
-    plan.status === 'active' ? nextExecution(plan, today, marketOfPlan(book.holding(plan.asset_id))) : null,
-})
+/** A plan as it is kept. */
+export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
+  /** The day of its last execution, so that a changed schedule doesn't run twice on one day. */
+  last_date?: string
+}
+
+/** A plan with what its holding is called and worth today. */
+export function planRecord(
+  { book, today }: Account,
+  { last_date: _last, ...plan }: StoredPlan,
+): RecurringPlan {
+  const holding = book.holding(plan.asset_id)
+  if (!holding) return plan
+  return {
+    ...plan,
+    portfolio_id: holding.portfolio_id,
+    asset_name: shownName(holding),
+    asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+    is_custom: !holding.system_asset_id,
+    is_hk_connect: holding.is_hk_connect,
+    original_currency: holding.original_currency,
+    exchange_rate: exchangeRate(holding.original_currency, today),
+  }
+}

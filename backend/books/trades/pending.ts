@@ -7,6 +7,7 @@ import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
 import { requireHolding, shownName, type Holding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
+import type { Entry } from '../ledger'
 import { previewEntry, readEntry, recordEntry } from './recording'
 
 /** A buy or sell that waits for its net value, as it is kept. */
@@ -26,7 +27,8 @@ export interface StoredPending {
   create_time: string
 }
 
-function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
+/** The price that an order of this day gets, once it is out. */
+export function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
   const instrument = findInstrument(holding.system_asset_id)
   return instrument && publishedPrice(instrument, pricingDay(instrument, date), account.today)
 }
@@ -51,20 +53,23 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
   }
 }
 
+/** An order for a listed holding, which is booked when its price is out. */
+export type Order = Omit<StoredPending, 'id' | 'create_time'>
+
 /**
- * Makes a transaction of the entry as soon as net value and fee are known; false while they aren't. It belongs to
- * the day that priced it, unless the user typed a price before that day came.
+ * Makes a transaction of the order as soon as net value and fee are known; nothing comes of it while they aren't. It
+ * belongs to the day that priced it, unless the user typed a price before that day came.
  */
-export function convertPending(account: Account, pending: StoredPending): boolean {
-  const holding = requireHolding(account, pending.asset_id)
-  const price = pending.price ?? publishedNetValue(account, holding, pending.nav_date)
-  const { fee, direction } = pending
-  if (!price || fee === null) return false
-  const net = direction === 'buy' ? (pending.amount ?? 0) - fee : 0
-  const quantity = pending.quantity ?? round(net / price, 2)
-  const amount = direction === 'buy' ? (pending.amount ?? quantity * price + fee) : quantity * price
-  const priced = pricingDay(findInstrument(holding.system_asset_id)!, pending.nav_date)
-  const date = priced > account.today ? pending.nav_date : priced
+export function bookOrder(account: Account, order: Order): Entry | undefined {
+  const holding = requireHolding(account, order.asset_id)
+  const price = order.price ?? publishedNetValue(account, holding, order.nav_date)
+  const { fee, direction } = order
+  if (!price || fee === null) return undefined
+  const net = direction === 'buy' ? (order.amount ?? 0) - fee : 0
+  const quantity = order.quantity ?? round(net / price, 2)
+  const amount = direction === 'buy' ? (order.amount ?? quantity * price + fee) : quantity * price
+  const priced = pricingDay(findInstrument(holding.system_asset_id)!, order.nav_date)
+  const date = priced > account.today ? order.nav_date : priced
   const rate = exchangeRate(holding.original_currency, date)
   const own = round(amount, 2)
   const draft = readEntry(account, {
@@ -78,11 +83,16 @@ export function convertPending(account: Account, pending: StoredPending): boolea
     fee: round(fee * rate, 2),
     original_price: price,
     price: price * rate,
-    remark: pending.remark,
+    remark: order.remark,
   })
   // Refuses before anything is written: an order that can't be booked is tried again and again.
-  previewEntry(account, draft, pending)
-  recordEntry(account, draft, pending)
+  previewEntry(account, draft, order)
+  return recordEntry(account, draft, order)
+}
+
+/** False while the order can't be booked yet. */
+export function convertPending(account: Account, pending: StoredPending): boolean {
+  if (!bookOrder(account, pending)) return false
   account.remove('pending_transactions', pending.id)
   return true
 }

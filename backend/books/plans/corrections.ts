@@ -1,0 +1,186 @@
+import type { RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
+import type { Account } from '../../account'
+import { readDate, readNumber, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { exchangeRate } from '../../market/currencies'
+import { findInstrument } from '../../market/instruments'
+import { requireHolding, shownName } from '../holding'
+import type { Entry } from '../ledger'
+import { changeEntry, removeEntry } from '../trades/editing'
+import { publishedNetValue } from '../trades/pending'
+import { execute, isIncoming, sizeAt, type StoredExecution } from './executions'
+
+const requireExecution = (account: Account, id: unknown): StoredExecution =>
+  account.get('plan_executions', id) ?? fail(404, '定投记录不存在')
+
+const tradeOf = ({ book }: Account, { transaction_id }: StoredExecution) => book.entry(transaction_id ?? '')
+
+/** Whoever deleted its trade took the execution back. */
+const statusOf = (account: Account, execution: StoredExecution) =>
+  execution.status === 'executed' && execution.transaction_id && !tradeOf(account, execution)
+    ? 'revoked'
+    : execution.status
+
+export function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
+  const { remark: _remark, linked_asset_id: _linked, ...kept } = execution
+  const status = statusOf(account, execution)
+  const trade = tradeOf(account, execution)
+  const holding = requireHolding(account, execution.asset_id)
+  const amount = trade?.original_amount ?? execution.amount
+  const currency = holding.original_currency
+  return {
+    ...kept,
+    status,
+    date: trade?.date ?? execution.scheduled_date,
+    amount,
+    original_amount: amount,
+    quantity: trade?.quantity ?? execution.quantity,
+    price: trade?.original_price ?? execution.price,
+    transaction_id: trade?.id ?? null,
+    can_unrevoke: status === 'revoked',
+    asset_name: shownName(holding),
+    asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+    portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
+    is_hk_connect: holding.is_hk_connect,
+    original_currency: currency,
+    exchange_rate: trade?.exchange_rate ?? exchangeRate(currency, account.today),
+  }
+}
+
+/** Newest first. */
+export function executionPage(account: Account, wanted: Record<string, unknown>): RecurringRecordPage {
+  const { status = 'all', type = 'all', portfolio_id, skip, limit } = wanted
+  const matches = (execution: StoredExecution) =>
+    (status === 'all' || statusOf(account, execution) === status) &&
+    (type === 'all' || execution.type === type) &&
+    (!portfolio_id || account.book.holding(execution.asset_id)?.portfolio_id === portfolio_id) &&
+    (['plan_id', 'transaction_id', 'asset_id'] as const).every(
+      (key) => !wanted[key] || execution[key] === wanted[key],
+    )
+  const found = account
+    .list('plan_executions')
+    .reverse()
+    .filter(matches)
+    .sort((one, other) => other.scheduled_date.localeCompare(one.scheduled_date))
+  return {
+    items: pageOf(found, skip, limit).map((execution) => executionRecord(account, execution)),
+    total: found.length,
+  }
+}
+
+export function pageOf<Item>(items: Item[], skip: unknown, limit: unknown): Item[] {
+  const from = readNumber(skip, '起点') ?? 0
+  return items.slice(from, from + (readNumber(limit, '条数') ?? 20))
+}
+
+/** Books an execution anew with another amount or quantity; its day and price stay. */
+export function correctExecution(account: Account, id: string, body: Body): void {
+  const before = requireExecution(account, id)
+  const trade = tradeOf(account, before)
+  if (before.status !== 'pending' && !trade) fail(422, '没有关联交易，请在交易记录中修改')
+  const field = before.invest_mode === 'fixed_quantity' ? 'quantity' : 'amount'
+  const value = readNumber(body[field], '数值') ?? 0
+  if (value <= 0) fail(422, field === 'quantity' ? '请输入有效的定投份额' : '请输入有效的定投金额')
+  const remark = readText(body.remark, '编辑原因', 30).trim() || before.remark
+  const changed = { ...before, [field]: value, remark }
+  const size = sizeAt(changed, requireHolding(account, before.asset_id), trade?.original_price ?? null)
+  if (trade) {
+    const { quantity, amount, fee } = size
+    changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee, remark })
+  }
+  account.put('plan_executions', id, changed)
+}
+
+/** Takes an execution back, with its trade and the money that this moved. */
+export function revokeExecution(account: Account, id: string, body: Body): void {
+  const before = requireExecution(account, id)
+  if (before.status !== 'executed' && before.status !== 'pending') fail(422, '这笔定投不能撤销')
+  const trade = tradeOf(account, before)
+  const reason = [readText(body.reason, '撤销原因'), readText(body.remark, '补充说明', 30).trim()]
+  if (trade) removeEntry(account, trade.id)
+  account.put('plan_executions', id, {
+    ...before,
+    status: 'revoked',
+    // As it was booked, should it be taken up again.
+    ...(trade && before.invest_mode === 'fixed_amount' && { amount: trade.original_amount ?? before.amount }),
+    ...(trade && before.invest_mode === 'fixed_quantity' && { quantity: trade.quantity ?? before.quantity }),
+    price: trade?.original_price ?? before.price,
+    transaction_id: null,
+    failure_reason: reason.filter(Boolean).join('：') || null,
+  })
+}
+
+/** Takes a revoked execution up again; false when the user had recorded its trade meanwhile. */
+export function restoreExecution(account: Account, id: string): boolean {
+  const before = requireExecution(account, id)
+  if (statusOf(account, before) !== 'revoked') fail(422, '这笔定投没有撤销')
+  const execution: StoredExecution = { ...before, transaction_id: null, failure_reason: null }
+  if (sameTrade(account, execution)) {
+    account.put('plan_executions', id, { ...execution, status: 'executed' })
+    return false
+  }
+  refuseFailure(execute(account, execution))
+  return true
+}
+
+export function rerunExecution(account: Account, id: string, body: Body): RecurringRecord {
+  const before = requireExecution(account, id)
+  if (before.status !== 'failed' && before.status !== 'skipped') fail(422, '这笔定投不需要恢复')
+  const scheduled_date = readDate(body.date, '定投日期')
+  if (scheduled_date > account.today) fail(422, '定投日期不能晚于今天')
+  const price = readNumber(body.price, '价格') ?? null
+  if (price !== null && price <= 0) fail(422, '请输入有效价格')
+  const field = before.invest_mode === 'fixed_quantity' ? 'quantity' : 'amount'
+  const value = readNumber(body[field], '数值') ?? 0
+  if (value <= 0) fail(422, '请输入有效金额')
+  const fee = readNumber(body.fee, '手续费')
+  const execution: StoredExecution = {
+    ...before,
+    ...{ scheduled_date, price, [field]: value },
+    ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
+  }
+  const isTaken = account
+    .list('plan_executions')
+    .some(
+      (other) =>
+        other.id !== id &&
+        other.plan_id === before.plan_id &&
+        other.scheduled_date === scheduled_date &&
+        statusOf(account, other) !== 'revoked',
+    )
+  if (isTaken) fail(409, '该日期已有同一计划的定投记录')
+  if (sameTrade(account, execution)) fail(409, '该日期已有同方向交易')
+  const run = execute(account, execution)
+  refuseFailure(run)
+  return executionRecord(account, run)
+}
+
+/** What the user asked for either happens or is refused; then everything stays as it was. */
+function refuseFailure({ status, failure_reason }: StoredExecution) {
+  if (status === 'failed') fail(422, failure_reason ?? '未能执行')
+}
+
+export function priceOfRerun(account: Account, id: string, date: unknown): number | null {
+  const holding = requireHolding(account, requireExecution(account, id).asset_id)
+  return publishedNetValue(account, holding, readDate(date)) ?? null
+}
+
+/** A trade of the same day, direction and size that no execution has made. */
+function sameTrade(account: Account, execution: StoredExecution): Entry | undefined {
+  const { asset_id, type, scheduled_date, amount, quantity } = execution
+  const made = new Set(account.list('plan_executions').map(({ transaction_id }) => transaction_id))
+  const isClose = (one: number | null, other: number | null | undefined) =>
+    one !== null && Math.abs(one - (other ?? 0)) < 0.01
+  return account.book
+    .entries(asset_id)
+    .find(
+      (entry) =>
+        entry.date === scheduled_date &&
+        entry.type === (isIncoming(type) ? 'buy' : 'sell') &&
+        entry.linked_role !== 'counterpart' &&
+        !made.has(entry.id) &&
+        (execution.invest_mode === 'fixed_quantity'
+          ? isClose(quantity, entry.quantity)
+          : isClose(amount, entry.original_amount)),
+    )
+}

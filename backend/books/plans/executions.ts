@@ -1,0 +1,176 @@
+import type {
+  RecurringPlanPayload,
+  RecurringPlanType,
+  RecurringRecordStatus,
+} from '../../../src/records/plans'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { fail, Refusal } from '../../context'
+import { shiftDate } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
+import { cashSettings } from '../cash/cash'
+import { settledIn } from '../display'
+import { requireHolding, type Holding } from '../holding'
+import type { Entry } from '../ledger'
+import { bookOrder, publishedNetValue } from '../trades/pending'
+import { previewEntry, readEntry, recordEntry, type Funding } from '../trades/recording'
+import { marketOfPlan, type StoredPlan } from './planRecord'
+import { nextExecution } from './schedule'
+
+/** One execution as it is kept; it outlives its plan. Of an executed one the figures are those of its trade. */
+export interface StoredExecution {
+  id: string
+  plan_id: string
+  asset_id: string
+  type: RecurringPlanType
+  invest_mode: RecurringPlanPayload['invest_mode']
+  scheduled_date: string
+  status: RecurringRecordStatus
+  amount: number | null
+  quantity: number | null
+  fee_mode: 'fixed' | 'percent'
+  fee_value: number
+  /** That the user typed, or that the market gave. */
+  price: number | null
+  linked_asset_id: string | null
+  /** None where the user had recorded the trade already. */
+  transaction_id: string | null
+  failure_reason: string | null
+  /** Goes with the trade. */
+  remark: string
+}
+
+/** Money comes in with these two, and their amount has the fee in it. */
+export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type === 'deposit'
+
+/** Amount, quantity and fee of an execution at a price. Custom assets have none, and no quantity. */
+export function sizeAt(execution: StoredExecution, holding: Holding, price: number | null) {
+  const { fee_mode, fee_value, invest_mode, type } = execution
+  const rate = fee_mode === 'percent' ? fee_value / 100 : 0
+  const fixed = fee_mode === 'fixed' ? fee_value : 0
+  if (invest_mode === 'fixed_quantity') {
+    const quantity = execution.quantity ?? 0
+    const net = quantity * (price ?? 0)
+    const fee = round(fixed + net * rate, 2)
+    return { quantity, fee, amount: round(isIncoming(type) ? net + fee : net, 2) }
+  }
+  const amount = execution.amount ?? 0
+  const fee = isIncoming(type)
+    ? round(fixed + amount - round(amount / (1 + rate), 2), 2)
+    : round(fixed + amount * rate, 2)
+  if (fee >= amount) fail(422, '手续费须小于金额')
+  if (!price) return { quantity: 0, fee, amount }
+  const decimals = ['stock', 'stock_us', 'stock_hk', 'gold'].includes(holding.type ?? '') ? 4 : 2
+  const quantity = round((isIncoming(type) ? amount - fee : amount) / price, decimals)
+  return { quantity, fee, amount: isIncoming(type) ? amount : round(quantity * price, 2) }
+}
+
+/** Where the money comes from or goes to: what the plan names, else the cash account where the holding moves that. */
+function fundingOf(account: Account, { linked_asset_id }: StoredExecution, holding: Holding): Funding {
+  const linked = account.book.holding(linked_asset_id ?? '')
+  if (linked) return { linked_asset_id: linked.id }
+  const { link_mode, excluded_asset_ids } = cashSettings(account)
+  const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
+  const { cash_link_mode: own } = holding
+  if (own === 'none' || (own === 'inherit' && !followsAll)) return {}
+  const cash = account.book.cash
+    .accounts()
+    .find(({ currency, enabled }) => enabled && currency === settledIn(holding))
+  return { cash_account_id: cash?.id }
+}
+
+/** Books an execution through the ledger; nothing comes of it while its price isn't out. */
+function book(account: Account, execution: StoredExecution): Entry | undefined {
+  const holding = requireHolding(account, execution.asset_id)
+  const { scheduled_date: date, type } = execution
+  const funding = fundingOf(account, execution, holding)
+  const remark = execution.remark || '定投'
+  if (!findInstrument(holding.system_asset_id)) {
+    const { amount, fee } = sizeAt(execution, holding, null)
+    const moved = { original_amount: amount, original_fee: fee }
+    const draft = readEntry(account, {
+      ...{ asset_id: holding.id, type: isIncoming(type) ? 'buy' : 'sell', date, remark },
+      ...moved,
+    })
+    previewEntry(account, draft, funding)
+    return recordEntry(account, draft, funding)
+  }
+  const price = execution.price ?? publishedNetValue(account, holding, date)
+  if (!price) return undefined
+  return bookOrder(account, {
+    ...{ asset_id: holding.id, direction: isIncoming(type) ? 'buy' : 'sell', nav_date: date, price, remark },
+    ...sizeAt(execution, holding, price),
+    ...{ linked_asset_id: null, cash_account_id: null, ...(funding as object) },
+  })
+}
+
+/** Books an execution, or says why that couldn't be. */
+export function execute(account: Account, execution: StoredExecution): StoredExecution {
+  const tried = attempt(account, execution)
+  account.put('plan_executions', execution.id, tried)
+  return tried
+}
+
+function attempt(account: Account, execution: StoredExecution): StoredExecution {
+  try {
+    const entry = account.transaction(() => book(account, execution))
+    if (!entry) return { ...execution, status: 'pending', failure_reason: null }
+    return { ...execution, status: 'executed', transaction_id: entry.id, failure_reason: null }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { ...execution, status: 'failed', failure_reason: error.message }
+  }
+}
+
+function runOnce(account: Account, plan: StoredPlan, date: string) {
+  const market = marketOfPlan(account.book.holding(plan.asset_id))
+  const next_execute_date = nextExecution(plan, shiftDate(date, 1), market)
+  account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
+  execute(account, {
+    id: account.newId(),
+    plan_id: plan.id,
+    asset_id: plan.asset_id,
+    type: plan.type,
+    invest_mode: plan.invest_mode,
+    scheduled_date: date,
+    status: 'pending',
+    amount: plan.amount === null ? null : Number(plan.amount),
+    quantity: plan.quantity,
+    fee_mode: plan.fee_mode ?? 'fixed',
+    fee_value: Number(plan.fee_value ?? 0),
+    price: null,
+    linked_asset_id: plan.linked_asset_id ?? null,
+    transaction_id: null,
+    failure_reason: null,
+    remark: plan.remark ?? '',
+  })
+}
+
+/** The day on which the waiting executions were last gone through: new prices come with a new day. */
+const completedOn = new WeakMap<Account, string>()
+
+/** Runs what fell due since the last time, oldest first, before anything is answered from the books. */
+export function settlePlans(account: Account): void {
+  const { today } = account
+  if (completedOn.get(account) !== today) {
+    for (const execution of account.list('plan_executions')) {
+      if (execution.status === 'pending') account.transaction(() => execute(account, execution))
+    }
+    completedOn.set(account, today)
+  }
+  for (let due = firstDue(account); due; due = firstDue(account)) {
+    const { plan, date } = due
+    account.transaction(() => runOnce(account, plan, date))
+  }
+}
+
+/** One plan may pay for another: what comes first in time is booked first. */
+function firstDue(account: Account): { plan: StoredPlan; date: string } | undefined {
+  let first: { plan: StoredPlan; date: string } | undefined
+  for (const plan of account.list('recurring_plans')) {
+    const { next_execute_date: date } = plan
+    if (plan.status !== 'active' || !date || date > account.today) continue
+    if (!first || date < first.date) first = { plan, date }
+  }
+  return first
+}

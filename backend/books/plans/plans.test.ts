@@ -1,0 +1,249 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Asset } from '../../../src/records/assets'
+import type { Portfolio } from '../../../src/records/portfolios'
+import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
+import type { Transaction } from '../../../src/records/trades'
+import { createBackend, type Backend } from '../../app'
+
+/** What recurring plans do to the books as days go by, asked as the app asks. */
+let backend: Backend
+let token: string
+let portfolio_id: string
+
+const setDay = (day: string) => vi.setSystemTime(new Date(`${day}T10:00:00+08:00`))
+
+async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const answer: unknown = await response.json()
+  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
+  return answer as Answer
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  setDay('2026-09-21')
+  backend = createBackend({ file: ':memory:', loginCode: '123456' })
+  token = ''
+  const identity = '13900007777'
+  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
+  const signIn = { identity, code: '123456' }
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  portfolio_id = (await ask<Portfolio>('POST', '/portfolios/', { name: '测试' })).id
+})
+afterEach(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+const addDeposit = (original_amount: number, name = '活期') =>
+  ask<Asset>('POST', '/assets/', { portfolio_id, is_custom: true, name, original_amount })
+const addListed = (system_asset_id: string, more = {}) =>
+  ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id, quantity: 1000, ...more })
+const addFund = () => addListed('a-980101-otc')
+const valueOf = async ({ id }: Asset) => (await ask<Asset>('GET', `/assets/${id}`)).original_amount
+const quantityOf = async ({ id }: Asset) => (await ask<Asset>('GET', `/assets/${id}`)).quantity
+const priceOn = async ({ id }: Asset, date: string) =>
+  (await ask<{ original_price: number }>('GET', `/assets/${id}/snapshot-price?date=${date}`)).original_price
+
+async function plan(asset: Asset, more: object): Promise<RecurringPlan> {
+  const type = asset.is_custom ? 'deposit' : 'buy'
+  const body = { type, amount: '1000', frequency: 'monthly', start_date: '2026-09-21', ...more }
+  await ask('POST', `/recurring-plans/?asset_id=${asset.id}`, body)
+  return (await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${asset.id}`)).at(-1)!
+}
+async function records(query = ''): Promise<RecurringRecord[]> {
+  return (await ask<RecurringRecordPage>('GET', `/recurring-plans/account-records?limit=100${query}`)).items
+}
+
+test.each<
+  [
+    schedule: { frequency: string; day_of_month?: number; day_of_week?: number },
+    upTo: string,
+    expected: string[],
+  ]
+>([
+  // The first to the seventh of October are a holiday; the first of November is a Sunday.
+  [{ frequency: 'monthly', day_of_month: 1 }, '2026-12-02', ['10-08', '11-02', '12-01']],
+  [{ frequency: 'weekly', day_of_week: 4 }, '2026-10-16', ['09-24', '10-08', '10-15']],
+  [{ frequency: 'biweekly', day_of_week: 5 }, '2026-10-24', ['09-25', '10-09', '10-23']],
+  [{ frequency: 'daily' }, '2026-10-09', ['09-28', '09-29', '09-30', '10-08', '10-09']],
+])(
+  '%o runs once for each due day, whether somebody asks daily or after weeks',
+  async (schedule, upTo, expected) => {
+    const start_date = schedule.frequency === 'daily' ? '2026-09-26' : '2026-09-21'
+    const [asked, forgotten] = [await addFund(), await addFund()]
+    await plan(asked, { ...schedule, start_date })
+    const day = new Date()
+    while (day.toISOString().slice(0, 10) < upTo) {
+      day.setDate(day.getDate() + 1)
+      vi.setSystemTime(day)
+      await records()
+    }
+    const days = async ({ id }: Asset) =>
+      (await records(`&asset_id=${id}`)).map(({ scheduled_date }) => scheduled_date!.slice(5)).reverse()
+    expect(await days(asked)).toEqual(expected)
+
+    setDay('2026-09-21')
+    await plan(forgotten, { ...schedule, start_date })
+    setDay(upTo)
+    expect(await days(forgotten)).toEqual(expected)
+  },
+)
+
+test('an execution waits for its price, then moves the holding and the money that pays', async () => {
+  const deposit = await addDeposit(1500)
+  const fund = await addFund()
+  const created = await plan(fund, {
+    ...{ frequency: 'weekly', day_of_week: 2, linked_asset_id: deposit.id },
+    ...{ fee_mode: 'percent', fee_value: '1.5', remark: '养老' },
+  })
+  expect(created).toMatchObject({ next_execute_date: '2026-09-22', executed_count: 0, amount: 1000 })
+
+  setDay('2026-09-22')
+  expect(await records()).toMatchObject([{ status: 'pending', amount: 1000, quantity: null, price: null }])
+  expect([await valueOf(deposit), await quantityOf(fund)]).toEqual([1500, 1000])
+
+  setDay('2026-09-23')
+  const price = await priceOn(fund, '2026-09-22')
+  const bought = Math.round((985.22 / price) * 100) / 100
+  const [done] = await records()
+  expect(done).toMatchObject({
+    status: 'executed',
+    amount: 1000,
+    quantity: bought,
+    price,
+    date: '2026-09-22',
+  })
+  expect([await valueOf(deposit), await quantityOf(fund)]).toEqual([500, 1000 + bought])
+  const [trade] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${fund.id}&type=buy`)
+  expect(trade).toMatchObject({ id: done!.transaction_id, original_fee: 14.78, remark: '养老' })
+
+  // The next one takes more than there is: it says so, and moves nothing.
+  setDay('2026-09-30')
+  const [failed] = await records()
+  expect(failed).toMatchObject({ status: 'failed', failure_reason: '「活期」的余额不足' })
+  expect(await valueOf(deposit)).toBe(500)
+
+  // It is run again for less, at the price of another day.
+  const rerun = (body: object, expected = 200) =>
+    ask<{ record?: RecurringRecord; detail?: string }>(
+      'POST',
+      `/recurring-plans/records/${failed!.id}/reexecute`,
+      { date: '2026-09-28', amount: 400, fee: 0, price: null, ...body },
+      expected,
+    )
+  for (const [body, status, detail] of [
+    [{ date: '2026-09-22' }, 409, /已有同一计划/],
+    [{ fee: 400 }, 422, /手续费/],
+    [{ price: 0 }, 422, /价格/],
+    [{ amount: 501 }, 422, /余额不足/],
+  ] as const)
+    expect((await rerun(body, status)).detail).toMatch(detail)
+  expect((await rerun({})).record).toMatchObject({
+    ...{ status: 'executed', amount: 400, price: await priceOn(fund, '2026-09-28') },
+  })
+  expect(await valueOf(deposit)).toBe(100)
+})
+
+test('a correction, a revocation and its end are followed by holding, money and records', async () => {
+  const deposit = await addDeposit(5000)
+  const fund = await addFund()
+  await plan(fund, { frequency: 'daily', linked_asset_id: deposit.id, fee_mode: 'percent', fee_value: 1.5 })
+  setDay('2026-09-22')
+  const [, { id } = { id: '' }] = await records()
+  const change = (what: string, body?: object) =>
+    ask<{ skipped_create?: boolean }>('POST', `/recurring-plans/records/${id}/${what}`, body)
+  const standing = async () => {
+    const [, record] = await records()
+    const bought = Math.round(((await quantityOf(fund))! - 1000) * 100) / 100
+    return { status: record?.status, amount: record?.amount, bought, left: await valueOf(deposit) }
+  }
+  const price = await priceOn(fund, '2026-09-21')
+  const unitsFor = (net: number) => Math.round((net / price) * 100) / 100
+
+  await change('edit', { amount: 2000, remark: '' })
+  const corrected = { status: 'executed', amount: 2000, bought: unitsFor(1970.44), left: 3000 }
+  expect(await standing()).toEqual(corrected)
+
+  await change('revoke', { reason: '实际未扣款', remark: '' })
+  expect(await standing()).toEqual({ status: 'revoked', amount: 2000, bought: 0, left: 5000 })
+  expect(await change('unrevoke')).toEqual({ skipped_create: false })
+  expect(await standing()).toEqual(corrected)
+
+  // Whoever deletes the trade takes the execution back; one that was recorded by hand isn't made a second time.
+  const [{ transaction_id }] = (await records('&status=executed')) as [RecurringRecord]
+  await ask('DELETE', `/transactions/${transaction_id}`)
+  expect(await standing()).toMatchObject({ status: 'revoked', left: 5000 })
+  await ask('POST', '/transactions/', {
+    ...{ asset_id: fund.id, type: 'buy', date: '2026-09-21', quantity: 1500, original_amount: 2000 },
+  })
+  expect(await change('unrevoke')).toEqual({ skipped_create: true })
+  expect(await standing()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })
+})
+
+test('plans by quantity, of custom assets, through Hong Kong Connect and with cash book what they say', async () => {
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+  await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const balance = async () =>
+    (await ask<{ balance: number }[]>('GET', '/cash/accounts?currency=CNY'))[0]!.balance
+  const today = { frequency: 'daily' }
+
+  const deposit = await addDeposit(100)
+  await ask(
+    'POST',
+    `/recurring-plans/?asset_id=${deposit.id}`,
+    { type: 'buy', amount: 1, ...today, start_date: '2026-09-21' },
+    422,
+  )
+  await plan(deposit, { ...today, amount: 50 })
+  expect([await valueOf(deposit), await balance()]).toEqual([150, -50])
+
+  const share = await addListed('a-609118', { quantity: 500 })
+  await plan(share, {
+    ...today,
+    type: 'sell',
+    invest_mode: 'fixed_quantity',
+    amount: null,
+    quantity: 100,
+    fee_value: 5,
+  })
+  const price = await priceOn(share, '2026-09-21')
+  expect((await records('&type=sell'))[0]).toMatchObject({
+    status: 'executed',
+    quantity: 100,
+    price,
+    amount: price * 100,
+  })
+  expect(await balance()).toBeCloseTo(price * 100 - 5 - 50, 2)
+
+  const connect = await addListed('hk-09801', { is_hk_connect: true })
+  await plan(connect, { ...today, amount: 1000 })
+  const [bought] = await records('&type=buy')
+  expect(bought).toMatchObject({ is_hk_connect: true, original_currency: 'HKD', amount: 1000 })
+  expect(await balance()).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
+})
+
+test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {
+  const fund = await addFund()
+  const { id } = await plan(fund, { frequency: 'daily' })
+  const next = async () =>
+    (await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${fund.id}`))[0]!.next_execute_date
+  const set = (status: string) => ask('PUT', `/recurring-plans/${id}`, { status })
+  await set('paused')
+  await set('active')
+  expect(await next()).toBe('2026-09-22')
+  await set('paused')
+  expect(await next()).toBeNull()
+  setDay('2026-10-12')
+  expect(await ask('GET', `/recurring-plans/${id}/preview-resume`)).toEqual({
+    next_execute_date: '2026-10-12',
+  })
+  await set('active')
+  expect((await records()).map(({ scheduled_date }) => scheduled_date)).toEqual(['2026-10-12', '2026-09-21'])
+  await ask('DELETE', `/recurring-plans/${id}`)
+  setDay('2026-10-20')
+  expect((await records()).map(({ status }) => status)).toEqual(['executed', 'executed'])
+})

@@ -1,0 +1,89 @@
+import type { RecurringPlan } from '../../../src/records/plans'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { shiftDate } from '../../market/calendar'
+import { requireHolding, type Holding } from '../holding'
+import { marketOfPlan, type StoredPlan } from './planRecord'
+import { nextExecution, type Schedule } from './schedule'
+
+export const requirePlan = (account: Account, id: unknown): StoredPlan =>
+  account.get('recurring_plans', id) ?? fail(404, '计划不存在或已删除')
+
+/** The first day from today on which a schedule runs; what ran today already goes on after it. */
+export function nextDate(account: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
+  const { today } = account
+  const from = plan.last_date === today ? shiftDate(today, 1) : today
+  return nextExecution(schedule, from, marketOfPlan(account.book.holding(plan.asset_id ?? '')))
+}
+
+export function addPlan(account: Account, assetId: unknown, body: Body): void {
+  const holding = requireHolding(account, assetId)
+  save(account, {
+    id: account.newId(),
+    status: 'active',
+    asset_id: holding.id,
+    ...readPlan(body, holding),
+  })
+}
+
+export function changePlan(account: Account, id: string, body: Body): void {
+  const plan = requirePlan(account, id)
+  const changes =
+    'frequency' in body
+      ? readPlan(body, requireHolding(account, plan.asset_id))
+      : { status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }
+  save(account, { ...plan, ...changes })
+}
+
+/** What was missed while a plan rested isn't made up for. */
+function save(account: Account, plan: StoredPlan) {
+  const next_execute_date = plan.status === 'active' ? nextDate(account, plan, plan) : null
+  account.put('recurring_plans', plan.id, { ...plan, next_execute_date })
+}
+
+export function readSchedule(body: Body): Schedule {
+  const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
+  const weekday = readNumber(body.day_of_week, '星期') ?? null
+  const monthDay = readNumber(body.day_of_month, '日期') ?? null
+  if (weekday !== null && !(weekday >= 1 && weekday <= 7)) fail(422, '星期无效')
+  if (monthDay !== null && !(monthDay >= 1 && monthDay <= 28)) fail(422, '每月的日期须在 1 到 28 之间')
+  return {
+    frequency,
+    execution_day_type: body.execution_day_type === 'calendar_day' ? 'calendar_day' : 'trading_day',
+    day_of_week: weekday,
+    day_of_month: monthDay,
+    skip_non_trading_day: readNumber(body.skip_non_trading_day, '非交易日处理') ?? 1,
+    start_date: readDate(body.start_date, '开始日期'),
+  }
+}
+
+function readPlan(body: Body, holding: Holding): Omit<RecurringPlan, 'id' | 'status' | 'asset_id'> {
+  const type = oneOf(body.type, ['buy', 'sell', 'deposit', 'withdraw'], '计划类型')
+  if (holding.system_asset_id ? type === 'deposit' || type === 'withdraw' : type === 'buy' || type === 'sell')
+    fail(422, holding.system_asset_id ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
+  const chosen = oneOf(body.invest_mode ?? 'fixed_amount', ['fixed_amount', 'fixed_quantity'], '投入方式')
+  const mode = holding.system_asset_id ? chosen : 'fixed_amount'
+  const amount = readNumber(body.amount, '金额') ?? null
+  const quantity = readNumber(body.quantity, '份额') ?? null
+  if (!((mode === 'fixed_amount' ? amount : quantity)! > 0))
+    fail(422, mode === 'fixed_amount' ? '请输入金额' : '请输入份额')
+  const fee_mode = body.fee_mode === 'percent' ? 'percent' : 'fixed'
+  const fee_value = readNumber(body.fee_value, '手续费') ?? 0
+  if (fee_value < 0) fail(422, '手续费不能小于 0')
+  if (fee_mode === 'percent' ? fee_value >= 100 : mode === 'fixed_amount' && fee_value >= amount!)
+    fail(422, '手续费须小于金额')
+  return {
+    type,
+    invest_mode: mode,
+    amount: mode === 'fixed_amount' ? amount : null,
+    quantity: mode === 'fixed_quantity' ? quantity : null,
+    fee_mode,
+    fee_value,
+    original_currency: holding.original_currency,
+    ...readSchedule(body),
+    remark: readText(body.remark, '备注') || null,
+    portfolio_id: holding.portfolio_id,
+    linked_asset_id: readText(body.linked_asset_id, '关联资产') || null,
+  }
+}
