@@ -1,4 +1,5 @@
 import type { TagChoice, TagDetail, TagType } from '@/records/tags'
+import { parseServerDate } from '@/utils/format'
 
 /** What the sheet of tags shows of its types; a type without a colour of its own takes this one. */
 export const defaultTagColor = '#0052D9'
@@ -7,7 +8,7 @@ export const defaultTagColor = '#0052D9'
 export type TagSelection = Map<string, string>
 
 /** A list, the text of a JSON list, or one bare word; nothing means everywhere. */
-function scopesOf(type: TagType): string[] {
+export function scopesOf(type: TagType): string[] {
   if (typeof type.scope !== 'string') return Array.isArray(type.scope) ? type.scope : []
   try {
     const scopes: unknown = JSON.parse(type.scope)
@@ -27,6 +28,14 @@ export function offeredTagTypes(types: TagType[], scope: 'portfolio' | 'asset'):
 
 export function orderTagTypes(types: TagType[]): TagType[] {
   return types.toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
+}
+
+/** The user's own types in the user's order; of two in one place the newer comes first. */
+export function ownTagTypes(types: TagType[]): TagType[] {
+  const created = ({ create_time }: TagType) => parseServerDate(create_time)?.getTime() ?? 0
+  return types
+    .filter((type) => !type.is_system)
+    .sort((one, other) => (one.order ?? 999) - (other.order ?? 999) || created(other) - created(one))
 }
 
 /** What an object carries; of two values of one type the later wins. */

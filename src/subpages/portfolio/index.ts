@@ -1,12 +1,20 @@
 import type { Component } from 'vue'
 import AddAsset from './add-asset/add-asset.vue'
+import AssetSort from './asset-sort/asset-sort.vue'
 import Detail from './detail/detail.vue'
+import PortfolioSort from './portfolio-sort/portfolio-sort.vue'
 import PortfolioXirr from './portfolio-xirr/portfolio-xirr.vue'
 import SystemAssets from './system-assets/system-assets.vue'
+import TagTypeSort from './tag-type-sort/tag-type-sort.vue'
+import TagValueSort from './tag-value-sort/tag-value-sort.vue'
 
 export default {
   'add-asset/add-asset': AddAsset,
+  'asset-sort/asset-sort': AssetSort,
   'detail/detail': Detail,
+  'portfolio-sort/portfolio-sort': PortfolioSort,
   'portfolio-xirr/portfolio-xirr': PortfolioXirr,
   'system-assets/system-assets': SystemAssets,
+  'tag-type-sort/tag-type-sort': TagTypeSort,
+  'tag-value-sort/tag-value-sort': TagValueSort,
 } satisfies Record<string, Component>
