@@ -247,19 +247,27 @@ function saveExtras(account: Account) {
   const { today } = account
   const holdings = account.book.holdings()
   const of = (id: string) => holdings.find((holding) => holding.system_asset_id === id)!
-  for (const [currency, amount] of [
-    ['CNY', 36500],
-    ['USD', 1250],
+  for (const [currency, monthsAgo, amount, entry_type, remark] of [
+    ['CNY', 3, 32000, 'deposit', '年终奖留下的'],
+    ['USD', 3, 1250, 'deposit', ''],
+    ['CNY', 2, 12000, 'deposit', '工资结余'],
+    ['CNY', 1, -7500, 'withdraw', '交房租'],
   ] as const) {
-    const entry_date = monthsBefore(today, 3)
+    const entry_date = monthsBefore(today, monthsAgo)
     bookCash(account, ensureCashAccount(account, currency), {
-      direction: 'in',
-      amount,
+      direction: amount > 0 ? 'in' : 'out',
+      amount: Math.abs(amount),
       entry_date,
-      entry_type: 'deposit',
+      entry_type,
+      remark,
       create_time: `${entry_date}T02:00:00.000Z`,
     })
   }
+  const interest = { annual_rate: 0.0125, days_basis: 360, since: monthsBefore(today, 2) }
+  account.book.cash.saveAccount({
+    ...{ ...ensureCashAccount(account, 'CNY'), interest_enabled: true, annual_rate: interest.annual_rate },
+    interest_terms: [interest],
+  })
   savePlans(account, of)
   for (const [id, direction, factor] of [
     ['a-609118', 'buy', 0.9],
