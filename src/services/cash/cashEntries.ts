@@ -1,0 +1,153 @@
+import type {
+  CashEntry,
+  CashEntryCategory,
+  CashEntryFilter,
+  CashEntryYear,
+  CashFlows,
+  CashLinkCandidate,
+} from '@/records/cash'
+import { round } from '@/records/numbers'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount } from '@/utils/format'
+
+/** What the list of cash entries says, and what of it is shown. Masks hide figures in texts that are formatted. */
+
+type Mask = (text: string) => string
+
+function compactAmount(amount: number): string {
+  const size = Math.abs(amount)
+  if (size < 10_000) return formatAmount(size)
+  const [unit, name] = size < 100_000_000 ? [10_000, '万'] : [100_000_000, '亿']
+  return `${round(size / unit, 2)}${name}`
+}
+
+export const flowsText = (received: number | undefined, spent: number | undefined, mask: Mask) =>
+  `进${mask(compactAmount(received ?? 0))} · 出${mask(compactAmount(spent ?? 0))}`
+
+export const monthName = (month: string) => `${Number(month.slice(5, 7))}月`
+
+/** Of a year or month, or of all time. */
+export const timeText = (time: string) =>
+  time ? `${time.slice(0, 4)}年${time.length > 4 ? monthName(time) : ''}` : '全部时间'
+
+const ofTrades: Record<string, [label: string, glyph: string]> = {
+  buy: ['买入扣款', '买'],
+  sell: ['卖出到账', '卖'],
+  dividend: ['现金分红', '红'],
+}
+const byHand: Record<string, [label: string, glyph: string]> = {
+  deposit: ['存入', '存'],
+  withdraw: ['取出', '取'],
+  adjust: ['余额调整', '调'],
+}
+
+function kindOf({ transaction_type, entry_type, direction }: CashEntry): [label: string, glyph: string] {
+  const known = ofTrades[transaction_type ?? ''] ?? byHand[entry_type ?? '']
+  return known ?? (direction === 'in' ? ['资金流入', '入'] : ['资金流出', '出'])
+}
+
+export interface CashEntryRow {
+  id: string
+  glyph: string
+  tone: 'dividend' | 'in' | 'out'
+  title: string
+  note: string
+  amount: string
+}
+
+export function entryRow(entry: CashEntry, mask: Mask): CashEntryRow {
+  const [label, glyph] = kindOf(entry)
+  const isIncoming = entry.direction === 'in'
+  const amount = mask(formatAmount(entry.amount)).replace(/\.00$/, '')
+  return {
+    id: entry.id,
+    glyph,
+    tone: entry.transaction_type === 'dividend' ? 'dividend' : entry.direction,
+    title: entry.asset_name || byHand[entry.entry_type ?? '']?.[0] || (isIncoming ? '资金流入' : '资金流出'),
+    note: [entry.entry_date.slice(5), label, entry.remark].filter(Boolean).join(' · '),
+    amount: `${isIncoming ? '+' : '−'}${amount}`,
+  }
+}
+
+/** What a deletion does to the balance, said before it happens. */
+export function deletionText(entry: CashEntry, balance: number): string {
+  const money = (amount: number) => getCurrencySymbol(entry.currency) + formatAmount(amount)
+  const left = round(entry.direction === 'in' ? balance - entry.amount : balance + entry.amount, 2)
+  return [
+    `删除这笔${kindOf(entry)[0]} ${money(entry.amount)}？`,
+    '',
+    `删除后该账户余额将变为 ${money(left)}。`,
+    '此操作不可恢复。',
+    ...(left < 0 ? ['（余额会变成负数）'] : []),
+  ].join('\n')
+}
+
+/** The years and months within a year ("2024") or month ("2024-05"); all of them without one. */
+export const yearsWithin = (years: CashEntryYear[], time: string): CashEntryYear[] =>
+  years
+    .filter(({ year }) => time.startsWith(year) || !time)
+    .map((year) => {
+      const months = year.months.filter(({ month }) => month.startsWith(time))
+      return { ...year, ...sumFlows(months), months }
+    })
+    .filter(({ months }) => months.length)
+
+export const sumFlows = (parts: CashFlows[]): CashFlows => ({
+  in_total: round(
+    parts.reduce((sum, { in_total }) => sum + in_total, 0),
+    2,
+  ),
+  out_total: round(
+    parts.reduce((sum, { out_total }) => sum + out_total, 0),
+    2,
+  ),
+  count: parts.reduce((sum, { count }) => sum + count, 0),
+})
+
+export const categoryOptions: { value: CashEntryCategory; label: string }[] = [
+  { value: 'manual', label: '存入取出' },
+  { value: 'buy', label: '买入' },
+  { value: 'sell', label: '卖出' },
+  { value: 'dividend', label: '分红' },
+]
+
+/** What the user filters by, besides the time. */
+export interface CashFilter {
+  types: CashEntryCategory[]
+  /** "ungrouped" stands for holdings of no portfolio. */
+  portfolio: string
+  assets: string[]
+}
+
+export const noCashFilter: CashFilter = { types: [], portfolio: '', assets: [] }
+
+export const filterCount = ({ types, portfolio, assets }: CashFilter) =>
+  [types.length, portfolio, assets.length].filter(Boolean).length
+
+export const filterQuery = ({ types, portfolio, assets }: CashFilter): CashEntryFilter => ({
+  ...(types.length && { categories: types.join(',') }),
+  ...(portfolio && { portfolio_id: portfolio }),
+  ...(assets.length && { asset_ids: assets.join(',') }),
+})
+
+/** Adds a choice, or takes it back. */
+export const toggled = <T>(chosen: T[], one: T): T[] =>
+  chosen.includes(one) ? chosen.filter((other) => other !== one) : [...chosen, one]
+
+/** The holdings whose name or code holds what was searched for, by portfolio; those of none come last. */
+export function candidateGroups(candidates: CashLinkCandidate[], search: string) {
+  const wanted = search.trim().toLowerCase()
+  const groups = new Map<string, CashLinkCandidate[]>()
+  for (const one of candidates) {
+    if (!`${one.name} ${one.code}`.toLowerCase().includes(wanted)) continue
+    const group = one.portfolio_name || '未分组'
+    groups.set(group, [...(groups.get(group) ?? []), one])
+  }
+  return [...groups]
+    .map(([name, items]) => ({ name, items }))
+    .sort(
+      (one, other) =>
+        Number(one.name === '未分组') - Number(other.name === '未分组') ||
+        one.name.localeCompare(other.name, 'zh'),
+    )
+}

@@ -1,0 +1,119 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { useWrite, type Once } from '@/composables/useWrite'
+import { showDialog } from '@/platform/dialogs'
+import {
+  getCashAccounts,
+  getCashSettings,
+  toggleCashAccount,
+  updateCashInterest,
+  updateCashSettings,
+  type CashInterestSettings,
+  type CashSettings,
+} from '@/records/cash'
+import { rateBucket } from '@/services/cash/cashAccount'
+import { analytics } from '@/utils/analytics'
+import { announceWrite } from '@/utils/answers'
+import { call } from '@/utils/call'
+import { showSuccess } from '@/utils/toast'
+
+export const linkModes = [
+  { value: 'auto', label: '自动关联', note: '买入自动从现金账户扣款，卖出和分红自动存回' },
+  { value: 'manual', label: '手动关联', note: '不自动记账，记一笔时自己选账户' },
+] as const
+type LinkMode = (typeof linkModes)[number]['value']
+
+/** How cash takes part in the books. One change is saved at a time, and holds once it is stored. */
+export function useCashSettings() {
+  const stored = useAnswer('cash settings', () => ({}), getCashSettings)
+  const known = useAnswer('cash accounts', () => ({ include_disabled: true }), getCashAccounts)
+  const settings = stored.data
+  const accounts = known.data
+  const inUse = computed(() => (accounts.value ?? []).filter(({ enabled }) => enabled))
+  const linkMode = computed<LinkMode>(() => (settings.value?.link_mode === 'auto' ? 'auto' : 'manual'))
+  const { write, isWriting } = useWrite()
+
+  async function save(send: (once: Once) => Promise<unknown>, done: string, track: () => void) {
+    const written = await write({ name: '这项设置', send, refused: '保存失败，请重试', onStored: track })
+    if (written) showSuccess(done)
+    return Boolean(written)
+  }
+
+  /** Shown at once when it is stored; the answer that follows says the same. */
+  async function saveSettings(changes: CashSettings, done: string, track: () => void) {
+    const send = async (once: Once) => {
+      await call(updateCashSettings, { body: changes }, once)
+      stored.change((before) => ({ ...before, ...changes }))
+    }
+    return save(send, done, track)
+  }
+
+  const includeInTotal = (include_in_total: boolean) =>
+    saveSettings({ include_in_total }, include_in_total ? '已计入总资产' : '已不计入总资产', () =>
+      analytics.track('cash_include_in_total_toggle', { value: include_in_total }),
+    )
+
+  async function chooseLinkMode(to: LinkMode) {
+    const from = linkMode.value
+    if (to === from) return
+    if (to === 'manual') {
+      const { confirm } = await showDialog({
+        title: '改为手动关联？',
+        content: '之后的买卖和分红不再自动记入现金账户。\n\n已有的流水和余额不受影响，随时可以改回自动关联。',
+        confirmText: '改为手动',
+        cancelText: '再想想',
+      })
+      if (!confirm) return
+    }
+    const excluded_count = settings.value?.excluded_asset_ids?.length ?? 0
+    await saveSettings({ link_mode: to }, to === 'auto' ? '已开启自动关联' : '已改为手动关联', () =>
+      analytics.track('cash_link_mode_change', {
+        ...{ from, to, excluded_count },
+        account_count: accounts.value?.length ?? 0,
+      }),
+    )
+  }
+
+  const saveExceptions = (excluded_asset_ids: string[]) => {
+    const count_before = settings.value?.excluded_asset_ids?.length ?? 0
+    return saveSettings({ excluded_asset_ids }, '已保存', () =>
+      analytics.track('cash_excluded_assets_save', {
+        ...{ count_before, count_after: excluded_asset_ids.length },
+        link_mode: linkMode.value,
+      }),
+    )
+  }
+
+  /** Shows an account or hides it; one that was never there is opened. */
+  async function toggle(currency: string, enabled: boolean, from_list: 'main' | 'manage') {
+    const isNew = !accounts.value?.some((account) => account.currency === currency)
+    const send = async (once: Once) => {
+      if (isNew) {
+        await call(getCashAccounts, { ensure: true, currency, include_disabled: true }, once)
+        announceWrite(getCashAccounts.path)
+      } else await call(toggleCashAccount, { currency, body: { enabled } }, once)
+      known.change((before) => before.map((one) => (one.currency === currency ? { ...one, enabled } : one)))
+    }
+    const others = inUse.value.filter((account) => account.currency !== currency).length
+    const more = from_list === 'main' ? { enabled_count_after: others } : { is_new_account: isNew }
+    await save(send, enabled ? '已开启' : from_list === 'main' ? '已停用' : '已关闭', () =>
+      analytics.track('cash_currency_toggle', { currency, enabled, from_list, ...more }),
+    )
+  }
+
+  const saveInterest = (currency: string, body: CashInterestSettings) =>
+    save(
+      (once) => call(updateCashInterest, { currency, body }, once),
+      body.interest_enabled ? '计息已开启' : '已关闭计息',
+      () =>
+        analytics.track('cash_interest_toggle', {
+          ...{ currency, enabled: body.interest_enabled, basis: body.interest_days_basis },
+          rate_bucket: rateBucket(body),
+        }),
+    )
+
+  return {
+    ...{ stored, known, settings, accounts, inUse, linkMode, isBusy: isWriting },
+    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, saveInterest },
+  }
+}
