@@ -38,6 +38,13 @@ export interface StorageTable {
   analysis_pending_tab: string
   dividend_scroll_to_unrecorded: boolean
   home_recommend_cache: { articles: object[]; ts: number }
+  /** How close the transactions of a holding stand; chosen by their number until the user does. */
+  tx_list_density: 'auto' | 'standard' | 'compact'
+  /** The marks of transactions on an asset's charts. */
+  chart_display_prefs: object
+  asset_detail_show_cost_line: boolean
+  /** By asset: the lines beside its market value. */
+  asset_market_value_line_prefs: Record<string, { cost?: boolean; invest?: boolean }>
   time_range_memory: Partial<Record<string, string>>
   home_trend_time_range: string
   home_trend_chart_line_config: object
@@ -48,6 +55,7 @@ export interface StorageTable {
   'quorvane:version:last_dismissed_build': number
   'quorvane:version:last_seen_release_build': number
   'quorvane:version:latest_version_info': object
+  'quorvane:recurring_gen:last_config': object
 
   // Of one user each: pass the user
   app_pnl_color_scheme: string

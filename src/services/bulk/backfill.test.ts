@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
+import {
+  changeDirection,
+  copyRow,
+  emptyRow,
+  isUntouched,
+  itemOf,
+  rowNotes,
+  sumOfRows,
+  type BackfillRow,
+} from './backfill'
+import {
+  asksForMode,
+  beginRule,
+  estimatedCount,
+  proposedStart,
+  ruleProblem,
+  ruleTip,
+  toRule,
+} from './recurringRule'
+
+const today = '2026-12-22'
+const fund: Partial<Asset> = { type: 'fund', system_asset_id: 's', is_exchange_traded: false }
+const buy = (trade: Partial<BackfillRow['trade']>, more: Partial<BackfillRow> = {}): BackfillRow => ({
+  ...emptyRow(1, '2026-03-06', 'shares'),
+  ...more,
+  trade: { leading: 'quantity', size: '', ...trade },
+})
+const byAmount = { leading: 'amount', size: '1000', price: '2', fee: '10' } as const
+
+test.each<[string, BackfillRow, unknown]>([
+  ['what was paid stands', buy(byAmount), { amount: 1000, price: 2, quantity: 495, fee: 10 }],
+  ['a buy costs its fee too', buy({ size: '100', price: '1.25', fee: '5' }), { amount: 130, fee: 5 }],
+  [
+    'a sale is told without its fee',
+    buy({ size: '100', price: '1.25', fee: '5' }, { direction: 'sell' }),
+    { amount: 125 },
+  ],
+  ['a fee as large as the amount', buy({ ...byAmount, fee: '1000' }), '手续费不小于金额'],
+  [
+    'the price of another day',
+    buy({ size: '1' }, { found: { date: '2026-03-05', price: '2' } }),
+    '请先填写净值',
+  ],
+  ['the price of its day', buy({ size: '1' }, { found: { date: '2026-03-06', price: '2' } }), { price: 2 }],
+  ['a figure with letters', buy({ size: '5万', price: '2' }), '请填写份额'],
+  ['a day to come', buy({ size: '1', price: '2' }, { date: '2026-12-23' }), '日期不能晚于今天'],
+  [
+    'an amount alone',
+    buy({ leading: 'amount', size: '500', price: '' }, { isAmountOnly: true }),
+    { amount: 500 },
+  ],
+  [
+    'a dividend',
+    buy({}, { direction: 'dividend', subType: 'cash', dividend: '12' }),
+    { sub_type: 'cash', amount: 12 },
+  ],
+])('%s', (_, row, sent) => {
+  const item = itemOf(row, {}, today)
+  if (typeof sent === 'string') expect(item).toBe(sent)
+  else expect(item).toMatchObject(sent as object)
+})
+
+test('a row knows what it comes to, and what turns into something else begins anew', () => {
+  const row = buy({ size: '100', price: '1.25', fee: '5' }, { direction: 'sell' })
+  expect(rowNotes(row, {}).map(({ value }) => value)).toEqual([125, 120])
+  expect(sumOfRows([buy(byAmount), row], {})).toBe(1125)
+  expect(changeDirection(buy(byAmount), 'sell', 'amount').trade).toEqual({
+    leading: 'quantity',
+    size: '',
+    price: '2',
+  })
+  // From a Friday to the Monday after it; the price is that of another day.
+  expect(copyRow(buy({ size: '1', price: '2' }), 2)).toMatchObject({
+    date: '2026-03-09',
+    trade: { size: '1' },
+  })
+  expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
+})
+
+test('a rule estimates the days on which it really ran', () => {
+  expect(proposedStart('2026-05-31')).toBe('2026-03-04')
+  const rule = { ...beginRule(today, undefined), start: '2026-02-02', end: '2026-02-15', amount: '1000' }
+  expect(estimatedCount(rule)).toBe(10)
+  expect(estimatedCount({ ...rule, frequency: 'weekly', dayOfWeek: 3 })).toBe(2)
+  expect(estimatedCount({ ...rule, frequency: 'biweekly', dayOfWeek: 3 })).toBe(1)
+  expect(estimatedCount({ ...rule, frequency: 'monthly', dayOfMonth: 20 })).toBe(0)
+})
+
+test.each([
+  [{ amount: '' }, '请输入每期金额'],
+  [{ fee: '1000' }, '手续费必须小于每期金额'],
+  [{ start: '2025-12-21' }, ''],
+  [{ start: '2025-12-20' }, '日期范围不能超过 1 年'],
+  [{ end: '2026-01-01' }, '结束日期不能早于开始日期'],
+])('a rule with %o: %s', (change, problem) => {
+  const rule = { ...beginRule(today, undefined), amount: '1000', ...change }
+  expect(ruleProblem(rule, null)).toBe(problem)
+})
+
+test('a fee by the rate of the fund leaves open what the amounts are for; a typed one does not', () => {
+  const rule = { ...beginRule(today, { mode: 'simple' }), amount: '1000' }
+  expect(toRule(rule, 'a', 0.15)).toMatchObject({ fee: 1.5, mode: 'simple' })
+  expect(ruleTip(rule, 0.15)).toContain('已按默认申购费率 0.15% 自动算出，可修改；')
+  const typed = { ...rule, fee: '2' }
+  expect(toRule(typed, 'a', 0.15)).toMatchObject({ fee: 2, mode: 'full' })
+  expect([asksForMode(rule, 0.15), asksForMode(typed, 0.15)]).toEqual([true, false])
+})
+
+test('a fund of the catalogue is bought with the fee by its rate', () => {
+  const item = itemOf(buy({ ...byAmount, fee: undefined }), { ...fund, subscription_fee_rate: 0.15 }, today)
+  expect(item).toMatchObject({ fee: 1.5, quantity: 499.25 })
+})

@@ -1,0 +1,144 @@
+import type { RecurringHistoryRule } from '@/records/simpleTransactions'
+import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
+import { readNumber } from '@/utils/numberInput'
+
+/** The rule by which a regular buy or sale is laid out afterwards. */
+export interface RecurringForm {
+  direction: 'buy' | 'sell'
+  frequency: RecurringHistoryRule['frequency']
+  dayOfWeek: number
+  dayOfMonth: number
+  amount: string
+  /** Nothing while it follows from the fund's rate. */
+  fee?: string
+  mode: 'full' | 'simple'
+  start: string
+  end: string
+}
+
+/** What the device remembers of the last rule: direction and dates belong to one time. */
+export interface RememberedRule {
+  frequency?: RecurringForm['frequency']
+  day_of_week?: number
+  day_of_month?: number
+  amount?: string
+  fee?: string
+  mode?: RecurringForm['mode']
+}
+
+export const frequencies = [
+  { value: 'daily', label: '每日', title: '日定投' },
+  { value: 'weekly', label: '每周', title: '周定投' },
+  { value: 'biweekly', label: '每双周', title: '双周定投' },
+  { value: 'monthly', label: '每月', title: '月定投' },
+] as const
+export const weekdays = ['周一', '周二', '周三', '周四', '周五'].map((label, place) => ({
+  ...{ value: place + 1, label },
+}))
+export const monthDays = Array.from({ length: 28 }, (_, place) => ({
+  value: place + 1,
+  label: `${place + 1}号`,
+}))
+
+export function executionLabel({ frequency, dayOfWeek, dayOfMonth }: RecurringForm): string {
+  if (frequency === 'daily') return '每个交易日'
+  const [days, day] = frequency === 'monthly' ? [monthDays, dayOfMonth] : [weekdays, dayOfWeek]
+  return (days.find(({ value }) => value === day) ?? days[0]!).label
+}
+
+/** The day after the same day three months ago; one that the month lacks runs over into the next. */
+export function proposedStart(today: string): string {
+  const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
+  return new Date(Date.UTC(year, month - 1 - 3, day + 1)).toISOString().slice(0, 10)
+}
+
+export function beginRule(today: string, remembered: RememberedRule | undefined): RecurringForm {
+  return {
+    direction: 'buy',
+    frequency: remembered?.frequency || 'daily',
+    dayOfWeek: remembered?.day_of_week || 1,
+    dayOfMonth: remembered?.day_of_month || 1,
+    amount: remembered?.amount ?? '',
+    fee: remembered?.fee || undefined,
+    mode: remembered?.mode || 'full',
+    start: proposedStart(today),
+    end: today,
+  }
+}
+
+export const rememberRule = (form: RecurringForm): RememberedRule => ({
+  frequency: form.frequency,
+  day_of_week: form.dayOfWeek,
+  day_of_month: form.dayOfMonth,
+  amount: form.amount,
+  fee: form.fee ?? '',
+  mode: form.mode,
+})
+
+/** The typed fee, else the one by the fund's rate. */
+export function feeOfRule({ direction, amount, fee }: RecurringForm, rate: number | null): string {
+  if (fee !== undefined) return fee
+  if (direction === 'sell' || rate === null) return ''
+  return calcFeeFromInclusiveAmount(readNumber(amount) ?? 0, rate)?.toFixed(2) ?? ''
+}
+
+/** A known fee makes full transactions; without one the user says what the amounts are for. */
+export function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
+  const isTyped = form.fee !== undefined || form.direction === 'sell' || rate === null
+  return isTyped && (readNumber(feeOfRule(form, rate)) ?? 0) > 0 ? 'full' : form.mode
+}
+export const asksForMode = (form: RecurringForm, rate: number | null) =>
+  modeOfRule({ ...form, mode: 'simple' }, rate) === 'simple'
+
+const dayLength = 86_400_000
+const daysBetween = (from: string, to: string) =>
+  Math.round((Date.parse(`${to}T00:00:00Z`) - Date.parse(`${from}T00:00:00Z`)) / dayLength)
+
+export function ruleProblem(form: RecurringForm, rate: number | null): string {
+  const amount = readNumber(form.amount) ?? 0
+  const typedFee = feeOfRule(form, rate)
+  const fee = typedFee.trim() ? readNumber(typedFee) : 0
+  if (amount <= 0) return '请输入每期金额'
+  if (fee === undefined) return '请输入有效的手续费'
+  if (fee < 0) return '手续费不能为负数'
+  if (fee >= amount) return '手续费必须小于每期金额'
+  if (!form.start || !form.end) return '请选择日期范围'
+  if (form.end < form.start) return '结束日期不能早于开始日期'
+  return daysBetween(form.start, form.end) > 366 ? '日期范围不能超过 1 年' : ''
+}
+
+export function toRule(form: RecurringForm, assetId: string, rate: number | null): RecurringHistoryRule {
+  const { direction, frequency, start, end } = form
+  return {
+    asset_id: assetId,
+    ...{ direction, frequency },
+    ...((frequency === 'weekly' || frequency === 'biweekly') && { day_of_week: form.dayOfWeek }),
+    ...(frequency === 'monthly' && { day_of_month: form.dayOfMonth }),
+    ...{ start_date: start, end_date: end, amount: readNumber(form.amount) ?? 0 },
+    fee: readNumber(feeOfRule(form, rate)) ?? 0,
+    mode: modeOfRule(form, rate),
+  }
+}
+
+/** How often the rule runs in its range, holidays aside. */
+export function estimatedCount({ frequency, dayOfWeek, dayOfMonth, start, end }: RecurringForm): number {
+  const length = start && end ? daysBetween(start, end) : -1
+  if (!(length >= 0 && length <= 366)) return 0
+  let runs = 0
+  for (let day = 0; day <= length; day++) {
+    const date = new Date(Date.parse(`${start}T00:00:00Z`) + day * dayLength)
+    const weekday = date.getUTCDay()
+    if (frequency === 'daily') runs += weekday % 6 === 0 ? 0 : 1
+    else if (frequency === 'monthly') runs += date.getUTCDate() === dayOfMonth ? 1 : 0
+    else runs += weekday === dayOfWeek ? 1 : 0
+  }
+  return frequency === 'biweekly' ? Math.ceil(runs / 2) : runs
+}
+
+export function ruleTip({ direction, fee }: RecurringForm, rate: number | null): string {
+  if (direction === 'sell') {
+    return '每期金额为成交金额；份额 = 每期金额 ÷ 当日净值，实际到手 = 每期金额 − 手续费'
+  }
+  const byRate = fee === undefined && rate !== null ? `已按默认申购费率 ${rate}% 自动算出，可修改；` : ''
+  return `${byRate}每期金额已含手续费；份额 =（每期金额 − 手续费）÷ 当日净值`
+}
