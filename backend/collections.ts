@@ -12,6 +12,7 @@ import type { StoredAnchor } from './books/market/anchors'
 import type { StoredExecution } from './books/plans/executions'
 import type { StoredPlan } from './books/plans/planRecord'
 import type { StoredPending } from './books/trades/pending'
+import type { StoredPendingRecord } from './books/trades/pendingRecords'
 import type { KeptAnswer } from './keptAnswers'
 import type { StoredUser } from './users'
 
@@ -34,6 +35,7 @@ export interface Collections {
   assets: Holding
   transactions: Entry
   pending_transactions: StoredPending
+  pending_records: StoredPendingRecord
   recurring_plans: StoredPlan
   plan_executions: StoredExecution
   price_anchors: StoredAnchor

@@ -4,9 +4,11 @@ import {
   deleteCounterpart,
   deletePendingTransaction,
   deleteTransaction,
+  deleteTransactions,
   findSameDay,
   getAccountTransactions,
   getFeeItems,
+  getPendingRecords,
   getPendingTransaction,
   getPendingTransactions,
   getPortfolioTransactions,
@@ -22,8 +24,15 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../body'
 import { recordSources } from '../books/assets/assetRecord'
 import { requireHolding } from '../books/holding'
 import type { Entry } from '../books/ledger'
-import { changeEntry, removeCounterpart, removeEntry, requireEntry } from '../books/trades/editing'
+import {
+  changeEntry,
+  removeCounterpart,
+  removeEntry,
+  removeMany,
+  requireEntry,
+} from '../books/trades/editing'
 import { convertPending, pendingRecord, type StoredPending } from '../books/trades/pending'
+import { pendingRecords } from '../books/trades/pendingRecords'
 import { findDuplicate, previewEntry, readEntry, recordEntry, statedAmount } from '../books/trades/recording'
 import {
   newestFirst,
@@ -47,8 +56,9 @@ export const trades = [
     const sources = recordSources(account)
     const found = newestFirst(account.book.entries(id)).filter((entry) => isOfType(entry, type))
     const rows = page(found, place).map((entry) => transactionRecord(entry, sources))
-    const open = include_pending === 'true' ? pendingRows(account, id) : []
-    return [...open.filter((row) => !type || row.type === type), ...rows]
+    if (include_pending !== 'true') return rows
+    const open = pendingRows(account, id).filter((row) => !type || row.type === type)
+    return [...open, ...rows].sort((one, other) => other.date.localeCompare(one.date))
   }),
   serve(getPortfolioTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
   serve(getAccountTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
@@ -67,6 +77,7 @@ export const trades = [
     return { id: entry.id, anchor_warning: null, duplicate_warning: twin }
   }),
   serve(deleteTransaction, ({ account, id }) => removeEntry(account, id)),
+  serve(deleteTransactions, ({ account, body }) => removeMany(account, body.ids)),
   serve(deleteCounterpart, ({ account, id }) => removeCounterpart(account, id)),
 
   serve(getPendingTransactions, ({ account }) =>
@@ -97,11 +108,15 @@ export const trades = [
     account.put('pending_transactions', pending.id, pending)
     return pendingRecord(account, pending)
   }),
+  serve(getPendingRecords, ({ account, portfolio_id, ...place }) => {
+    const found = pendingRecords(account, portfolio_id)
+    return { items: page(found, place), total: found.length }
+  }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
     const changed = { ...requirePending(account, id), ...readPending(body) }
     if (!changed.amount && !changed.quantity) fail(422, '请填写金额或份额')
-    if (convertPending(account, changed)) return { id, converted: true }
+    if (convertPending(account, changed, 'manual')) return { id, converted: true }
     account.put('pending_transactions', id, changed)
     return { ...pendingRecord(account, changed), converted: false }
   }),
@@ -142,8 +157,9 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place
 }
 
 /** "calibration" covers every baseline. */
-function isOfType({ type }: Entry, wanted = 'all'): boolean {
+function isOfType({ type, is_simple }: Entry, wanted = 'all'): boolean {
   if (!wanted || wanted === 'all') return true
+  if (wanted === 'simple') return is_simple === true
   return type === wanted || (wanted === 'calibration' && type === 'initial')
 }
 

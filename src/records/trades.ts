@@ -205,6 +205,30 @@ export interface PendingTransaction {
   create_time?: string
 }
 
+/** What became of an order that waited for its price. */
+export interface PendingTransactionRecord {
+  id: string
+  direction: 'buy' | 'sell'
+  asset_name?: string
+  asset_code?: string
+  portfolio_id?: string
+  portfolio_name?: string
+  nav_date?: string
+  /** "revoked" when its transaction was deleted since. */
+  status: 'completed' | 'revoked' | (string & {})
+  /** "auto" when nobody had to do anything. */
+  complete_mode?: 'auto' | 'manual' | (string & {})
+  completed_time?: string
+  transaction_id?: string | null
+  failure_reason?: string | null
+  final_currency?: string | null
+  original_currency?: string | null
+  final_amount?: number | null
+  final_price?: number | null
+  final_quantity?: number | null
+  final_fee?: number | null
+}
+
 /** Numbers as the texts that were typed. */
 export interface PendingTransactionPayload {
   asset_id: string
@@ -253,6 +277,13 @@ export interface PageQuestion {
   limit?: number
 }
 
+export interface BatchDeleted {
+  deleted?: number
+  simple_deleted?: number
+  pending_deleted?: number
+  skipped?: unknown[]
+}
+
 export interface TransactionSaved {
   anchor_warning?: string | null
   duplicate_warning?: SameDayDuplicate | null
@@ -295,6 +326,12 @@ export const updateTransaction = put(
   sends<Partial<TransactionPayload>>(),
 )
 export const deleteTransaction = remove('/transactions/:id', done)
+/** At most 200 at once, pending and simple ones among them. */
+export const deleteTransactions = post(
+  '/transactions/batch-delete',
+  record<BatchDeleted>(),
+  sends<{ ids: string[] }>(),
+)
 export const deleteCounterpart = remove('/transactions/:id/linked-counterpart', done)
 
 export const getPendingTransactions = get('/pending-transactions/', list<PendingTransaction>())
@@ -302,6 +339,11 @@ export const createPendingTransaction = post(
   '/pending-transactions/',
   record<PendingTransaction>('id'),
   sends<PendingTransactionPayload>(),
+)
+export const getPendingRecords = get(
+  '/pending-transactions/records',
+  record<{ items: PendingTransactionRecord[]; total: number }>('items'),
+  asks<PageQuestion & { portfolio_id?: string }>(),
 )
 export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))
 export const updatePendingTransaction = put(

@@ -40,6 +40,9 @@ function forgetAsSource(account: Account, id: string) {
       account.put('pending_transactions', order.id, { ...order, linked_asset_id: null })
     }
   }
+  for (const order of account.list('pending_records')) {
+    if (order.asset_id === id) account.remove('pending_records', order.id)
+  }
   for (const plan of account.list('repayment_plans')) {
     if (plan.linked_asset_id === id) {
       account.put('repayment_plans', plan.id, { ...plan, linked_asset_id: null })

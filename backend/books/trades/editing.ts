@@ -1,3 +1,4 @@
+import type { BatchDeleted } from '../../../src/records/trades'
 import type { Account } from '../../account'
 import { readDate, type Body } from '../../body'
 import { fail } from '../../context'
@@ -112,6 +113,24 @@ export function removeEntry(account: Account, id: string): void {
   removeMoney(account, entry)
   book.removeEntry(entry.id)
   touch(account, entry.asset_id)
+}
+
+/** Takes out many at once; what isn't there or has to stay is left out and told. */
+export function removeMany(account: Account, ids: unknown): BatchDeleted {
+  if (!Array.isArray(ids) || !ids.length || ids.length > 200) fail(422, '一次最多删除 200 笔')
+  const gone = { deleted: 0, simple_deleted: 0, pending_deleted: 0 }
+  const skipped: unknown[] = []
+  for (const id of new Set(ids.map(String))) {
+    const entry = account.book.entry(id)
+    if (entry && entry.type !== 'initial') {
+      removeEntry(account, id)
+      gone[entry.is_simple ? 'simple_deleted' : 'deleted'] += 1
+    } else if (account.get('pending_transactions', id)) {
+      account.remove('pending_transactions', id)
+      gone.pending_deleted += 1
+    } else skipped.push(id)
+  }
+  return { ...gone, skipped }
 }
 
 /** Takes the other half of a pair out; the entry itself stays, bound to nothing. */

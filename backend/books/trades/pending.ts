@@ -8,6 +8,7 @@ import { pricingDay, publishedPrice } from '../../market/prices'
 import { requireHolding, shownName, type Holding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import type { Entry } from '../ledger'
+import type { StoredPendingRecord } from './pendingRecords'
 import { previewEntry, readEntry, recordEntry } from './recording'
 
 /** A buy or sell that waits for its net value, as it is kept. */
@@ -91,9 +92,20 @@ export function bookOrder(account: Account, order: Order): Entry | undefined {
 }
 
 /** False while the order can't be booked yet. */
-export function convertPending(account: Account, pending: StoredPending): boolean {
-  if (!bookOrder(account, pending)) return false
+export function convertPending(
+  account: Account,
+  pending: StoredPending,
+  complete_mode: StoredPendingRecord['complete_mode'],
+): boolean {
+  const entry = bookOrder(account, pending)
+  if (!entry) return false
   account.remove('pending_transactions', pending.id)
+  const { id, asset_id, direction, nav_date } = pending
+  const completed_time = account.clock.now().toISOString()
+  account.put('pending_records', id, {
+    ...{ id, asset_id, direction, nav_date, complete_mode, completed_time },
+    transaction_id: entry.id,
+  })
   return true
 }
 
@@ -113,7 +125,7 @@ export function settlePending(account: Account): void {
   if (settled.get(account) === state()) return
   for (const pending of account.list('pending_transactions')) {
     try {
-      account.transaction(() => convertPending(account, pending))
+      account.transaction(() => convertPending(account, pending, 'auto'))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }

@@ -5,6 +5,7 @@ import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
 import { requireHolding, shownName } from '../holding'
 import { isBaseline, type Entry } from '../ledger'
+import { publishedNetValue } from './pending'
 
 export function transactionRecord(entry: Entry, { holding: find, portfolios }: RecordSources): Transaction {
   const holding = find(entry.asset_id)
@@ -39,6 +40,7 @@ export const newestFirst = (entries: Entry[]): Entry[] =>
 
 const timeOf = ({ create_time = '' }: Entry) => create_time
 
+/** Orders that wait for their price, as they stand among the transactions of their holding. */
 export function pendingRows(account: Account, assetId: string): Transaction[] {
   const holding = requireHolding(account, assetId)
   return account
@@ -58,6 +60,8 @@ export function pendingRows(account: Account, assetId: string): Transaction[] {
       original_currency: holding.original_currency,
       remark,
       is_pending: true,
+      nav_ready: publishedNetValue(account, holding, nav_date) !== undefined,
+      asset_type: holding.type,
       create_time,
     }))
 }

@@ -1,0 +1,48 @@
+import { round } from '../../../src/records/numbers'
+import type { PendingTransactionRecord } from '../../../src/records/trades'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { shownName } from '../holding'
+import { requirePortfolio } from '../portfolios/portfolioRecord'
+
+/** An order that became a transaction; what came of it stands in the books. */
+export interface StoredPendingRecord {
+  id: string
+  asset_id: string
+  direction: 'buy' | 'sell'
+  nav_date: string
+  transaction_id: string
+  complete_mode: 'auto' | 'manual'
+  completed_time: string
+}
+
+/** The latest first. */
+export function pendingRecords(account: Account, portfolioId = ''): PendingTransactionRecord[] {
+  const { book } = account
+  return account
+    .list('pending_records')
+    .toSorted((one, other) => other.completed_time.localeCompare(one.completed_time))
+    .flatMap(({ asset_id, ...kept }): PendingTransactionRecord[] => {
+      const holding = book.holding(asset_id)
+      if (!holding || (portfolioId && holding.portfolio_id !== portfolioId)) return []
+      const entry = book.entry(kept.transaction_id)
+      return [
+        {
+          ...kept,
+          status: entry ? 'completed' : 'revoked',
+          transaction_id: entry?.id ?? null,
+          asset_name: shownName(holding),
+          asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+          portfolio_id: holding.portfolio_id,
+          portfolio_name: requirePortfolio(account, holding.portfolio_id).name,
+          original_currency: holding.original_currency,
+          ...(entry && {
+            final_amount: round(entry.original_amount ?? 0, 2),
+            final_price: entry.original_price,
+            final_quantity: entry.quantity,
+            final_fee: entry.original_fee,
+          }),
+        },
+      ]
+    })
+}
