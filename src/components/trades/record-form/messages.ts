@@ -27,3 +27,15 @@ export async function confirmDuplicate(
   })
   return confirm
 }
+
+/** After a save: the books hold the same already, and nothing has to be decided. */
+export function tellDuplicate(
+  title: string,
+  { matched_date, direction }: Omit<SameDayDuplicate, 'existing_amount'>,
+) {
+  const word = transactionTypeLabels[direction] ?? direction
+  return explain(
+    title,
+    `账本里 ${matched_date} 已有一笔${word}，方向、日期、金额都对得上。\n\n如果不是有意的，可以再改一下日期或金额。`,
+  )
+}

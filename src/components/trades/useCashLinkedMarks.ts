@@ -1,0 +1,33 @@
+import { shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getCashEntries } from '@/records/cash'
+import type { Transaction } from '@/records/trades'
+import { call, type CallOptions } from '@/utils/call'
+
+const mostAtOnce = 100
+
+async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Promise<string[]> {
+  const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, place) =>
+    ids.slice(place * mostAtOnce, (place + 1) * mostAtOnce),
+  )
+  const found = await Promise.all(
+    chunks.map((chunk) => call(getCashEntries, { ids: chunk.join(',') }, display)),
+  )
+  return found.flat().flatMap(({ transaction_id: id }) => id || [])
+}
+
+/** Which of some transactions moved money of a cash account. What was known stays while the list grows. */
+export function useCashLinkedMarks(entries: () => Transaction[]) {
+  const answer = useAnswer(
+    'cash-linked trades',
+    () => {
+      const ids = entries().flatMap(({ id, is_pending }) => (id && !is_pending ? id : []))
+      return ids.length ? { ids } : undefined
+    },
+    askLinked,
+    { about: getCashEntries },
+  )
+  const linked = shallowRef(new Set<string>())
+  watch(answer.data, (ids) => ids && (linked.value = new Set(ids)), { immediate: true })
+  return { isCashLinked: (id: string) => linked.value.has(id) }
+}

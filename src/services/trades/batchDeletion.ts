@@ -1,0 +1,29 @@
+import type { Transaction } from '@/records/trades'
+import { isBaselineType } from './tradeRow'
+
+/** The first holding of an asset is no transaction that can be taken back. */
+export const canBeDeleted = ({ type }: Transaction) => type !== 'initial'
+
+export function countKinds(entries: Transaction[]) {
+  const count = (belongs: (entry: Transaction) => unknown) => entries.filter(belongs).length
+  return {
+    baselines: count(({ type }) => isBaselineType(type)),
+    simple: count((entry) => entry.is_simple),
+    pending: count((entry) => entry.is_pending),
+  }
+}
+
+/** What is asked before many are deleted. */
+export function deletionQuestion(entries: Transaction[]): { title: string; content: string } {
+  const { baselines, simple, pending } = countKinds(entries)
+  const parts = [
+    baselines && `${baselines} 个基准点`,
+    simple && `${simple} 笔简易补录`,
+    pending && `${pending} 笔待补全`,
+  ].filter(Boolean)
+  const note = parts.length ? `其中含 ${parts.join('、')}。` : ''
+  return {
+    title: `确认删除 ${entries.length} 笔交易？`,
+    content: `${note}删除后持仓、成本、累计收益、年化收益将按剩余记录重新计算。此操作无法恢复。`,
+  }
+}

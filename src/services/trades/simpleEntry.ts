@@ -1,0 +1,67 @@
+import { round } from '@/records/numbers'
+import type { BackfillItem } from '@/records/simpleTransactions'
+import type { Transaction } from '@/records/trades'
+import { formatDate } from '@/utils/format'
+import { readNumber } from '@/utils/numberInput'
+
+/** A past entry that carries only date, direction and amount, as its sheet shows it. */
+export interface SimpleForm {
+  direction: string
+  date: string
+  amount: string
+  price: string
+  quantity: string
+  fee: string
+  remark: string
+}
+
+export function simpleFormOf({ type, date, original_amount, amount, remark }: Transaction): SimpleForm {
+  const known = original_amount ?? amount
+  return {
+    direction: type || 'buy',
+    date: date ? formatDate(date) : '',
+    amount: known === null || known === undefined ? '' : Number(known).toFixed(2),
+    ...{ price: '', quantity: '', fee: '' },
+    remark: remark ?? '',
+  }
+}
+
+const positive = (text: string) => {
+  const number = readNumber(text)
+  return number !== undefined && number > 0 ? number : undefined
+}
+
+/** The amount that price and quantity come to, once both are typed. */
+export function simpleAmount({ direction, price, quantity, fee }: SimpleForm): number | undefined {
+  const [each, units] = [positive(price), positive(quantity)]
+  if (!each || !units) return undefined
+  const base = round(each * units, 2)
+  return direction === 'sell' ? base : round(base + (positive(fee) ?? 0), 2)
+}
+
+/** What has to be put right first; empty when nothing has. */
+export function simpleProblem(form: SimpleForm): string {
+  const unread = [form.amount, form.price, form.quantity, form.fee].some(
+    (text) => text.trim() && !((readNumber(text) ?? -1) >= 0),
+  )
+  if (!form.date) return '请选择日期'
+  if (unread) return '请只填写数字'
+  return (simpleAmount(form) ?? positive(form.amount)) ? '' : '金额需大于 0'
+}
+
+/** Price and quantity make a whole transaction of it. */
+export function toBackfillItem(form: SimpleForm): BackfillItem {
+  const amount = simpleAmount(form)
+  const remark = form.remark.trim()
+  return {
+    direction: form.direction as BackfillItem['direction'],
+    tx_date: form.date,
+    amount: amount ?? positive(form.amount) ?? 0,
+    ...(remark && { remark }),
+    ...(amount !== undefined && {
+      price: positive(form.price),
+      quantity: positive(form.quantity),
+      fee: positive(form.fee) ?? 0,
+    }),
+  }
+}

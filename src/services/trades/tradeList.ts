@@ -1,0 +1,148 @@
+import { round } from '@/records/numbers'
+import type { Transaction } from '@/records/trades'
+import { formatDate, readDate, weekdayNames } from '@/utils/format'
+import { tradeAmount } from './tradeMoney'
+
+export interface TradeDay {
+  /** "YYYY-MM-DD" */
+  key: string
+  label: string
+  rows: Transaction[]
+}
+
+export interface TradeMonth {
+  /** "YYYY-MM" */
+  key: string
+  year: string
+  title: string
+  count: number
+  /** How many of each kind; empty when there is only one. */
+  parts: string[]
+  days: TradeDay[]
+}
+
+export interface TradeYear {
+  year: string
+  count: number
+  months: TradeMonth[]
+}
+
+const kinds = {
+  ...{ buy: '买', sell: '卖', cashDividend: '现金分红', reinvest: '红利再投', simple: '简易' },
+  ...{ pending: '待补全', baseline: '基准', adjustment: '调整', other: '其他' },
+}
+
+function kindOf({ is_pending, is_simple, type, sub_type }: Transaction): keyof typeof kinds {
+  if (is_pending) return 'pending'
+  if (is_simple) return 'simple'
+  if (type === 'dividend') return sub_type === 'reinvest' ? 'reinvest' : 'cashDividend'
+  if (type === 'initial' || type === 'calibration') return 'baseline'
+  return type in kinds ? (type as keyof typeof kinds) : 'other'
+}
+
+export function dayLabel(key: string): string {
+  const date = readDate(key)
+  if (!date) return key
+  return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${weekdayNames[date.getDay()]}`
+}
+
+/** In the order in which they came: what arrives apart still joins its day. */
+export function tradesByYear(entries: Transaction[]): TradeYear[] {
+  const years = new Map<string, TradeYear>()
+  const months = new Map<string, TradeMonth & { kinds: Map<string, number> }>()
+  const days = new Map<string, TradeDay>()
+  for (const entry of entries) {
+    const key = formatDate(entry.date)
+    if (key === '--') continue
+    const [year, monthKey] = [key.slice(0, 4), key.slice(0, 7)]
+    const inYear = years.get(year) ?? { year, count: 0, months: [] }
+    years.set(year, inYear)
+    let month = months.get(monthKey)
+    if (!month) {
+      const title = `${year}年${Number(key.slice(5, 7))}月`
+      month = { key: monthKey, year, title, count: 0, parts: [], days: [], kinds: new Map() }
+      months.set(monthKey, month)
+      inYear.months.push(month)
+    }
+    let day = days.get(key)
+    if (!day) {
+      day = { key, label: dayLabel(key), rows: [] }
+      days.set(key, day)
+      month.days.push(day)
+    }
+    day.rows.push(entry)
+    inYear.count += 1
+    month.count += 1
+    const kind = kindOf(entry)
+    month.kinds.set(kind, (month.kinds.get(kind) ?? 0) + 1)
+  }
+  for (const month of months.values()) {
+    if (month.kinds.size < 2) continue
+    for (const [kind, label] of Object.entries(kinds)) {
+      const count = month.kinds.get(kind)
+      if (count) month.parts.push(`${label} ${count}`)
+    }
+  }
+  return [...years.values()]
+}
+
+/** The days of a list that comes in pieces. */
+export function tradesByDay(entries: Transaction[]): TradeDay[] {
+  const days = new Map<string, TradeDay>()
+  for (const entry of entries) {
+    const key = (entry.date ?? '').split('T')[0] ?? ''
+    const day = days.get(key) ?? { key, label: key && formatDate(key), rows: [] }
+    days.set(key, day)
+    day.rows.push(entry)
+  }
+  return [...days.values()]
+}
+
+export interface TradeTotal {
+  label: string
+  /** Money out, money in, or income. */
+  tone: 'out' | 'in' | 'income'
+  amount: number
+  count: string
+}
+
+/** What was bought, sold and paid out in all, in the currency that the holding is shown in. */
+export function tradeTotals(entries: Transaction[], currency: string): TradeTotal[] {
+  const total = (
+    label: string,
+    tone: TradeTotal['tone'],
+    unit: string,
+    belongs: (entry: Transaction) => boolean,
+  ) => {
+    const found = entries.filter((entry) => !entry.is_pending && belongs(entry))
+    const amount = found.reduce((sum, entry) => sum + amountIn(entry, currency), 0)
+    return { label, tone, amount: round(amount, 2), count: `${found.length} ${unit}` }
+  }
+  const isPaid = (mode: string) => (entry: Transaction) =>
+    entry.type === 'dividend' && entry.sub_type === mode
+  return [
+    total('累计买入', 'out', '笔', ({ type }) => type === 'buy'),
+    total('累计卖出', 'in', '笔', ({ type }) => type === 'sell'),
+    total('现金分红', 'income', '次', isPaid('cash')),
+    total('红利再投', 'income', '次', isPaid('reinvest')),
+  ]
+}
+
+/** An amount known in CNY alone is brought into the currency of the others. */
+function amountIn(entry: Transaction, currency: string): number {
+  const { value, currency: own } = tradeAmount(entry)
+  const rate = Number(entry.exchange_rate) || 1
+  if (own === currency) return value
+  return own === 'CNY' ? value / rate : value * rate
+}
+
+/** Short enough for a row of four: from ten thousand on in 万. */
+export function totalText(amount: number, symbol: string): string {
+  return amount >= 10_000 ? `${symbol}${(amount / 10_000).toFixed(2)}万` : `${symbol}${amount.toFixed(2)}`
+}
+
+export type Density = 'auto' | 'standard' | 'compact'
+
+/** Years and months take their room where there are many. */
+export const densityOf = (chosen: Density, counts: number[]) =>
+  chosen === 'auto' ? (Math.max(...counts) >= 20 ? 'standard' : 'compact') : chosen

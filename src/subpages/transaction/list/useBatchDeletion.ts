@@ -1,0 +1,113 @@
+import { computed, shallowRef } from 'vue'
+import { tellOfTrades } from '@/components/trades/tellOfTrades'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { onBackPress } from '@/platform/pageLife'
+import { deleteTransactions, type Transaction } from '@/records/trades'
+import { canBeDeleted, countKinds, deletionQuestion } from '@/services/trades/batchDeletion'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+import { randomId } from '@/utils/randomId'
+import { explain } from '@/utils/toast'
+
+const mostAtOnce = 200
+
+/** Choosing several transactions of the list, and deleting them in pieces that the service takes. */
+export function useBatchDeletion(
+  rows: () => Transaction[],
+  { filter, reload }: { filter: () => string; reload: () => Promise<boolean> },
+) {
+  const isOn = shallowRef(false)
+  const ticked = shallowRef(new Set<string>())
+  const progress = shallowRef<{ done: number; total: number }>()
+
+  const candidates = computed(() => rows().filter(canBeDeleted))
+  /** Only what is still listed counts. */
+  const chosen = computed(() => candidates.value.filter(({ id }) => ticked.value.has(id)))
+  const hasAll = computed(
+    () => candidates.value.length > 0 && chosen.value.length === candidates.value.length,
+  )
+
+  function enter(source: 'filter-bar' | 'longpress', first?: Transaction) {
+    if (isOn.value) return
+    isOn.value = true
+    ticked.value = new Set(first && canBeDeleted(first) ? [first.id] : [])
+    analytics.track('transaction_batch_delete_enter', {
+      source,
+      filter_type: filter(),
+      list_count: rows().length,
+    })
+  }
+  function leave() {
+    isOn.value = false
+    clear()
+  }
+  const clear = () => void (ticked.value = new Set())
+  onBackPress(() => {
+    if (!isOn.value) return false
+    if (!progress.value) leave()
+    return true
+  })
+
+  function toggle(entry: Transaction) {
+    if (progress.value) return
+    if (!canBeDeleted(entry)) return showToast({ title: '初始持仓不能删除' })
+    const next = new Set(ticked.value)
+    if (!next.delete(entry.id)) next.add(entry.id)
+    ticked.value = next
+  }
+  const toggleAll = () =>
+    void (ticked.value = new Set(hasAll.value ? [] : candidates.value.map(({ id }) => id)))
+
+  async function confirm() {
+    const entries = chosen.value
+    if (!entries.length || progress.value) return
+    const kinds = countKinds(entries)
+    analytics.track('transaction_batch_delete_confirm', {
+      selected_count: entries.length,
+      calib_count: kinds.baselines,
+      simple_count: kinds.simple,
+      pending_count: kinds.pending,
+      is_select_all: hasAll.value,
+    })
+    const answer = await showDialog({ ...deletionQuestion(entries), confirmText: '删除', danger: true })
+    if (answer.confirm && !progress.value) await remove(entries.map(({ id }) => id))
+  }
+
+  /** One piece after the other; the first that fails ends it, and what is left stays chosen. */
+  async function remove(ids: string[]) {
+    const total = ids.length
+    let [deleted, skipped, done] = [0, 0, 0]
+    while (done < total) {
+      progress.value = { done, total }
+      const piece = ids.slice(done, done + mostAtOnce)
+      const answer = await call(
+        deleteTransactions,
+        { body: { ids: piece } },
+        { errorDisplay: 'silent', key: randomId() },
+      ).catch((failure: unknown) => console.error('批量删除失败', failure))
+      if (!answer) break
+      deleted += (answer.deleted ?? 0) + (answer.simple_deleted ?? 0) + (answer.pending_deleted ?? 0)
+      skipped += answer.skipped?.length ?? 0
+      done += piece.length
+    }
+    tellOfTrades()
+    // Of a piece without an answer only the books know whether it is gone.
+    const asked = new Set(ids)
+    const isKnown = done < total && (await reload())
+    const left = isKnown ? rows().filter(({ id }) => asked.has(id)).length - skipped : total - done
+    if (isKnown) deleted = total - skipped - left
+    progress.value = undefined
+    if (deleted) {
+      showToast({ title: `已删除 ${deleted} 笔${skipped && !left ? `，${skipped} 笔未删` : ''}` })
+    }
+    if (left > 0) {
+      const content = `已删除 ${deleted} 笔，剩余 ${left} 笔未删除，可再次点击删除继续。`
+      return void explain('部分未删除', content)
+    }
+    leave()
+    const chunks = Math.ceil(total / mostAtOnce)
+    analytics.track('transaction_batch_delete_result', { deleted, skipped, chunks })
+  }
+
+  return { isOn, ticked, chosen, hasAll, progress, enter, leave, clear, toggle, toggleAll, confirm }
+}
