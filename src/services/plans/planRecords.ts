@@ -1,0 +1,130 @@
+import type { RecurringRecord } from '@/records/plans'
+import { hkConnectAmountsFromCny, hkConnectValueToCny } from '@/services/assets/hkConnect'
+import { formatAmount, formatDate, toRoundedString } from '@/utils/format'
+import { readNumber } from '@/utils/numberInput'
+import { formatOwnMoney } from './plans'
+
+/** Executions of recurring plans as every screen tells them. */
+
+const typeLabels: Record<string, string> = { buy: '买入', sell: '卖出', deposit: '转入', withdraw: '转出' }
+export const recordTypeLabel = ({ type }: Pick<RecurringRecord, 'type'>) => typeLabels[type] ?? type
+
+const statusLabels: Record<string, string> = {
+  executed: '已确认',
+  pending: '待确认',
+  failed: '失败',
+  skipped: '已跳过',
+  revoked: '已撤销',
+}
+export const recordStatusLabel = ({ status }: Pick<RecurringRecord, 'status'>) =>
+  status ? (statusLabels[status] ?? status) : '已确认'
+
+const choices = <Value extends string>(...pairs: [value: Value, label: string][]) =>
+  pairs.map(([value, label]) => ({ value, label }))
+export const recordStatusChoices = choices(
+  ['all', '全部'],
+  ['executed', '已确认'],
+  ['pending', '待确认'],
+  ['failed', '失败'],
+  ['revoked', '已撤销'],
+)
+export const recordTypeChoices = choices(
+  ['all', '全部'],
+  ['buy', '买入'],
+  ['sell', '卖出'],
+  ['deposit', '转入'],
+  ['withdraw', '转出'],
+)
+
+export const revokeReasons = ['平台未成交（限额/扣款失败）', '实际未扣款', '录入有误', '其他']
+
+/** The day of the schedule to which a record belongs. */
+export const recordDay = ({ scheduled_date, date }: RecurringRecord) =>
+  scheduled_date || (date ?? '').split('T')[0] || ''
+
+/** In the order in which the days first occur. */
+export function groupByDay(records: RecurringRecord[]) {
+  const days = new Map<string, RecurringRecord[]>()
+  for (const record of records) {
+    const day = recordDay(record)
+    const group = days.get(day)
+    if (group) group.push(record)
+    else days.set(day, [record])
+  }
+  return [...days].map(([day, group]) => ({ day, title: day && formatDate(day), records: group }))
+}
+
+/** What waits for its price has no amount yet. */
+export function formatRecordAmount(record: RecurringRecord, fallbackCurrency?: string): string {
+  const amount = record.original_amount ?? record.amount
+  if (amount === null || amount === undefined) return '--'
+  return formatOwnMoney(amount, {
+    ...record,
+    original_currency: record.original_currency || fallbackCurrency,
+  })
+}
+
+/** Price and units of a record; empty where it has no units. */
+export function recordUnits({ quantity, price }: RecurringRecord): string {
+  if (!(Number(quantity) > 0)) return ''
+  const units = `${formatAmount(quantity, 4)} 份`
+  return price ? `单价 ${formatAmount(price, 4)} · ${units}` : units
+}
+
+export type RecordAction = 'edit' | 'revoke' | 'restore' | 'rerun'
+
+export function recordActions({ status, can_unrevoke }: RecurringRecord): RecordAction[] {
+  if (status === 'executed' || status === 'pending') return ['edit', 'revoke']
+  if (status === 'failed' || status === 'skipped') return ['rerun']
+  return status === 'revoked' && can_unrevoke ? ['restore'] : []
+}
+export const recordActionLabels: Record<RecordAction, string> = {
+  edit: '编辑',
+  revoke: '撤销',
+  restore: '恢复',
+  rerun: '恢复',
+}
+
+/** Where both kinds of taking up again stand side by side, the end of a revocation has a name of its own. */
+export const restoreWords = {
+  restore: { title: '恢复定投记录', begin: '恢复后', confirm: '确定', done: '已恢复' },
+  takeBack: { title: '取消撤销', begin: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
+}
+
+export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>
+  invest_mode === 'fixed_quantity'
+
+/** How a record's amounts are typed: in CNY where they are paid in CNY and the rate is known. */
+export const typedCurrency = ({ is_hk_connect, exchange_rate, original_currency }: RecurringRecord) =>
+  is_hk_connect && Number(exchange_rate) > 0 ? 'CNY' : original_currency || 'CNY'
+
+const typedAmount = (record: RecurringRecord) =>
+  toRoundedString(hkConnectValueToCny(record.amount, record.is_hk_connect, record.exchange_rate), 2)
+
+/** What a record moved, as text to be changed; empty where it has nothing yet. */
+export function typedSize(record: RecurringRecord): string {
+  const text = isByQuantity(record) ? toRoundedString(record.quantity, 4) : typedAmount(record)
+  return text === '0' ? '' : text
+}
+
+/**
+ * The changed size as it is sent. An untouched amount goes back as it was stored: converted there and back it could
+ * lose a cent. Nothing while the rate that it needs isn't known.
+ */
+export function sentSize(
+  record: RecurringRecord,
+  text: string,
+): { amount: number } | { quantity: number } | undefined {
+  const size = readNumber(text) ?? 0
+  if (isByQuantity(record)) return { quantity: size }
+  if (text === typedAmount(record)) return { amount: Number(record.amount) }
+  const amount = ownAmount(record, size)
+  return amount === undefined ? undefined : { amount }
+}
+
+/** A typed amount in the asset's own currency. */
+export function ownAmount(record: RecurringRecord, typed: number): number | undefined {
+  const { is_hk_connect: isHkConnect, exchange_rate: exchangeRate } = record
+  const own = hkConnectAmountsFromCny({ amount: typed, isHkConnect, exchangeRate })
+  return own ? Number(own.amount) : undefined
+}

@@ -1,0 +1,112 @@
+import type { Asset } from '@/records/assets'
+import type { RecurringPlan, RecurringPlanType } from '@/records/plans'
+import { hkConnectValueToCny } from '@/services/assets/hkConnect'
+import { formatAmount, formatMoney } from '@/utils/format'
+
+/** Recurring plans as every screen tells them. */
+
+export const planTypeLabels: Record<string, string> = {
+  buy: '定投买入',
+  sell: '定期卖出',
+  deposit: '定期转入',
+  withdraw: '定期转出',
+}
+
+const statusLabels: Record<string, string> = {
+  active: '运行中',
+  paused: '已暂停',
+  completed: '已完成',
+  terminated: '已终止',
+  pending_execution: '等待净值',
+}
+export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
+
+const frequencyLabels: Record<string, string> = {
+  daily: '每日',
+  weekly: '每周',
+  biweekly: '每双周',
+  monthly: '每月',
+}
+const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
+
+export function formatPlanSchedule(
+  plan: Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_of_month'> & { frequency: string },
+): string {
+  const { frequency } = plan
+  const word = frequencyLabels[frequency] ?? frequency
+  if (frequency === 'daily')
+    return `${word}${plan.execution_day_type === 'calendar_day' ? '（自然日）' : '（交易日）'}`
+  if (frequency === 'weekly' || frequency === 'biweekly')
+    return word + (weekdays[(plan.day_of_week ?? 0) - 1] ?? '')
+  return frequency === 'monthly' ? `${word}${plan.day_of_month ?? 1}号` : word
+}
+
+/** Money that is kept in the holding's own currency, shown as its owner pays it. */
+export interface OwnMoney {
+  is_hk_connect?: boolean | null
+  exchange_rate?: number | null
+  original_currency?: string | null
+}
+
+/** Through Hong Kong Connect one pays in CNY; while the rate isn't known the amount stays in its own currency. */
+export function formatOwnMoney(amount: number | string | null | undefined, money: OwnMoney): string {
+  const isConverted = money.is_hk_connect && Number(money.exchange_rate) > 0
+  const value = hkConnectValueToCny(amount, isConverted, money.exchange_rate)
+  return formatMoney(value, isConverted ? 'CNY' : money.original_currency || 'CNY')
+}
+
+/** What a plan moves each time. */
+export function planSize(plan: RecurringPlan): string {
+  if (plan.invest_mode === 'fixed_quantity' && plan.quantity) return `${formatAmount(plan.quantity, 4)} 份`
+  return formatOwnMoney(plan.amount, plan)
+}
+
+export const mostPlans = 3
+
+export interface PlanSection {
+  type: RecurringPlanType
+  title: string
+  plans: RecurringPlan[]
+  /** Said where there are none. */
+  empty: string
+  canAdd: boolean
+}
+
+/** The plans of one holding by kind: custom assets take money in and out, others are bought and sold. */
+export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_custom'>): PlanSection[] {
+  const section = (type: RecurringPlanType, empty: string, offersMore = true): PlanSection => {
+    const own = plans.filter((plan) => plan.type === type)
+    return {
+      type,
+      title: planTypeLabels[type]!,
+      plans: own,
+      empty,
+      canAdd: offersMore && own.length < mostPlans,
+    }
+  }
+  if (asset.is_custom) return [section('deposit', '暂无转入计划'), section('withdraw', '暂无转出计划')]
+  const selling = section('sell', '', false)
+  return [section('buy', '暂无买入计划'), ...(selling.plans.length ? [selling] : [])]
+}
+
+export type PlanAction = 'pause' | 'resume' | 'terminate' | 'delete'
+
+export function planActions({ status, type }: Pick<RecurringPlan, 'status' | 'type'>): PlanAction[] {
+  const isTrade = type === 'buy' || type === 'sell'
+  switch (status) {
+    case 'active':
+      return ['pause', 'terminate']
+    case 'pending_execution':
+      return isTrade ? ['pause', 'terminate'] : []
+    case 'paused':
+      return ['resume', 'terminate']
+    case 'terminated':
+    case 'completed':
+      return ['resume', 'delete']
+    default:
+      return []
+  }
+}
+
+export const isRunning = ({ status }: Pick<RecurringPlan, 'status'>) =>
+  status === 'active' || status === 'pending_execution'

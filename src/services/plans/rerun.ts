@@ -1,0 +1,66 @@
+import type { RecurringRecord, Rerun } from '@/records/plans'
+import { hkConnectValueToCny } from '@/services/assets/hkConnect'
+import { calcFeeFromAmount, calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
+import { toRoundedString } from '@/utils/format'
+import { readNumber } from '@/utils/numberInput'
+import { isByQuantity, ownAmount, sentSize } from './planRecords'
+
+/** A failed execution that is run again, as its user fills it in. */
+export interface RerunForm {
+  date: string
+  price: string
+  /** Amount or quantity, as the plan goes. */
+  size: string
+  fee: string
+}
+
+/** The plan's own fee for a size; empty while the price that it needs isn't known. */
+export function rerunFee(
+  record: RecurringRecord,
+  { size, price }: Pick<RerunForm, 'size' | 'price'>,
+): string {
+  const { fee_mode, fee_value, type } = record
+  if (fee_mode !== 'percent')
+    return toRoundedString(hkConnectValueToCny(fee_value ?? 0, record.is_hk_connect, record.exchange_rate), 2)
+  const worth = readNumber(size)
+  if (isByQuantity(record)) {
+    const own = calcFeeFromAmount((worth ?? 0) * (readNumber(price) ?? 0), fee_value)
+    return own === null
+      ? ''
+      : toRoundedString(hkConnectValueToCny(own, record.is_hk_connect, record.exchange_rate), 2)
+  }
+  const isInside = type === 'buy' || type === 'deposit'
+  return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(worth, fee_value), 2)
+}
+
+export function canRerun(record: RecurringRecord, { date, price, size, fee }: RerunForm): boolean {
+  const [amount, charged, each] = [
+    readNumber(size) ?? 0,
+    fee ? readNumber(fee) : 0,
+    price ? readNumber(price) : 1,
+  ]
+  if (!date || amount <= 0 || charged === undefined || charged < 0 || each === undefined || each <= 0)
+    return false
+  return isByQuantity(record) || charged < amount
+}
+
+/** What is sent; nothing while the exchange rate that it needs isn't known. */
+export function rerunBody(record: RecurringRecord, { date, price, size, fee }: RerunForm): Rerun | undefined {
+  const sent = sentSize(record, size)
+  const charged = fee ? ownAmount(record, readNumber(fee) ?? 0) : 0
+  if (!sent || charged === undefined) return undefined
+  // By quantity and rate, the fee follows from a price that may come later.
+  const isOpen = !fee && isByQuantity(record) && record.fee_mode === 'percent'
+  return { date, ...sent, fee: isOpen ? null : charged, price: readNumber(price) ?? null }
+}
+
+/** What a refusal means for whoever fills in the form. */
+export function rerunRefusal(reason: string): string {
+  const known: [part: string, text: string][] = [
+    ['已有同一计划', '该日期已有定投记录，请换一天'],
+    ['已有同方向交易', '该日期已有交易，请先核对'],
+    ['手续费', '手续费不能大于等于金额'],
+    ['价格', '请输入有效价格'],
+  ]
+  return known.find(([part]) => reason.includes(part))?.[1] ?? reason
+}
