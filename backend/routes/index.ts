@@ -7,12 +7,14 @@ import { catalogue } from './catalogue'
 import { charts } from './charts'
 import { dividends } from './dividends'
 import { home } from './home'
+import { imports } from './imports'
 import { liabilities } from './liabilities'
 import { market } from './market'
 import { messages } from './messages'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
 import { simpleTransactions } from './simpleTransactions'
+import { profitRanks } from './profitRanks'
 import { tags } from './tags'
 import { trades } from './trades'
 
@@ -24,9 +26,11 @@ export const served: Served[] = [
   ...assets,
   ...assetHistory,
   ...catalogue,
+  ...profitRanks,
   ...tags,
   ...trades,
   ...simpleTransactions,
+  ...imports,
   ...plans,
   ...cash,
   ...liabilities,

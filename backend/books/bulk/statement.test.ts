@@ -1,0 +1,79 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { openAccounts } from '../../account'
+import { openStore } from '../../store'
+import { createHolding } from '../assets/creation'
+import { defaultDisplay } from '../display'
+import { readStatement } from './statement'
+
+const now = () => new Date('2026-12-22T10:00:00+08:00')
+const account = openAccounts(openStore(':memory:'), { now, today: () => '2026-12-22' })('someone')
+account.put('portfolios', 'p', {
+  ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '', tags: [] },
+  ...{
+    goal_amount: null,
+    goal_currency: 'CNY',
+    create_time: '',
+    xirr_enabled: false,
+    settings: defaultDisplay,
+  },
+})
+const fund = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 10 })
+const assets = [{ asset_id: fund.id }]
+const head = [
+  '基金代码',
+  '基金名称',
+  '交易日期',
+  '方向',
+  '分红方式',
+  '金额',
+  '净值',
+  '份额',
+  '手续费',
+  '备注',
+]
+
+test.each([
+  ['csv', ','],
+  ['tsv', '\t'],
+  ['markdown', '|'],
+])('a table as %s is read whole, whatever stands around it', (format, separator) => {
+  const line = (cells: string[]) => (separator === '|' ? `| ${cells.join(' | ')} |` : cells.join(separator))
+  const amount = separator === ',' ? '"1,000.50"' : '1,000.50'
+  const text = [
+    '好的，整理如下：',
+    '```csv',
+    line(head),
+    ...(separator === '|' ? ['|---|---|---|---|---|---|---|---|---|---|'] : []),
+    line(['980101', '大盘', '2026/03/02', '申购', '', amount, '2', '500', '0.5', '定投']),
+    line(['980101', '大盘', '2026-03-03', '红利再投', '红利再投', '0', '1.0000', '0.12', '', '']),
+    line(['980101', '大盘', '2026-13-03', '卖出', '', '5万', '', '', '', '']),
+    line(['000001', '别的', '2026-03-02', '买入', '', '10', '', '', '', '']),
+    '```',
+    '#汇总 总行数=5 买入合计=1010.50 卖出合计=0.00',
+  ].join('\n')
+  const result = readStatement(account, { text, assets })
+  expect(result).toMatchObject({
+    ...{ success: true, format_detected: format, unmatched_codes: [{ code: '000001', count: 1 }] },
+    summary_check: { declared: true, consistent: false, mismatch: ['总行数应为 5，实际 4'] },
+  })
+  expect(result.rows).toMatchObject([
+    {
+      trade_date: '2026-03-02',
+      direction: 'buy',
+      amount: 1000.5,
+      quantity: 500,
+      state: 'ready',
+      remark: '定投',
+    },
+    { sub_type: 'reinvest', is_probably_money_fund_income: true },
+    { trade_date: '', state: 'invalid', amount: null },
+  ])
+})
+
+test('a text without a table is told as one', () => {
+  expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
+    success: false,
+    rows: [],
+  })
+})

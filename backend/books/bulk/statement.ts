@@ -1,0 +1,168 @@
+import type { StatementParseResult, StatementParseRow } from '../../../src/records/imports'
+import { readFigure, round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { readRecords, readText, type Body } from '../../body'
+import { isDate } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
+import { requireHolding, shownName, type Holding } from '../holding'
+import { duplicateHint } from './duplicateHint'
+
+const columns = {
+  code: '基金代码',
+  name: '基金名称',
+  date: '交易日期',
+  direction: '方向',
+  dividend: '分红方式',
+  amount: '金额',
+  price: '净值',
+  quantity: '份额',
+  fee: '手续费',
+  remark: '备注',
+}
+type Column = keyof typeof columns
+type Cells = Partial<Record<Column, string>>
+
+const directions: Record<string, Pick<StatementParseRow, 'direction' | 'sub_type'>> = {
+  买入: { direction: 'buy' },
+  卖出: { direction: 'sell' },
+  现金分红: { direction: 'dividend', sub_type: 'cash' },
+  红利再投: { direction: 'dividend', sub_type: 'reinvest' },
+}
+const otherWords: Record<string, keyof typeof directions> = {
+  ...{ 申购: '买入', 定投: '买入', 认购: '买入', 转入: '买入', 赎回: '卖出', 转出: '卖出' },
+  ...{ 转换转出: '卖出', 分红: '现金分红', 派息: '现金分红', 红利发放: '现金分红' },
+  ...{ 红利再投资: '红利再投', 分红再投: '红利再投' },
+}
+
+const longestText = 2_000_000
+
+/** Cells of a line of a table with commas, tabs or bars; quoted ones may hold the separator. */
+function cellsOf(line: string, separator: string): string[] {
+  if (separator !== ',') {
+    const inner = separator === '|' ? line.replace(/^\s*\||\|\s*$/g, '') : line
+    return inner.split(separator).map((cell) => cell.trim())
+  }
+  const cells: string[] = []
+  for (const [, quoted, plain] of line.matchAll(/(?:^|,)(?:"((?:[^"]|"")*)"|([^,]*))/g)) {
+    cells.push((quoted?.replaceAll('""', '"') ?? plain ?? '').trim())
+  }
+  return cells
+}
+
+interface Table {
+  format: 'csv' | 'tsv' | 'markdown'
+  rows: { line: number; cells: Cells }[]
+  summary?: string
+}
+
+/** The table begins at the line that names its columns, whatever an AI chat has written around it. */
+function readTable(text: string): Table | undefined {
+  const lines = text.split(/\r?\n/)
+  const start = lines.findIndex((line) => line.includes(columns.code) && line.includes(columns.direction))
+  if (start < 0) return undefined
+  const head = lines[start]!
+  const separator = head.includes('|') ? '|' : head.includes('\t') ? '\t' : ','
+  const names = cellsOf(head, separator)
+  const places = Object.entries(columns).map(([key, name]) => [key as Column, names.indexOf(name)] as const)
+  const rows: Table['rows'] = []
+  for (const [index, line] of lines.slice(start + 1).entries()) {
+    if (line.trim().startsWith('#汇总')) break
+    if (!line.trim() || line.trim().startsWith('```') || /^[\s|:-]+$/.test(line)) continue
+    if (!line.includes(separator)) continue
+    const found = cellsOf(line, separator)
+    const cells = Object.fromEntries(places.map(([key, place]) => [key, found[place] ?? '']))
+    rows.push({ line: index + 1, cells })
+  }
+  const format = separator === '|' ? 'markdown' : separator === '\t' ? 'tsv' : 'csv'
+  return { format, rows, summary: lines.find((line) => line.trim().startsWith('#汇总')) }
+}
+
+/** "1,234.50" in a quoted cell is that number; anything else than a number is none. */
+const figure = (text = '') => (text ? (readFigure(text.replace(/(\d),(?=\d{3})/g, '$1')) ?? null) : null)
+const sameCode = (one: string, other: string) => one.padStart(6, '0') === other.padStart(6, '0')
+
+export function readStatement(account: Account, body: Body): StatementParseResult {
+  const text = readText(body.text, '表格', longestText)
+  const holdings = readRecords(body.assets, '资产').map(({ asset_id }) => requireHolding(account, asset_id))
+  const table = readTable(text)
+  if (!table) return { success: false, message: '', rows: [] }
+  const rows: StatementParseRow[] = []
+  const unmatched = new Map<string, number>()
+  let ignored = 0
+  for (const { line, cells } of table.rows) {
+    const word = cells.direction ?? ''
+    const kind = directions[word] ?? directions[otherWords[word] ?? '']
+    const code = cells.code ?? ''
+    const holding = holdings.find((one) =>
+      sameCode(code, findInstrument(one.system_asset_id)?.code ?? one.id),
+    )
+    if (!code || (!word && !cells.amount && !cells.quantity)) ignored++
+    else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
+    else rows.push(readRow(account, holding, cells, line, kind))
+  }
+  return {
+    success: true,
+    rows,
+    format_detected: table.format,
+    stats: { rows_seen: table.rows.length, ignored_non_trade: ignored, money_fund_income_count: 0 },
+    unmatched_codes: [...unmatched].map(([code, count]) => ({ code, count })),
+    summary_check: checkSummary(table),
+  }
+}
+
+function readRow(
+  account: Account,
+  holding: Holding,
+  cells: Cells,
+  row_index: number,
+  kind: (typeof directions)[string] | undefined,
+): StatementParseRow {
+  const date = (cells.date ?? '').replaceAll('/', '-')
+  const isKnownDay = isDate(date) && date <= account.today
+  const [amount, price, quantity, fee] = [cells.amount, cells.price, cells.quantity, cells.fee].map(figure)
+  const isUnreadable = [cells.amount, cells.price, cells.quantity, cells.fee].some(
+    (cell) => cell && figure(cell) === null,
+  )
+  const row: StatementParseRow = {
+    row_index,
+    asset_id: holding.id,
+    asset_name: shownName(holding) ?? '',
+    portfolio_id: holding.portfolio_id,
+    trade_date: isKnownDay ? date : '',
+    direction: kind?.direction ?? '',
+    sub_type: kind?.sub_type ?? '',
+    ...{ amount, price, quantity, fee },
+    remark: cells.remark ?? '',
+    state: isUnreadable ? 'invalid' : kind ? 'ready' : 'need_manual',
+    error: isUnreadable
+      ? '有数字无法识别'
+      : kind
+        ? isKnownDay
+          ? ''
+          : '日期无法识别'
+        : `方向「${cells.direction}」无法识别`,
+    is_probably_money_fund_income:
+      kind?.sub_type === 'reinvest' && price === 1 && (quantity ?? 0) > 0 && (quantity ?? 0) < 100,
+  }
+  return { ...row, ...duplicateHint(account, holding, row) }
+}
+
+/** The line that the AI chat was asked for tells whether rows got lost on the way. */
+function checkSummary({ rows, summary }: Table): StatementParseResult['summary_check'] {
+  const declared = /总行数=(\d+)\s+买入合计=([\d.,]+)\s+卖出合计=([\d.,]+)/.exec(summary ?? '')
+  if (!declared) return { declared: false }
+  const total = (direction: string) =>
+    round(
+      rows
+        .filter(({ cells }) => (otherWords[cells.direction ?? ''] ?? cells.direction) === direction)
+        .reduce((sum, { cells }) => sum + (figure(cells.amount) ?? 0), 0),
+      2,
+    )
+  const found = [rows.length, total('买入'), total('卖出')]
+  const names = ['总行数', '买入合计', '卖出合计']
+  const mismatch = names.flatMap((name, place) => {
+    const said = figure(declared[place + 1]) ?? 0
+    return Math.abs(said - found[place]!) < 0.01 ? [] : [`${name}应为 ${said}，实际 ${found[place]}`]
+  })
+  return { declared: true, consistent: !mismatch.length, mismatch }
+}
