@@ -1,3 +1,4 @@
+import type { PnlMode } from '../../src/records/home'
 import { currencySymbols, type Currency } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
@@ -17,7 +18,7 @@ export interface Total {
   display: number
 }
 
-interface Counted {
+export interface Counted {
   holding: Holding
   figures: Valuation
 }
@@ -144,20 +145,33 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
-/** A holding counts as updated once it has the price of the last trading day before today. */
+/**
+ * What a listed holding's profit of the day waits for. It counts as updated once it has the price of the last trading
+ * day before today; what was only just added has no profit before its second price.
+ */
+export function awaits(
+  { holding, figures }: Counted,
+  today: string,
+): 'awaiting_quote' | 'new_asset' | undefined {
+  const instrument = findInstrument(holding.system_asset_id)!
+  const due = toDate(tradingDayBefore(instrument.market, toDay(today)))
+  if (latestQuote(instrument, today).date < due) return 'awaiting_quote'
+  return figures.daily ? undefined : 'new_asset'
+}
+
+/** What was just added gets no profit today, so nothing more comes in for it. */
+export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
+  updated + withoutBaseline < priced ? 'live' : 'settled'
+
 function priceProgress(listed: Counted[], today: string) {
   const active = listed.filter(({ figures }) => figures.quantity > 0)
-  const dates = active.map(({ holding }) => {
-    const instrument = findInstrument(holding.system_asset_id)!
-    const due = toDate(tradingDayBefore(instrument.market, toDay(today)))
-    const { date } = latestQuote(instrument, today)
-    return { date, updated: date >= due }
-  })
+  const waiting = active.flatMap((one) => awaits(one, today) ?? [])
+  const dates = active.map(({ holding }) => latestQuote(findInstrument(holding.system_asset_id)!, today).date)
   return {
     priced: active.length,
-    updated: dates.filter(({ updated }) => updated).length,
-    withoutBaseline: active.filter(({ figures }, place) => !figures.daily && !dates[place]!.updated).length,
-    priceDate: dates.reduce((newest, { date }) => (date > newest ? date : newest), ''),
+    updated: active.length - waiting.length,
+    withoutBaseline: waiting.filter((reason) => reason === 'new_asset').length,
+    priceDate: dates.reduce((newest, date) => (date > newest ? date : newest), ''),
   }
 }
 

@@ -6,7 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
-import { totalsOf } from '../totals'
+import { pnlMode, totalsOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
 export function homeStats(account: Account): HomeStats {
@@ -34,7 +34,7 @@ export function homeStats(account: Account): HomeStats {
     originalCurrency: original?.currency ?? 'CNY',
     displayHoldingPnl: daily?.display ?? null,
     dailyPnlRate: totals.dailyRate ?? null,
-    pnlMode: totals.updated < totals.priced ? 'live' : 'settled',
+    pnlMode: pnlMode(totals),
     effectiveDate: totals.priceDate || today,
     systemEffectiveDate: totals.priceDate,
     updatedCount: totals.updated,

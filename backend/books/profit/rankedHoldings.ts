@@ -1,0 +1,55 @@
+import type { RankedHolding } from '../../../src/records/profitRanks'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../holding'
+import type { Money } from '../ledger'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+
+export type Shelf = ReturnType<typeof rankedHoldings>
+
+/** Names and amounts of holdings as rankings show them; amounts of a past day at that day's exchange rates. */
+export function rankedHoldings(account: Account, date = account.today) {
+  const currency = mainCurrency(account)
+  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const shown = (money: Money, holding: Holding) => showIn(currency, money, holding, date)
+  return {
+    currency,
+    shown,
+    place(holding: Holding, value: Money): RankedHolding {
+      const instrument = findInstrument(holding.system_asset_id)
+      return {
+        id: holding.id,
+        name: holding.name,
+        alias: holding.alias,
+        display_name: instrument?.displayName ?? null,
+        code: instrument?.code ?? '',
+        portfolio_name: names.get(holding.portfolio_id) ?? '',
+        amount: value.cny,
+        display_amount: shown(value, holding),
+      }
+    },
+  }
+}
+
+/** A rate in per cent as the fraction that profit endpoints answer. */
+export const fraction = (percent: number | undefined) =>
+  percent === undefined ? null : Math.round(percent * 100) / 10_000
+
+/**
+ * The best and the worst rows by the figure that is shown, so that no gain stands among the losses. Nothing gained
+ * and nothing lost counts as a gain; rows without the figure that orders them come last.
+ */
+export function bestAndWorst<Row extends Figures, Figures>(
+  rows: Row[],
+  { figure, by = figure }: { figure(row: Figures): number | null; by?(row: Figures): number | null },
+  limit?: number,
+): { profit_top: Row[]; loss_top: Row[] } {
+  const pick = (direction: 1 | -1) => {
+    const belongs = (value: number | null) => value !== null && (direction > 0 ? value >= 0 : value < 0)
+    const key = (row: Row) => direction * (by(row) ?? -direction * Infinity)
+    const found = rows.filter((row) => belongs(figure(row)))
+    return found.sort((one, other) => key(other) - key(one)).slice(0, limit)
+  }
+  return { profit_top: pick(1), loss_top: pick(-1) }
+}

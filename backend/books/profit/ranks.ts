@@ -1,0 +1,122 @@
+import type {
+  CumulativeAssetRow,
+  HoldingAssetRow,
+  ProfitOrder,
+  RankedHolding,
+  RankedPortfolio,
+  Ranking,
+  XirrAssetRow,
+} from '../../../src/records/profitRanks'
+import type { Account } from '../../account'
+import { sum, type StoredPortfolio } from '../display'
+import type { Holding } from '../holding'
+import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portfolioRecord'
+import { positionBase, rateOf } from '../rates'
+import { totalsOf, type Totals } from '../totals'
+import type { Valuation } from '../valuation'
+import { bestAndWorst, fraction, rankedHoldings, type Shelf } from './rankedHoldings'
+
+type Figure = number | null
+
+interface Whole<Figures> {
+  portfolio: StoredPortfolio
+  totals: Totals
+  parts: Figures[]
+}
+
+/** What rankings are about: a holding's figures of that kind, and a portfolio's. */
+export interface Measure<Figures> {
+  /** None where they aren't known. */
+  ofHolding(figures: Valuation, holding: Holding, shelf: Shelf): Figures | undefined
+  ofPortfolio(whole: Whole<Figures>, account: Account): Figures
+  /** Decides between gain and loss. */
+  figure(row: Figures): Figure
+  /** Decides the order, where that is another figure. */
+  by?(row: Figures): Figure
+}
+
+type Own<Row> = Omit<Row, keyof RankedHolding>
+
+/** The profit of what is held now. */
+export const holdingProfit = (order: ProfitOrder): Measure<Own<HoldingAssetRow>> => ({
+  ofHolding(figures, holding, { shown }) {
+    const { position } = figures
+    const base = positionBase(figures)
+    if (!position || !base) return undefined
+    const display_pnl = shown(position, holding)
+    const return_rate = fraction(rateOf(display_pnl, shown(base, holding)))
+    return { pnl: position.cny, display_pnl, return_rate, cost_basis: base.cny }
+  },
+  ofPortfolio: ({ totals: { position, positionRate }, parts }) => ({
+    pnl: position?.cny ?? null,
+    display_pnl: position?.display ?? null,
+    return_rate: fraction(positionRate),
+    cost_basis: parts.length ? sum(parts.map(({ cost_basis }) => cost_basis ?? 0)) : null,
+  }),
+  figure: (row) => row.display_pnl,
+  by: (row) => (order === 'rate' ? row.return_rate : row.display_pnl),
+})
+
+/** The profit since the beginning, with all that was sold and paid out. */
+export const cumulativeProfit: Measure<Own<CumulativeAssetRow>> = {
+  ofHolding: ({ cumulative, cumulativeStatus: status }, holding, { shown }) =>
+    cumulative && { pnl: cumulative.cny, display_pnl: shown(cumulative, holding), status },
+  ofPortfolio: ({ totals: { cumulative, cumulativeCounts: counts } }) => ({
+    pnl: cumulative?.cny ?? null,
+    display_pnl: cumulative?.display ?? null,
+    // A sum can be relied on as far as the weakest of its parts.
+    status: counts.need_calibration ? 'need_calibration' : counts.estimated ? 'estimated' : 'calibrated',
+  }),
+  figure: (row) => row.display_pnl,
+}
+
+export const annualReturn: Measure<Own<XirrAssetRow>> = {
+  ofHolding: ({ annualReturn: xirr }, { xirr_enabled }) =>
+    xirr_enabled && xirr !== undefined ? { xirr } : undefined,
+  ofPortfolio: ({ portfolio }, account) => ({ xirr: portfolioReturn(account, portfolio) }),
+  figure: ({ xirr }) => xirr,
+}
+
+function measured<Figures>(account: Account, measure: Measure<Figures>, shelf: Shelf, holdings: Holding[]) {
+  return holdings.flatMap((holding) => {
+    const figures = account.book.valuation(holding)
+    const own = measure.ofHolding(figures, holding, shelf)
+    return own ? [{ ...shelf.place(holding, figures.value), ...own }] : []
+  })
+}
+
+export function rankAssets<Figures>(
+  account: Account,
+  measure: Measure<Figures>,
+  { portfolioId, limit }: { portfolioId?: string; limit?: number },
+): Ranking<RankedHolding & Figures> {
+  const { book } = account
+  const shelf = rankedHoldings(account)
+  const holdings = portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
+  const rows = measured(account, measure, shelf, holdings)
+  return { ...bestAndWorst(rows, measure, limit), display_currency: shelf.currency }
+}
+
+export function rankPortfolios<Figures>(
+  account: Account,
+  measure: Measure<Figures>,
+  limit?: number,
+): Ranking<RankedPortfolio<RankedHolding & Figures> & Figures> {
+  const { book, today } = account
+  const shelf = rankedHoldings(account)
+  const rows = listPortfolios(account).map((portfolio) => {
+    const holdings = holdingsOf(book, portfolio.id)
+    const totals = totalsOf(book, holdings, shelf.currency, today)
+    const parts = measured(account, measure, shelf, holdings)
+    const { profit_top, loss_top } = bestAndWorst(parts, measure)
+    return {
+      id: portfolio.id,
+      name: portfolio.name,
+      total_amount: totals.value.cny,
+      display_total_amount: totals.value.display,
+      ...measure.ofPortfolio({ portfolio, totals, parts }, account),
+      assets: [...profit_top, ...loss_top.reverse()],
+    }
+  })
+  return { ...bestAndWorst(rows, measure, limit), display_currency: shelf.currency }
+}

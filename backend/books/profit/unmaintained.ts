@@ -1,0 +1,43 @@
+import type { ProfitStatus } from '../../../src/records/assets'
+import type { UnmaintainedAssets } from '../../../src/records/profitRanks'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import { arrangedHoldings } from '../portfolios/portfolioRecord'
+import { rankedHoldings } from './rankedHoldings'
+
+const isMissing = (status: ProfitStatus) => status === 'none' || status === 'need_calibration'
+
+/** The listed holdings whose profit can't be told: never looked after, switched off, or corrected since. */
+export function unmaintainedAssets(account: Account, metric?: string): UnmaintainedAssets {
+  const { currency, place } = rankedHoldings(account)
+  const considered = arrangedHoldings(account).flatMap((holding) => {
+    const instrument = findInstrument(holding.system_asset_id)
+    if (!instrument || isMoneyMarketFund(instrument)) return []
+    const { value, quantity, position, cumulative, ...figures } = account.book.valuation(holding)
+    const statusOf = (figure: unknown, status: ProfitStatus | null): ProfitStatus =>
+      figure || status === 'need_calibration' ? (status ?? 'none') : 'none'
+    const cost = statusOf(position, figures.costStatus)
+    const cumulativeStatus = statusOf(cumulative, figures.cumulativeStatus)
+    return {
+      item: {
+        ...place(holding, value),
+        portfolio_id: holding.portfolio_id,
+        cost_price_status: cost,
+        cumulative_pnl_status: cumulativeStatus,
+      },
+      cost_price: quantity > 0 && isMissing(cost),
+      cum_pnl: isMissing(cumulativeStatus),
+    }
+  })
+  const wanted = considered.filter(({ cost_price, cum_pnl }) =>
+    metric === 'cost_price' ? cost_price : metric === 'cum_pnl' ? cum_pnl : cost_price || cum_pnl,
+  )
+  return {
+    items: wanted.map(({ item }) => item),
+    total: considered.length,
+    cost_unmaintained_count: considered.filter(({ cost_price }) => cost_price).length,
+    cumulative_unmaintained_count: considered.filter(({ cum_pnl }) => cum_pnl).length,
+    display_currency: currency,
+  }
+}

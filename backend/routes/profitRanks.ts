@@ -1,0 +1,53 @@
+import {
+  getCumulativeProfitAssets,
+  getCumulativeProfitPortfolios,
+  getProfitAssets,
+  getProfitPortfolios,
+  getTodayRanking,
+  getUnmaintainedAssets,
+  getUpdateStatus,
+  getXirrAssets,
+  getXirrPortfolios,
+} from '../../src/records/profitRanks'
+import { oneOf, readNumber } from '../body'
+import { mainCurrency } from '../books/display'
+import {
+  annualReturn,
+  cumulativeProfit,
+  holdingProfit,
+  rankAssets,
+  rankPortfolios,
+} from '../books/profit/ranks'
+import { rankToday, updateStatus } from '../books/profit/ranksToday'
+import { unmaintainedAssets } from '../books/profit/unmaintained'
+import { totalsOf } from '../books/totals'
+import { serve } from '../serve'
+
+const longest = (limit: unknown) => Math.max(0, readNumber(limit, '数量') ?? 999)
+const wanted = ({ portfolio_id, limit }: { portfolio_id?: string; limit?: string }) => ({
+  portfolioId: portfolio_id,
+  limit: longest(limit),
+})
+const profitBy = (order = 'pnl') => holdingProfit(oneOf(order, ['pnl', 'rate'], '排序方式'))
+
+export const profitRanks = [
+  serve(getProfitPortfolios, ({ account, limit, sort_by }) =>
+    rankPortfolios(account, profitBy(sort_by), longest(limit)),
+  ),
+  serve(getProfitAssets, ({ account, sort_by, ...asked }) =>
+    rankAssets(account, profitBy(sort_by), wanted(asked)),
+  ),
+  serve(getCumulativeProfitPortfolios, ({ account, limit }) => {
+    const { book, today } = account
+    const { cumulativeCounts } = totalsOf(book, book.holdings(), mainCurrency(account), today)
+    return { ...rankPortfolios(account, cumulativeProfit, longest(limit)), coverage: cumulativeCounts }
+  }),
+  serve(getCumulativeProfitAssets, ({ account, ...asked }) =>
+    rankAssets(account, cumulativeProfit, wanted(asked)),
+  ),
+  serve(getXirrPortfolios, ({ account, limit }) => rankPortfolios(account, annualReturn, longest(limit))),
+  serve(getXirrAssets, ({ account, ...asked }) => rankAssets(account, annualReturn, wanted(asked))),
+  serve(getTodayRanking, ({ account }) => rankToday(account)),
+  serve(getUnmaintainedAssets, ({ account, metric_type }) => unmaintainedAssets(account, metric_type)),
+  serve(getUpdateStatus, ({ account }) => updateStatus(account)),
+]
