@@ -56,9 +56,7 @@ test.each(['CNY', 'USD'])(
         expect([today, figure, total(all(ranking))]).toEqual([today, figure, home[figure]])
         expect(ranking.profit_top.every(({ display_pnl }) => display_pnl! >= 0)).toBe(true)
         expect(ranking.loss_top.every(({ display_pnl }) => display_pnl! < 0)).toBe(true)
-        for (const row of all<{ pnl: number | null; display_pnl: number | null; assets?: never[] }>(
-          ranking,
-        )) {
+        for (const row of all(ranking)) {
           if (row.assets) expect(total(row.assets)).toBe(row.display_pnl)
           if (row.pnl! * row.display_pnl! < 0) turned.add(figure)
         }
