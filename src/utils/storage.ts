@@ -37,6 +37,7 @@ export interface StorageTable {
   /** The view on which the analysis tab opens next. */
   analysis_pending_tab: string
   dividend_scroll_to_unrecorded: boolean
+  vision_examples_manifest_v1: { at: number; items: object[] }
   home_recommend_cache: { articles: object[]; ts: number }
   /** How close the transactions of a holding stand; chosen by their number until the user does. */
   tx_list_density: 'auto' | 'standard' | 'compact'

@@ -1,0 +1,165 @@
+import type { HistoryDay } from '@/records/assetHistory'
+import type { Asset } from '@/records/assets'
+import { readFigure } from '@/records/numbers'
+import type { RecurringPlan } from '@/records/plans'
+import type { Transaction } from '@/records/trades'
+import { moneyText, tradeAmount } from '@/services/trades/tradeMoney'
+import { isBaselineType } from '@/services/trades/tradeRow'
+import { getTransactionTypeLabel } from '@/services/trades/transactionLabels'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount, formatPrice, formatSignedMoney } from '@/utils/format'
+import { getAssetDisplayCurrency } from './holdingMoney'
+import { hkConnectValueToCny } from './hkConnect'
+
+/** What an asset's own page tells of its transactions and plans. */
+
+/** Where the day of the trade and that of the entry differ, `as_of_date` is the trade's. */
+export type Trade = Transaction & { as_of_date?: string | null }
+
+export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date || date || '').slice(0, 10)
+export const isCashDividend = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'cash'
+export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
+export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
+/** The holding as it stood when it was added. */
+const isBeginning = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_type === 'initial'
+/** Baselines set figures; nothing was bought or paid with them. */
+export const withoutBaselines = (trades: Trade[]) => trades.filter(({ type }) => !isBaselineType(type))
+
+export function assetTradeLabel(trade: Trade): string {
+  if (isCashDividend(trade)) return '现金分红'
+  if (isReinvested(trade)) return '红利再投'
+  if (isBeginning(trade)) return '基准点'
+  return trade.type === 'calibration' ? '份额校准' : getTransactionTypeLabel(trade.type) || '--'
+}
+
+export const amountOfTrade = (trade: Trade) => tradeAmount(trade).value
+
+export interface TradeLine {
+  id: string
+  day: string
+  label: string
+  price: string
+  /** Masked while amounts are hidden. */
+  amount: string
+}
+
+export function tradeLine(trade: Trade): TradeLine {
+  const own = readFigure(trade.original_price)
+  const price = own ?? readFigure(trade.price)
+  const symbol = getCurrencySymbol(own === undefined ? 'CNY' : trade.original_currency)
+  return {
+    id: trade.id,
+    day: dayOfTrade(trade),
+    label: assetTradeLabel(trade),
+    price: price ? symbol + formatPrice(price) : '--',
+    amount: (trade.type === 'sell' ? '-' : '') + moneyText(tradeAmount(trade)),
+  }
+}
+
+export const newestTrades = (trades: Trade[], count = 3): Trade[] =>
+  trades.toSorted((one, other) => dayOfTrade(other).localeCompare(dayOfTrade(one))).slice(0, count)
+
+export interface TradeSum {
+  label: string
+  value: number
+  count: number
+}
+
+const sumOf = (label: string, trades: Trade[]): TradeSum => ({
+  label,
+  value: trades.reduce((sum, trade) => sum + amountOfTrade(trade), 0),
+  count: trades.length,
+})
+
+export const tradeSums = (trades: Trade[]): TradeSum[] => [
+  sumOf(
+    '买入',
+    trades.filter(({ type }) => type === 'buy'),
+  ),
+  sumOf(
+    '卖出',
+    trades.filter(({ type }) => type === 'sell'),
+  ),
+  sumOf('红利再投', trades.filter(isReinvested)),
+  sumOf('现金分红', trades.filter(isCashDividend)),
+]
+
+export function dividendSums(trades: Trade[], today: string): TradeSum[] {
+  const dividends = trades.filter(({ type }) => type === 'dividend')
+  return [
+    sumOf('累计分红', dividends),
+    sumOf('现金分红', dividends.filter(isCashDividend)),
+    sumOf('红利再投', dividends.filter(isReinvested)),
+    sumOf(
+      '今年分红',
+      dividends.filter((trade) => dayOfTrade(trade).startsWith(today.slice(0, 4))),
+    ),
+  ]
+}
+
+/**
+ * The money that went in less what came out, after each day that moved it. A holding that was added as it stood begins
+ * with its cost, unless earlier buys tell how it came about.
+ */
+export function investedSteps(
+  trades: Trade[],
+  series: HistoryDay[],
+  isConnect: boolean,
+): { day: string; change: number }[] {
+  const firstBuy = trades
+    .filter(({ type }) => type === 'buy')
+    .map(dayOfTrade)
+    .sort()[0]
+  const begunWith = (trade: Trade) => {
+    const day = series.find(({ date }) => date >= dayOfTrade(trade)) ?? series.at(-1)
+    return readFigure(isConnect ? day?.cost_amount : day?.cost_amount_original) ?? amountOfTrade(trade)
+  }
+  return trades
+    .flatMap((trade) => {
+      const day = dayOfTrade(trade)
+      if (!day) return []
+      if (isBeginning(trade)) return !firstBuy || firstBuy > day ? [{ day, change: begunWith(trade) }] : []
+      return isTrade(trade) ? [{ day, change: amountOfTrade(trade) * (trade.type === 'buy' ? 1 : -1) }] : []
+    })
+    .sort((one, other) => one.day.localeCompare(other.day))
+}
+
+const frequencies: Record<string, string> = {
+  ...{ daily: '每日', weekly: '每周', biweekly: '每双周', monthly: '每月' },
+}
+const statuses: Record<string, string> = {
+  ...{ active: '运行中', paused: '已暂停', terminated: '已终止', completed: '已完成' },
+}
+
+export const runningPlans = (plans: RecurringPlan[]) =>
+  plans.filter(({ status }) => status === 'active' || status === 'pending_execution').length
+
+export const shownPlans = (plans: RecurringPlan[]) =>
+  plans
+    .filter(({ status }) => status === 'active' || status === 'paused')
+    .sort((one, other) => (one.next_execute_date ?? '').localeCompare(other.next_execute_date ?? ''))
+    .slice(0, 3)
+
+/** Through Hong Kong Connect one pays in CNY what is kept in HKD. */
+export function planLine(plan: RecurringPlan, asset: Asset | undefined) {
+  const isConnect = asset?.is_hk_connect
+  const isByQuantity = plan.invest_mode === 'fixed_quantity'
+  const currency = isConnect ? getAssetDisplayCurrency(asset) : plan.original_currency
+  const amount = hkConnectValueToCny(plan.amount, isConnect, plan.exchange_rate ?? asset?.exchange_rate)
+  const next = plan.status === 'active' ? ` · 下次 ${monthDayOf(plan.next_execute_date) || '--'}` : ''
+  return {
+    id: plan.id,
+    amount: isByQuantity
+      ? `${formatAmount(plan.quantity, 4).replace(/\.?0+$/, '')} 份`
+      : formatSignedMoney(amount, getCurrencySymbol(currency)),
+    when: (frequencies[plan.frequency] ?? plan.frequency) + next,
+    status: statuses[plan.status] ?? (plan.status || '--'),
+  }
+}
+
+/** Month and day of a date, whatever follows it; a text that is no date stands as it is. */
+export function monthDayOf(date: string | null | undefined): string {
+  const text = date ?? ''
+  if (/\d{2}-\d{2}$/.test(text)) return text.slice(-5)
+  return text.length >= 10 && text.includes('-') ? text.slice(5, 10) : text
+}

@@ -1,0 +1,30 @@
+import { computed, shallowRef } from 'vue'
+import { useDesensitize } from '@/composables/useDesensitize'
+import type { TimeRange } from '@/records/charts'
+import { assetRanges } from '@/services/assets/chartRange'
+import type { ChartLook } from '@/services/assets/historyChart'
+import { readRememberedTimeRange, rememberTimeRange, type TimeRangeScope } from '@/services/charts/timeRange'
+import { useThemeStore } from '@/stores/theme'
+
+/** The range of one chart: what the user picks is remembered for all assets. */
+export function useChartRange(scope: TimeRangeScope, fallback: TimeRange) {
+  const shown = shallowRef(readRememberedTimeRange(scope, assetRanges, fallback))
+  const range = computed({
+    get: () => shown.value,
+    set(value) {
+      shown.value = value
+      rememberTimeRange(scope, value)
+    },
+  })
+  return { range, showOnce: (value: TimeRange) => void (shown.value = value) }
+}
+
+export function useChartLook() {
+  const theme = useThemeStore()
+  const { desensitizeLevel, maskFormatted } = useDesensitize()
+  return computed<ChartLook>(() => {
+    // A new level is a new look.
+    void desensitizeLevel.value
+    return { isDark: theme.dataTheme === 'dark', mask: maskFormatted }
+  })
+}
