@@ -41,7 +41,7 @@ export function usePortfolioDisplay(
   ) {
     const id = portfolioId()
     const change = { [key]: value }
-    void choose({
+    return choose({
       name: nameOf(key),
       value,
       refused,
@@ -57,17 +57,20 @@ export function usePortfolioDisplay(
     stored,
     sort,
     density,
+    showsHoldingDays: computed(() => valueOf('enable_holding_days') === true),
+    /** True once that is stored. */
+    showHoldingDays: (on: boolean) => save('enable_holding_days', on, '设置失败'),
     chooseSort(chosen: AssetSort) {
       const [id, from] = [portfolioId(), sort.value]
       if (chosen === from) return
-      save('asset_sort', chosen, undefined, () =>
+      void save('asset_sort', chosen, undefined, () =>
         analytics.track('asset_sort_change', { portfolio_id: id, sort: chosen, from }),
       )
     },
     chooseDensity(chosen: AssetCardView) {
       const [id, from] = [portfolioId(), density.value]
       if (chosen === from) return
-      save('asset_card_view', chosen, '切换失败', () =>
+      void save('asset_card_view', chosen, '切换失败', () =>
         analytics.track('asset_card_view_switch', { portfolio_id: id, view: chosen, from }),
       )
     },

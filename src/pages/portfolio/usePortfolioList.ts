@@ -4,12 +4,11 @@ import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
-import { saveSetting } from '@/records/account'
 import { getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
 import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolios'
+import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
 import { portfolioListCopy } from './portfolioListCopy'
 
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
@@ -40,10 +39,7 @@ export function usePortfolioList() {
     (needsList) => needsList && leaveSingleMode(groups.value.active.length),
   )
   function leaveSingleMode(count: number) {
-    user.setSinglePortfolioMode(false)
-    // Nobody asked for it, so nobody is told when the user's other devices don't learn of it.
-    const body = { key: 'single_portfolio_mode', value: false }
-    call(saveSetting, { body }, { errorDisplay: 'silent' }).catch(() => {})
+    leaveSinglePortfolioMode()
     showToast({ title: '组合超过1个，已切换为列表' })
     analytics.track('single_portfolio_mode_auto_disabled', { portfolio_count: count })
   }

@@ -1,4 +1,7 @@
 import { showDialog } from '@/platform/dialogs'
+import { saveSetting } from '@/records/account'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 
 /** Asks once on this device before the tab shows a portfolio in place of the list; the caller switches it on. */
@@ -13,4 +16,12 @@ export async function confirmSinglePortfolioMode(): Promise<boolean> {
   })
   if (confirm) storage.keep('single_portfolio_mode_hint_shown', true)
   return confirm
+}
+
+/** With a second portfolio the list is needed again. */
+export function leaveSinglePortfolioMode(): void {
+  useUserStore().setSinglePortfolioMode(false)
+  // Nobody asked for it, so nobody is told when the user's other devices don't learn of it.
+  const body = { key: 'single_portfolio_mode', value: false }
+  call(saveSetting, { body }, { errorDisplay: 'silent' }).catch(() => {})
 }

@@ -2,6 +2,10 @@ import type { Component } from 'vue'
 import AddAsset from './add-asset/add-asset.vue'
 import AssetSort from './asset-sort/asset-sort.vue'
 import Detail from './detail/detail.vue'
+import DisplaySettings from './display-settings/display-settings.vue'
+import DividendPreference from './dividend-preference/dividend-preference.vue'
+import MoveAsset from './move-asset/move-asset.vue'
+import PortfolioDisplaySettings from './portfolio-display-settings/portfolio-display-settings.vue'
 import PortfolioSort from './portfolio-sort/portfolio-sort.vue'
 import PortfolioXirr from './portfolio-xirr/portfolio-xirr.vue'
 import SystemAssets from './system-assets/system-assets.vue'
@@ -12,6 +16,10 @@ export default {
   'add-asset/add-asset': AddAsset,
   'asset-sort/asset-sort': AssetSort,
   'detail/detail': Detail,
+  'display-settings/display-settings': DisplaySettings,
+  'dividend-preference/index': DividendPreference,
+  'move-asset/move-asset': MoveAsset,
+  'portfolio-display-settings/portfolio-display-settings': PortfolioDisplaySettings,
   'portfolio-sort/portfolio-sort': PortfolioSort,
   'portfolio-xirr/portfolio-xirr': PortfolioXirr,
   'system-assets/system-assets': SystemAssets,

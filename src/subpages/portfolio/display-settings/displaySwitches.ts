@@ -1,0 +1,76 @@
+import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
+
+/** How portfolios and holdings are shown everywhere. */
+export const displaySwitches: SettingSwitch[] = [
+  {
+    key: 'showSystemTags',
+    settingKey: 'show_system_tags_on_card',
+    icon: 'tag',
+    title: '资产卡片显示用户标签',
+    desc: '控制资产、组合卡片上是否显示用户标签',
+    detail: ['开启后资产卡片、组合卡片上显示用户自定义标签，关闭则不显示'],
+    defaultValue: true,
+    storeSetter: 'setShowSystemTagsOnCard',
+  },
+  {
+    key: 'showXirrUnavailable',
+    settingKey: 'show_xirr_unavailable',
+    icon: 'chart-line',
+    title: '年化暂不可算提示',
+    desc: '资产卡片显示"年化暂不可算？"占位提示',
+    detail: [
+      '开启后，已开启年化收益率、但暂无法计算的资产，卡片上会显示"年化暂不可算？"',
+      '点击该提示可跳转收益设置页查看具体原因（如暂无交易、未满一年）',
+      '关闭后，这类资产卡片将不再显示该占位提示',
+    ],
+    defaultValue: true,
+    storeSetter: 'setShowXirrUnavailable',
+  },
+  {
+    key: 'autoCollapseCleared',
+    settingKey: 'auto_collapse_cleared_portfolios',
+    icon: 'order-ascending',
+    title: '自动收起已清仓组合',
+    desc: '资产为 0 的组合将自动折叠到列表底部',
+    detail: [
+      '开启后，满足以下条件的资产组合将被自动收起到组合列表底部的「已清仓组合」分组：',
+      '1. 组合内资产个数 > 0',
+      '2. 当前所有资产金额均为 0（已全部清仓）',
+      '3. 组合创建时间超过 3 天（避免新建空组合被误收起）',
+      '收起后的组合操作与正常组合完全一致，仅展示上默认折叠。',
+    ],
+    defaultValue: true,
+    storeSetter: 'setAutoCollapseCleared',
+    trackEvent: 'setting_auto_collapse_cleared',
+  },
+  {
+    key: 'singlePortfolioMode',
+    settingKey: 'single_portfolio_mode',
+    icon: 'view-module',
+    title: '单组合模式',
+    desc: '组合数等于 1 时，组合页直接展示组合详情',
+    detail: [
+      '开启后，组合数等于 1 时，组合列表页直接内嵌展示该组合的详情（组合信息卡 + 资产列表），无需再点进组合详情查看资产',
+      '组合数超过 1 个时将自动切换回组合列表模式，并自动关闭该开关，需要时可在本页重新开启',
+      '已清仓并被自动收起的组合不计入组合数',
+    ],
+    defaultValue: false,
+    storeSetter: 'setSinglePortfolioMode',
+    trackEvent: 'setting_single_portfolio_mode',
+  },
+  {
+    key: 'usDisplayName',
+    settingKey: 'us_asset_display_name_enabled',
+    icon: 'translate',
+    title: '优先显示平台通用名称',
+    desc: '资产优先显示天天基金/腾讯等平台的名称，关闭后显示库内原始名称',
+    detail: [
+      '开启后，资产在资产卡片、详情、持仓排行、选资产列表等展示位优先显示平台的通用名称（名称来自天天基金/腾讯行情源）',
+      '关闭后，统一显示库内原始名称（美股为英文名，A股基金为基金简称/全称）',
+      '平台也拿不到名称的资产，无论开关如何都显示库内原始名称',
+    ],
+    defaultValue: true,
+    storeSetter: 'setUsAssetDisplayNameEnabled',
+    trackEvent: 'setting_us_asset_display_name',
+  },
+]
