@@ -179,10 +179,10 @@ export async function pressBack(): Promise<void> {
   if (!offerBackPress(topPage.value?.id)) await closePage()
 }
 
-/** Closes the page on top; one that has nothing below it, as after a link, gives way to the first tab. */
-export async function closePage(): Promise<void> {
+/** Closes the page on top; one that has nothing below it, as after a link, gives way to a tab. */
+export async function closePage(tab = firstTab()): Promise<void> {
   if (depth > 0) await navigateBack()
-  else if (topPage.value?.route.tab === undefined) await reLaunch(firstTab())
+  else if (topPage.value?.route.tab === undefined) await reLaunch(tab)
 }
 
 function firstTab(): string {

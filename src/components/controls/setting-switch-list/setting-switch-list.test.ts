@@ -177,7 +177,7 @@ it('a refused guard sends nothing, and a locked row says why', async () => {
   const { list, on, flip } = await show(items, { extraDisabled: { locked: true } })
   await flip(0)
   expect([on()[0], saved]).toEqual([false, []])
-  await list.findAll('.row')[1]!.trigger('click')
+  await list.findAll('.switch-row')[1]!.trigger('click')
   expect(openLayers.dialogs[0]).toMatchObject({
     title: '单组合模式',
     content: '当前条件不满足，暂不可开启',
