@@ -179,8 +179,11 @@ export async function pressBack(): Promise<void> {
   if (!offerBackPress(topPage.value?.id)) await closePage()
 }
 
-/** Closes the page on top; one that has nothing below it, as after a link, gives way to a tab. */
-export async function closePage(tab = firstTab()): Promise<void> {
+/** Closes the page on top; one that has nothing below it, as after a link, gives way to the first tab. */
+export const closePage = () => closePageOnto(firstTab())
+
+/** The same with a tab that the page belongs to. */
+export async function closePageOnto(tab: string): Promise<void> {
   if (depth > 0) await navigateBack()
   else if (topPage.value?.route.tab === undefined) await reLaunch(tab)
 }
