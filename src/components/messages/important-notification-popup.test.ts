@@ -60,7 +60,8 @@ async function show(notice: Partial<ImportantNotice>) {
   return accepted
 }
 const dialog = () => document.querySelector('[role="dialog"]')
-const buttons = () => [...(dialog()?.querySelectorAll('.buttons button') ?? [])].map((one) => one.textContent)
+const buttons = () =>
+  [...(dialog()?.querySelectorAll('.dialog-buttons button') ?? [])].map((one) => one.textContent?.trim())
 
 test.each([
   ['urgent, put off', { id: '12', type: 'urgent' }, '稍后提醒', ['/12/dismiss-popup']],

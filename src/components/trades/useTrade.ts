@@ -34,6 +34,8 @@ export function useTrade(given: {
   day?: string
   /** Of an order that waits for its price: then nothing is looked up. */
   orderDay?: () => string
+  /** Of a trade that is in the books, or an order: nothing is proposed. */
+  stored?: Partial<TypedTrade>
   /** The price is no part of what is recorded now. */
   needsPrice?: (type: TransactionType) => boolean
 }) {
@@ -42,12 +44,16 @@ export function useTrade(given: {
   const type = shallowRef<TransactionType>(given.type ?? 'buy')
   const today = shallowRef(getTodayString())
   onShow(() => (today.value = getTodayString()))
-  const typed: TypedTrade = reactive({ ...nothingTyped(), date: given.day })
+  const typed: TypedTrade = reactive({ ...nothingTyped(), date: given.day, ...given.stored })
 
   // Day and price
 
   const traded = () => (orderDay ? undefined : given.asset())
-  const dates = useTradeDates({ asset: traded, type: type.value, today: () => today.value })
+  const dates = useTradeDates({
+    asset: () => (given.stored ? undefined : traded()),
+    type: type.value,
+    today: () => today.value,
+  })
   const date = computed({
     get: () => orderDay?.() ?? typed.date ?? dates.proposed.value,
     set: (day) => (typed.date = day),
@@ -68,7 +74,7 @@ export function useTrade(given: {
     },
     set(text) {
       keepDay()
-      Object.assign(typed, { price: text, priceDay: date.value })
+      Object.assign(typed, { price: text, priceDay: date.value, kept: undefined })
     },
   })
 
@@ -98,16 +104,16 @@ export function useTrade(given: {
   const feeByRate = computed(() => automaticFee(typed, basis.value))
   const fee = computed({
     get: () => typed.fee ?? feeByRate.value ?? (orderDay ? '' : '0'),
-    set: (text) => (typed.fee = text),
+    set: (text) => Object.assign(typed, { fee: text, kept: undefined }),
   })
-  const figures = computed(() => sizeOf(typed, { ...basis.value, fee: fee.value }))
+  const figures = computed(() => typed.kept ?? sizeOf(typed, { ...basis.value, fee: fee.value }))
 
   const figure = (name: TypedTrade['leading']) =>
     computed({
       get: () => figures.value[name],
       set(text) {
         keepDay()
-        Object.assign(typed, { leading: name, size: text })
+        Object.assign(typed, { leading: name, size: text, kept: undefined })
       },
     })
 
@@ -171,7 +177,7 @@ export function useTrade(given: {
     isFeeTyped: computed(() => typed.fee !== undefined),
     /** The fee on screen is the one by the default rate. */
     isFeeByRate: computed(() => typed.fee === undefined && feeByRate.value !== undefined),
-    takeFeeByRate: () => void (typed.fee = undefined),
+    takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: undefined }),
     /** To keep the rate of a typed fee, or to set one at all. */
     feeRateSuggestion: computed(() =>
       type.value === 'buy' && isOffExchangeFund(asset.value) && !asset.value.is_hk_connect
@@ -192,10 +198,11 @@ export function useTrade(given: {
       await dates.settled()
       await Promise.all([priceOfDay.settled(), exchange.settled()])
     },
-    /** Empty again, for the next trade. */
-    begin(kind: TransactionType = type.value) {
+    /** Empty again for the next trade, or with what is known of it. */
+    begin(kind: TransactionType = type.value, known: Partial<TypedTrade> = {}) {
       type.value = kind
-      Object.assign(typed, { date: undefined, price: undefined, fee: undefined }, nothingTyped())
+      const empty = { date: undefined, price: undefined, fee: undefined, kept: undefined }
+      Object.assign(typed, empty, nothingTyped(), known)
     },
   }
 }
