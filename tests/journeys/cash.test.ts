@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { ask } from './books'
 import { startWalk, type Walk } from './support'
 
 let walk: Walk
@@ -9,7 +10,7 @@ const accountPage = 'subpages/cash/account'
 test('a user keeps cash, sees trades move it, and corrects it', async () => {
   walk = await startWalk({ today: '2026-12-22' })
   const { page } = walk
-  const on = (path: string) => page.locator(`[data-page="${path}"]`)
+  const on = (path: string) => page.locator(`[data-page="${path}"]:not([inert])`)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
   const balance = () => on(accountPage).locator('.hero-figure').innerText()
   const record = async (kind: string, amount: string) => {
@@ -61,4 +62,49 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await press('返回')
   await on(accountPage).getByText('累计 +100.59').click()
   await page.getByText('12-22 周二').waitFor()
+
+  const fund = (await ask<{ id: string; code: string }[]>(page, '/assets/simple')).find(
+    ({ code }) => code === '980101',
+  )!
+  for (const [tab, quantity] of [
+    ['买入', '1000'],
+    ['卖出', '500.5'],
+  ] as const) {
+    await walk.open(`subpages/transaction/record/record?assetId=${fund.id}`)
+    const form = page.locator('.page:not([inert])')
+    await form.getByRole('tab', { name: tab }).click()
+    await form.getByPlaceholder(`请输入${tab}份额`).fill(quantity)
+    // The account is proposed: nobody has to choose it.
+    await form.getByText(/余额 ¥.* → /).waitFor()
+    await press('预览')
+    await page.getByText('提交后资产状态').waitFor()
+    await page
+      .getByRole('dialog')
+      .last()
+      .getByRole('button', { name: /^(确认)?提交$/ })
+      .click()
+    await page.getByText(/^(提交|记录)成功$/).waitFor()
+  }
+
+  await walk.open(accountPage)
+  const account = on(accountPage)
+  await account.getByText(/买入扣款/).waitFor()
+  await account.getByText(/卖出到账/).waitFor()
+  const unopened = account.locator('.unopened')
+  while (await unopened.count()) {
+    await unopened.first().scrollIntoViewIfNeeded()
+    await page.waitForTimeout(50)
+  }
+  await expect.poll(() => account.locator('li b').count()).toBe(7)
+  const amounts = await account.locator('li b').allInnerTexts()
+  const sum = amounts
+    .map((text) => Number(text.replace('−', '-').replace(/[+,]/g, '')))
+    .reduce((all, one) => all + one, 0)
+  expect(sum.toFixed(2)).toBe((await balance()).replaceAll(',', ''))
+
+  await press(/^筛选/)
+  await page.getByRole('button', { name: '卖出', exact: true }).click()
+  await press('确定（1 笔）')
+  await account.getByText('共 1 条').waitFor()
+  await expect.poll(() => account.locator('li b').count()).toBe(1)
 })
