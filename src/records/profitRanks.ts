@@ -61,6 +61,18 @@ export interface CumulativeCoverage {
   total: number
 }
 
+/** How many assets take part in a profit, and why others don't. */
+export interface CoverageCounts {
+  /** Without those that are as good as cash. */
+  total: number
+  enabled: number
+  disabled: number
+  computed: number
+  /** Switched on, and still without a figure. */
+  uncomputed: number
+  cash: number
+}
+
 export type XirrAssetRow = RankedHolding & { xirr: Figure }
 export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
 

@@ -1,0 +1,132 @@
+import { readFigure, round } from '@/records/numbers'
+import type { RankedHolding } from '@/records/profitRanks'
+import { getAssetAliasOrName } from '@/services/assets/holdingNames'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatSignedPercent, type SignClass } from '@/utils/figures'
+import { formatMoney, formatSignedMoney, type Figure } from '@/utils/format'
+import type { RankLine, RankRow } from './rankRow'
+
+/** What a ranking is about: the profit of what is held, since the beginning, of a day, or the annual return. */
+export type RankingKind = 'holding' | 'cumulative' | 'annual' | 'daily'
+
+/** A row of any ranking, of a portfolio or of a holding, as the backend sends it. */
+export interface Ranked extends Partial<Omit<RankedHolding, 'id' | 'name'>> {
+  id: string
+  name: string
+  total_amount?: Figure
+  display_total_amount?: Figure
+  pnl?: Figure
+  display_pnl?: Figure
+  return_rate?: Figure
+  cost_basis?: Figure
+  status?: string | null
+  xirr?: Figure
+  is_cleared?: boolean
+  updated_count?: number
+  total_count?: number
+  assets?: Ranked[]
+}
+
+/** What may have to be hidden, as `useDesensitize` hides it. */
+export interface Masks {
+  maskName(name?: string | null): string
+  maskCode(code?: string | null): string
+  maskFormatted(text?: string | null): string
+}
+
+export interface RankWords {
+  kind: RankingKind
+  /** The user's display currency. */
+  currency?: string
+  masks: Masks
+  /** A full list has room for another arrangement of what stands below a name. */
+  isPage?: boolean
+}
+
+/** The figure that decides between gain and loss: the one that is shown. */
+export const shownProfit = ({ pnl, display_pnl }: Ranked, currency = 'CNY') =>
+  readFigure(currency === 'CNY' ? pnl : display_pnl)
+
+/** Nothing gained and nothing lost counts as a gain. */
+const gainOrLoss = (value: number): SignClass => (value < 0 ? 'down' : 'up')
+
+/** "+12.34%" of a fraction; "--" without one. */
+export function fractionText(rate: Figure): string {
+  const fraction = readFigure(rate)
+  if (fraction === undefined) return '--'
+  const percent = round(fraction * 100, 2)
+  return `${percent < 0 ? '' : '+'}${percent.toFixed(2)}%`
+}
+
+const join = (...parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(' · ')
+
+export function portfolioRows(rows: Ranked[], words: RankWords): RankRow[] {
+  const { kind, masks, isPage } = words
+  return rows.map((row) => ({
+    id: row.id,
+    name: kind === 'annual' && !isPage ? masks.maskName(row.name) : row.name,
+    tag: row.total_count ? `已更新 ${row.updated_count ?? 0}/${row.total_count}` : undefined,
+    notes: [valueText(row, words)].filter(Boolean),
+    ...figures(row, words),
+    parts: row.assets?.map((part) => {
+      const value = valueText(part, words)
+      const hasNote = kind === 'daily' || kind === 'annual' ? value : part.code
+      const code = part.code && masks.maskCode(part.code)
+      return { ...assetLine(part, words), notes: hasNote ? [join(code, value)] : [] }
+    }),
+  }))
+}
+
+export function assetRows(rows: Ranked[], words: RankWords): RankRow[] {
+  return rows.map((row) => ({ ...assetLine(row, words), notes: assetNotes(row, words).filter(Boolean) }))
+}
+
+const assetLine = (row: Ranked, words: RankWords): RankLine => ({
+  id: row.id,
+  name: words.masks.maskName(getAssetAliasOrName(row)),
+  ...figures(row, words),
+})
+
+function assetNotes(row: Ranked, words: RankWords): string[] {
+  const { kind, masks, isPage } = words
+  const portfolio = row.portfolio_name ?? ''
+  const code = row.code ? masks.maskCode(row.code) : ''
+  const value = valueText(row, words)
+  if (kind === 'daily') return [join(code, value), portfolio]
+  if (kind === 'cumulative' && isPage) return [code && join(code, value), portfolio]
+  return [join(portfolio, code, !(kind === 'annual' && isPage) && value)]
+}
+
+function valueText(row: Ranked, { kind, currency = 'CNY', masks }: RankWords): string {
+  if (row.is_cleared) return '已清仓'
+  const [cny, display] = [row.total_amount ?? row.amount, row.display_total_amount ?? row.display_amount]
+  const amount = readFigure(currency === 'CNY' ? cny : display)
+  if (kind === 'annual' && amount === undefined) return ''
+  if (kind === 'daily' && !amount) return ''
+  return `市值 ${masks.maskFormatted(amount === undefined ? '--' : formatMoney(amount, currency))}`
+}
+
+type Figures = Pick<RankLine, 'figure' | 'tone' | 'rate' | 'rateTone' | 'warning'>
+
+function figures(row: Ranked, { kind, currency = 'CNY', masks: { maskFormatted } }: RankWords): Figures {
+  if (kind === 'annual') {
+    const figure = maskFormatted(formatSignedPercent(row.xirr) || '--')
+    return { figure, tone: gainOrLoss(readFigure(row.xirr) ?? 0) }
+  }
+  const profit = shownProfit(row, currency)
+  if (kind === 'daily' && profit === undefined) return { figure: '待更新', tone: 'neutral' }
+  const main: Figures = {
+    figure: maskFormatted(formatSignedMoney(profit, getCurrencySymbol(currency))),
+    tone: profit === undefined ? 'neutral' : gainOrLoss(profit),
+  }
+  if (kind === 'cumulative') {
+    return { ...main, warning: row.status === 'need_calibration' ? '建议校准' : undefined }
+  }
+  const hasBase = kind === 'daily' || readFigure(row.cost_basis) !== undefined
+  const rate = hasBase ? readFigure(row.return_rate) : undefined
+  return {
+    ...main,
+    rate: maskFormatted(fractionText(rate)),
+    rateTone: rate === undefined ? undefined : gainOrLoss(rate),
+  }
+}

@@ -1,0 +1,74 @@
+import type { Endpoint } from '@/records/endpoint'
+import {
+  getCumulativeProfitAssets,
+  getCumulativeProfitPortfolios,
+  getProfitAssets,
+  getProfitPortfolios,
+  getXirrAssets,
+  getXirrPortfolios,
+  type ProfitOrder,
+  type Ranking,
+} from '@/records/profitRanks'
+import { readFigure } from '@/records/numbers'
+import { shownProfit, type Ranked, type RankingKind } from './rankRows'
+
+export type RankScope = 'portfolio' | 'asset'
+export type RankedKind = Exclude<RankingKind, 'daily'>
+export const rankScopes = [
+  { value: 'portfolio', label: '组合' },
+  { value: 'asset', label: '资产' },
+] as const
+
+/** What each ranking asks. */
+export const rankingCalls: Record<RankedKind, Record<RankScope, Endpoint>> = {
+  holding: { portfolio: getProfitPortfolios, asset: getProfitAssets },
+  cumulative: { portfolio: getCumulativeProfitPortfolios, asset: getCumulativeProfitAssets },
+  annual: { portfolio: getXirrPortfolios, asset: getXirrAssets },
+}
+
+export interface RankOrder {
+  label: string
+  /** Of the rankings that the backend orders. */
+  by?: ProfitOrder
+  descending: boolean
+}
+
+const byAmount: RankOrder[] = [
+  { label: '按金额降序', descending: true },
+  { label: '按金额升序', descending: false },
+]
+export const rankOrders: Record<RankedKind, RankOrder[]> = {
+  holding: [
+    ...byAmount.map((order) => ({ ...order, by: 'pnl' as const })),
+    { label: '按收益率降序', by: 'rate', descending: true },
+    { label: '按收益率升序', by: 'rate', descending: false },
+  ],
+  cumulative: byAmount,
+  annual: [
+    { label: '按年化降序', descending: true },
+    { label: '按年化升序', descending: false },
+  ],
+}
+
+type Lists = Pick<Ranking<Ranked>, 'profit_top' | 'loss_top'>
+
+/**
+ * The two lists in the order that the user chose. Ordered by the backend, each begins with its largest figure, gain or
+ * loss alike, and turns around as a whole; the others follow the figure itself, from the best to the worst.
+ */
+export function arrangeRanking(
+  { profit_top, loss_top }: Lists,
+  { by, descending }: RankOrder,
+  kind: RankedKind,
+  currency?: string,
+): Lists {
+  if (by) {
+    return descending
+      ? { profit_top, loss_top }
+      : { profit_top: [...profit_top].reverse(), loss_top: [...loss_top].reverse() }
+  }
+  const figure = (row: Ranked) => (kind === 'annual' ? readFigure(row.xirr) : shownProfit(row, currency)) ?? 0
+  const sorted = (rows: Ranked[]) =>
+    [...rows].sort((one, other) => (figure(other) - figure(one)) * (descending ? 1 : -1))
+  return { profit_top: sorted(profit_top), loss_top: sorted(loss_top) }
+}
