@@ -45,7 +45,10 @@ export const markColors = {
 const mainLine = {
   lineStyle: { color: '#1A6DFF', width: 2 },
   itemStyle: { color: '#1A6DFF' },
-  areaStyle: { color: verticalGradient('rgba(26, 109, 255, 0.15)', 'rgba(26, 109, 255, 0)') },
+  areaStyle: {
+    origin: 'start',
+    color: verticalGradient('rgba(26, 109, 255, 0.15)', 'rgba(26, 109, 255, 0)'),
+  },
 }
 const costLine = {
   lineStyle: { color: '#8A8F99', width: 1.5, type: 'dashed' },

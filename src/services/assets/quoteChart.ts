@@ -166,7 +166,10 @@ export function quoteChart(
             ...{ smooth: getLineSmooth(rows.length), ...longLine(rows.length) },
             lineStyle: { color: '#0052D9', width: 2 },
             itemStyle: { color: '#0052D9' },
-            areaStyle: { color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)') },
+            areaStyle: {
+              origin: 'start',
+              color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
+            },
             markPoint: { ...extremes, animation: false, data: [...extremes.data, ...marks] },
             ...(drawsCost && { markLine: costMark() }),
           },

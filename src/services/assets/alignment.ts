@@ -1,0 +1,115 @@
+import type { AlignPayload, Asset } from '@/records/assets'
+import { readFigure, round } from '@/records/numbers'
+import { getCurrencySymbol } from '@/utils/currency'
+import { readNumber } from '@/utils/numberInput'
+import { statusTag, type StatusTag } from './assetCardView'
+import { getAssetDisplayCurrency } from './holdingMoney'
+
+/**
+ * What the user sets right by hand. Through Hong Kong Connect one reads values and profits in CNY, so they are typed in
+ * CNY and sent in HKD; units and unit cost are sent as typed.
+ */
+
+const has = (value: unknown) => value !== null && value !== undefined && value !== ''
+
+/** The figures of a holding in the currency in which they are shown and typed. */
+export function alignedFigures(asset: Asset) {
+  const isConnect = asset.is_hk_connect === true
+  const pick = (own: unknown, cny: unknown) => readFigure(isConnect && has(cny) ? cny : own)
+  return {
+    symbol: getCurrencySymbol(getAssetDisplayCurrency(asset)),
+    value: pick(asset.original_amount, asset.amount),
+    price: pick(asset.original_price, asset.price),
+    profit: pick(asset.cumulative_pnl_original, asset.cumulative_pnl),
+    lastProfit: pick(asset.cumulative_pnl_last_anchor_value_original, asset.cumulative_pnl_last_anchor_value),
+    isCleared: readFigure(asset.quantity) === 0,
+    hasCost: has(asset.original_cost_price),
+    hasProfit: has(asset.cumulative_pnl_original),
+    hasCostBaseline: has(asset.cost_price_last_anchor_value_original),
+    hasProfitBaseline: has(asset.cumulative_pnl_last_anchor_value_original),
+    keepsDividend: Boolean(readFigure(asset.cumulative_cash_dividend_at_anchor)),
+  }
+}
+
+const statuses: Record<string, string> = {
+  ...{ calibrated: '已校准', estimated: '估算中', need_calibration: '需校准', pending: '待计算' },
+}
+
+export const alignStatus = (status: string | null | undefined): StatusTag => ({
+  text: status ? (statuses[status] ?? statusTag(status).text) : '待校准',
+  className: status || 'pending',
+})
+
+export interface QuantityForm {
+  quantity: string
+  value: string
+  /** The value was typed by hand since the quantity was. */
+  isTyped: boolean
+}
+
+/** Typing a quantity works out its value, over whatever was typed there before. */
+export function withQuantity(form: QuantityForm, quantity: string, price: number | undefined): QuantityForm {
+  const units = readNumber(quantity)
+  if (!quantity.trim()) return { quantity, value: '', isTyped: false }
+  if (!price || units === undefined) return { ...form, quantity }
+  return { quantity, value: round(units * price, 2).toFixed(2), isTyped: false }
+}
+
+export function valuePreview(form: QuantityForm, price: number | undefined): number | undefined {
+  if (form.isTyped) return readNumber(form.value)
+  const units = readNumber(form.quantity)
+  return units === undefined || units < 0 || !price ? undefined : round(units * price, 2)
+}
+
+/** What the profit of the holding will be with this unit cost. */
+export function positionPreview(typed: string, asset: Asset): number | undefined {
+  const [cost, quantity] = [readNumber(typed), readFigure(asset.quantity)]
+  const { value } = alignedFigures(asset)
+  const isConnect = asset.is_hk_connect === true
+  const rate = isConnect ? readFigure(asset.exchange_rate) : 1
+  if (cost === undefined || cost < 0 || quantity === undefined || value === undefined || !rate)
+    return undefined
+  // Dividends come in the currency of the position, which is CNY already.
+  const isOwn = isConnect && asset.position_currency !== 'CNY'
+  const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isOwn ? rate : 1)
+  return round(value - cost * rate * quantity + dividend, 2)
+}
+
+/** What can be sent, or what must be put right first. */
+export type Checked = { body: AlignPayload } | { problem: string }
+
+const missingRate = { problem: '缺少汇率，暂时无法换算为港币，请稍后再试' }
+
+/** An amount as it was typed, in the holding's own currency; none while the rate isn't known. */
+function toOwn(amount: number, asset: Asset): number | undefined {
+  if (!asset.is_hk_connect) return amount
+  const rate = readFigure(asset.exchange_rate)
+  return rate && rate > 0 ? amount / rate : undefined
+}
+
+export function checkQuantity(form: QuantityForm, asset: Asset): Checked {
+  const quantity = readNumber(form.quantity)
+  if (quantity === undefined || quantity < 0) return { problem: '请输入有效份额' }
+  // Without a price nothing was worked out: what stands there belongs to the former quantity.
+  const isKnown = form.isTyped || Boolean(alignedFigures(asset).price)
+  if (!form.value.trim() || !isKnown) return { body: { quantity } }
+  const value = readNumber(form.value)
+  if (value === undefined || value < 0) return { problem: '请输入有效市值' }
+  const market_value = toOwn(value, asset)
+  if (market_value === undefined) return form.isTyped ? missingRate : { body: { quantity } }
+  return { body: { quantity, market_value } }
+}
+
+/** A negative cost has its own explanation. */
+export function checkCost(typed: string): Checked | 'negative' {
+  const cost = readNumber(typed)
+  if (cost === undefined) return { problem: '请输入单位成本' }
+  return cost < 0 ? 'negative' : { body: { original_cost_price: cost } }
+}
+
+export function checkProfit(typed: string, isLoss: boolean, asset: Asset): Checked {
+  const amount = readNumber(typed)
+  if (amount === undefined) return { problem: '请输入有效累计收益' }
+  const profit = toOwn(isLoss ? -amount : amount, asset)
+  return profit === undefined ? missingRate : { body: { cumulative_pnl_original: profit } }
+}
