@@ -76,7 +76,9 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
     call(markCashIntro, { body: { field: 'negative_prompt_shown_at' } }, { errorDisplay: 'silent' }).catch(
       () => {},
     )
-    if (answer.choice === 'set_initial_balance') void navigateTo('/subpages/cash/account')
+    if (answer.choice === 'set_initial_balance') {
+      void navigateTo('/subpages/cash/account', { currency: account.currency })
+    }
     if (answer.choice === 'skip_cash_link') return 'without-cash'
     return answer.choice === 'record_anyway' ? 'go-on' : undefined
   }
