@@ -33,3 +33,5 @@ export const ENV_NAME = config.name
 export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
 export const WEB_URL = ownBackend ?? config.webUrl
 export const HELP_SITE_URL = config.helpSiteUrl
+/** The host of example pictures. */
+export const PICTURES_URL = import.meta.env.VITE_PICTURES_URL || 'https://pictures.velmora.example'

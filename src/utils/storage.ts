@@ -33,10 +33,13 @@ export interface StorageTable {
   single_portfolio_mode_hint_shown: boolean
   single_portfolio_mode_tip_ignored: boolean
   recent_portfolio_colors: string[]
+  recent_tag_colors: string[]
   price_anchor_notify_default: boolean
   /** The view on which the analysis tab opens next. */
   analysis_pending_tab: string
   dividend_scroll_to_unrecorded: boolean
+  /** What was read of a statement, on its way to the page that shows it. */
+  statement_preview_payload: object
   vision_examples_manifest_v1: { at: number; items: object[] }
   home_recommend_cache: { articles: object[]; ts: number }
   /** How close the transactions of a holding stand; chosen by their number until the user does. */

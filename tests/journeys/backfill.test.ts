@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startWalk, type Walk } from './support'
 
 interface Saved {
   type: string
@@ -8,15 +8,22 @@ interface Saved {
   quantity: number
 }
 
+/** A new user with a fund that was added as it stood. */
+async function addFund({ page, signIn, open }: Walk, identity: string): Promise<string> {
+  await signIn(identity)
+  await open('pages/home/home')
+  const portfolio = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
+  const fund = { portfolio_id: portfolio.id, system_asset_id: 'a-980101-otc', quantity: 1000 }
+  return (await ask<{ id: string }>(page, '/assets/', fund)).id
+}
+const boughtOf = async ({ page }: Walk, id: string) =>
+  (await ask<Saved[]>(page, `/transactions/?asset_id=${id}&limit=500`)).filter(({ type }) => type === 'buy')
+
 test('a regular buy of the past and a typed one are there once, also when the answer was lost', async () => {
   const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /simple-transactions/batch$' })
   const { page } = walk
   try {
-    await walk.signIn('13900002626')
-    await walk.open('pages/home/home')
-    const portfolio = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
-    const fund = { portfolio_id: portfolio.id, system_asset_id: 'a-980101-otc', quantity: 1000 }
-    const { id } = await ask<{ id: string }>(page, '/assets/', fund)
+    const id = await addFund(walk, '13900002626')
     await walk.open(`subpages/asset/simple-transactions/simple-transactions?assetId=${id}`)
 
     await page.getByRole('button', { name: /定投批量生成/ }).click()
@@ -42,11 +49,85 @@ test('a regular buy of the past and a typed one are there once, also when the an
     await page.getByRole('button', { name: '知道了' }).click()
     await page.getByRole('article', { name: '第 1 行' }).getByText('请先填写净值').waitFor()
 
-    const saved = await ask<Saved[]>(page, `/transactions/?asset_id=${id}&limit=50`)
-    const bought = saved.filter(({ type }) => type === 'buy')
+    const bought = await boughtOf(walk, id)
     expect(bought.map(({ date }) => date.slice(0, 10)).sort()).toEqual([
       ...['2026-10-08', '2026-11-02', '2026-12-01', '2026-12-21'],
     ])
+  } finally {
+    await walk.end()
+  }
+})
+
+/** The books have the entries, the app never hears of it. */
+const lost = 'once lose /simple-transactions/batch$'
+
+test('a statement of 200 rows with twelve duplicates and three broken ones ends with the right ones booked', async () => {
+  const walk = await startWalk({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
+  const { page } = walk
+  try {
+    const id = await addFund(walk, '13900002627')
+    const day = (place: number) => new Date(Date.UTC(2025, 0, 1 + place)).toISOString().slice(0, 10)
+    const line = (place: number) => `980101,大盘,${day(place)},买入,,${100 + place},2,${(99 + place) / 2},1,`
+    const known = Array.from({ length: 12 }, (_, place) => ({
+      ...{
+        direction: 'buy',
+        tx_date: day(place),
+        amount: 100 + place,
+        price: 2,
+        quantity: (99 + place) / 2,
+        fee: 1,
+      },
+    }))
+    await ask(page, '/simple-transactions/batch', { asset_id: id, mode: 'full', items: known }).catch(
+      () => {},
+    )
+    const broken = [
+      '980101,大盘,2026-02-30,买入,,5,1,5,,',
+      '980101,大盘,2026-01-05,买入,,5万,,,,',
+      '980101,大盘,2026-01-06,,,5,,,,',
+    ]
+    const rows = [...Array.from({ length: 197 }, (_, place) => line(place)), ...broken]
+    const head = '基金代码,基金名称,交易日期,方向,分红方式,金额,净值,份额,手续费,备注'
+
+    await walk.open(`subpages/asset/simple-transactions/statement-asset-select?assetId=${id}`)
+    await page.getByRole('button', { name: '已选 1 只 · 下一步' }).click()
+    await page.getByRole('button', { name: '下一步', exact: true }).click()
+    await page
+      .getByRole('textbox', { name: 'AI 返回的表格' })
+      .fill(['好的：', '```csv', head, ...rows, '```'].join('\n'))
+    await page.getByRole('button', { name: '解析并预览' }).click()
+    await page.getByText('有 12 笔可能和已有记录重复，默认未勾选；如确认非重复，可手动勾选导入。').waitFor()
+    await page.getByRole('button', { name: '确认导入 185 笔' }).click()
+    await page.getByText('成功导入 185 笔，涉及 1 只基金。').waitFor()
+    expect(await boughtOf(walk, id)).toHaveLength(197)
+  } finally {
+    await walk.end()
+  }
+})
+
+test('trades are read from a screenshot, completed and imported', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  const { page } = walk
+  try {
+    const id = await addFund(walk, '13900002628')
+    await walk.open(`subpages/asset/simple-transactions/vision-trade-import?assetId=${id}`)
+    await page.getByText('场外').first().waitFor()
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: /选择截图/ }).click()
+    const buffer = await page.screenshot()
+    await (await chooser).setFiles({ name: 'trades.png', mimeType: 'image/png', buffer })
+    await page.getByText('已选 1 张').waitFor()
+    await page.getByRole('button', { name: '开始识别' }).click()
+    await page.getByText('确认交易').waitFor()
+    await page.getByText('已选 3 笔').waitFor()
+    // Without price and units; the price of its day is looked up.
+    await page.getByRole('button', { name: /待补全/ }).click()
+    await page.getByText('按净值与金额推算，可修改').waitFor()
+    await page.getByRole('button', { name: '完成' }).click()
+    await page.getByRole('checkbox', { name: /买入/, checked: false }).click()
+    await page.getByRole('button', { name: '确认导入' }).click()
+    await page.getByText('已导入 4 笔').waitFor()
+    expect(await boughtOf(walk, id)).toHaveLength(3)
   } finally {
     await walk.end()
   }

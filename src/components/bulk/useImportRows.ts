@@ -1,0 +1,138 @@
+import { computed, shallowRef } from 'vue'
+import { useWrite } from '@/composables/useWrite'
+import { emitEvent } from '@/platform/events'
+import type { Asset } from '@/records/assets'
+import { createSimpleTransactions, type SkippedItem } from '@/records/simpleTransactions'
+import {
+  canSelectAll,
+  importFigures,
+  importItem,
+  importProblem,
+  isIncomplete,
+  type ImportRow,
+} from '@/services/bulk/importRows'
+import { call } from '@/utils/call'
+import { getTodayString } from '@/utils/format'
+import { serverReason, showInfo } from '@/utils/toast'
+
+export interface SavedGroup {
+  assetId: string
+  name: string
+  created: number
+  skipped: SkippedItem[]
+  failure: string
+}
+
+/** Trades that were read somewhere, ticked and corrected until they are saved: one batch for each holding. */
+export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
+  const rows = shallowRef<ImportRow[]>([])
+  /** Why a ticked row can't be saved, by its key. */
+  const problems = shallowRef(new Map<number, string>())
+  const selected = computed(() => rows.value.filter(({ isSelected }) => isSelected))
+  const selectable = computed(() => rows.value.filter((row) => canSelectAll(row, assetOf(row))))
+  const allSelected = computed(
+    () => selectable.value.length > 0 && selectable.value.every(({ isSelected }) => isSelected),
+  )
+  const sumOf = (counted: ImportRow[]) =>
+    counted.reduce((sum, row) => sum + importFigures(row, assetOf(row)).amount, 0)
+
+  function change(changed: ImportRow) {
+    const isWhole = !changed.isInvalid && !isIncomplete(changed, assetOf(changed))
+    const row = isWhole ? changed : { ...changed, isSelected: false }
+    rows.value = rows.value.map((known) => (known.key === row.key ? row : known))
+    problems.value = new Map([...problems.value].filter(([key]) => key !== row.key))
+  }
+
+  function toggleAll() {
+    const isSelected = !allSelected.value
+    const touched = new Set(selectable.value.map(({ key }) => key))
+    rows.value = rows.value.map((row) => (touched.has(row.key) ? { ...row, isSelected } : row))
+  }
+
+  const { write, isWriting } = useWrite()
+
+  async function save(how: {
+    /** Without it each row names its own. */
+    assetId?: string
+    mode: 'full' | 'auto'
+    remarkOf?: (row: ImportRow) => string
+  }): Promise<SavedGroup[]> {
+    if (isWriting.value) return []
+    const ticked = selected.value
+    if (!ticked.length) {
+      showInfo('请至少选择一笔')
+      return []
+    }
+    const today = getTodayString()
+    problems.value = new Map(
+      ticked.flatMap((row) => {
+        const problem = importProblem(row, today, assetOf(row))
+        return problem ? [[row.key, problem]] : []
+      }),
+    )
+    const [problem] = problems.value.values()
+    if (problem) {
+      showInfo(problem)
+      return []
+    }
+    const groups: SavedGroup[] = []
+    for (const id of new Set(ticked.map((row) => how.assetId ?? row.assetId))) {
+      const own = ticked.filter((row) => (how.assetId ?? row.assetId) === id)
+      groups.push(await saveGroup(id, own, how))
+    }
+    if (groups.some(({ created }) => created)) emitEvent('transactionListNeedRefresh')
+    return groups
+  }
+
+  /** What was saved leaves the list; what wasn't stays, with all corrections. */
+  async function saveGroup(
+    assetId: string,
+    own: ImportRow[],
+    { mode, remarkOf }: Pick<Parameters<typeof save>[0], 'mode' | 'remarkOf'>,
+  ): Promise<SavedGroup> {
+    const [first] = own
+    const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
+    const items = own.map((row) =>
+      importItem(remarkOf ? { ...row, remark: remarkOf(row) } : row, assetOf(row)),
+    )
+    const body = {
+      asset_id: assetId,
+      ...(portfolio_id && { portfolio_id }),
+      ...{ mode, conflict_policy: 'skip_conflicts' as const, items },
+    }
+    let reason = ''
+    const stored = await write({
+      name: '这些记录',
+      draft: body,
+      send: async (once) => {
+        try {
+          return await call(createSimpleTransactions, { body }, once)
+        } catch (failure) {
+          reason = serverReason(failure)
+          throw failure
+        }
+      },
+      refused: '提交失败，请重试',
+    })
+    const { created = 0, skipped = [] } = stored?.answer ?? {}
+    if (stored) {
+      const saved = new Set(own.map(({ key }) => key))
+      rows.value = rows.value.filter(({ key }) => !saved.has(key))
+    }
+    const failure = stored ? '' : reason || '提交失败'
+    return { assetId, name: first!.assetName, created, skipped, failure }
+  }
+
+  return {
+    rows,
+    problems,
+    selected,
+    allSelected,
+    total: computed(() => sumOf(selected.value)),
+    bought: computed(() => sumOf(rows.value.filter((row) => row.choice === 'buy' && row.isSelected))),
+    change,
+    toggleAll,
+    save,
+    isWriting,
+  }
+}

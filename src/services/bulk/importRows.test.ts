@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
+import type { TradeParseItem } from '@/records/imports'
+import { editRow, importFigures, importItem, importProblem, rowOfPicture, rowOfStatement } from './importRows'
+
+const item = (more: Partial<TradeParseItem> = {}): TradeParseItem => ({
+  ...{ row_index: 1, trade_date: '2026-03-02', direction: 'buy', state: 'ready' },
+  ...{ amount: 1000, price: 2, quantity: 499, fee: null, ...more },
+})
+const fund: Partial<Asset> = {
+  type: 'fund',
+  system_asset_id: 's',
+  is_exchange_traded: false,
+  subscription_fee_rate: 0.15,
+}
+
+test.each<[string, Partial<TradeParseItem>, object]>([
+  ['a missing fee is what was paid beyond the units', {}, { amount: 1000, quantity: 499, fee: 2 }],
+  ['a printed fee stands', { fee: 5 }, { amount: 1000, quantity: 499, fee: 5 }],
+  [
+    'missing units follow from what was paid',
+    { quantity: null },
+    { amount: 1000, quantity: 499.25, fee: 1.5 },
+  ],
+  ['a sale is told before its fee', { direction: 'sell', amount: 996 }, { amount: 998, fee: 2 }],
+  ['a missing amount is what units and fee cost', { amount: null, fee: 1 }, { amount: 999, quantity: 499 }],
+])('%s', (_, read, figures) => {
+  expect(importFigures(rowOfPicture(item(read)), fund)).toMatchObject(figures)
+})
+
+test('only whole rows that are new are ticked by themselves, and a duplicate is sent as one', () => {
+  expect(rowOfPicture(item()).isSelected).toBe(true)
+  const same = rowOfPicture(item({ duplicate_level: 'same' }))
+  expect(same.isSelected).toBe(false)
+  expect(importItem(same)).toMatchObject({ allow_duplicate: true })
+  expect(importItem(rowOfPicture(item()))).not.toHaveProperty('allow_duplicate')
+  expect(rowOfPicture(item({ quantity: null, price: null })).isSelected).toBe(false)
+  expect(rowOfPicture(item({ state: 'need_manual', direction: '' })).isSelected).toBe(false)
+})
+
+test('a wrong row is judged anew once it is put right', () => {
+  const base = { ...item(), asset_id: 'a', asset_name: '', portfolio_id: 'p' }
+  const wrong = rowOfStatement({ ...base, state: 'invalid', price: null, error: '有数字无法识别' })
+  expect(importProblem(wrong, '2026-12-22')).toBe('数据有误，请先修正')
+  const mended = editRow(wrong, { price: '2' })
+  expect(importProblem(mended, '2026-12-22')).toBe('')
+  expect(editRow(mended, { price: '2万' }).error).toBe('有数字无法识别')
+  expect(importProblem({ ...mended, date: '2026-12-23' }, '2026-12-22')).toBe('日期不能晚于今天')
+})
+
+test('a reinvested dividend costs nothing, and turned into cash it asks for its amount', () => {
+  const reinvested = editRow(rowOfPicture(item()), { choice: 'reinvest' })
+  expect(importItem(reinvested)).toMatchObject({ sub_type: 'reinvest', amount: 0, price: 2, quantity: 499 })
+  expect(importProblem(editRow(reinvested, { choice: 'cash' }), '2026-12-22')).toBe(
+    '这行「现金分红」缺少分红金额。',
+  )
+})

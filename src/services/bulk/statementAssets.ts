@@ -1,0 +1,37 @@
+import type { SimpleAsset } from '@/records/catalogue'
+import { getAssetAliasOrName } from '@/services/assets/holdingNames'
+
+export const statementName = (asset: SimpleAsset) => getAssetAliasOrName(asset, asset.code || '未命名资产')
+
+/** Ids as they travel between the steps. */
+export const readIds = (query: Record<string, string | undefined>) =>
+  (query.assetIds ?? query.asset_ids ?? '').split(',').filter(Boolean)
+
+export interface AssetGroup {
+  id: string
+  name: string
+  assets: SimpleAsset[]
+  isCurrent: boolean
+}
+
+/** What a statement can be about, by portfolio; the one of the current holding first. */
+export function statementGroups(all: SimpleAsset[], currentId: string): AssetGroup[] {
+  const offered = all.filter(({ is_custom, code }) => !is_custom && code)
+  const current = offered.find(({ id }) => id === currentId)
+  const groups = new Map<string, AssetGroup>()
+  const first = current?.portfolio_id ?? ''
+  groups.set(first, { id: first, name: current?.portfolio_name || '当前组合', assets: [], isCurrent: true })
+  for (const asset of current ? [current, ...offered.filter(({ id }) => id !== currentId)] : offered) {
+    const { portfolio_id: id, portfolio_name: name } = asset
+    const known = groups.get(id) ?? { id, name: name || '未命名组合', assets: [], isCurrent: false }
+    known.assets.push(asset)
+    groups.set(id, known)
+  }
+  return [...groups.values()]
+}
+
+/** A fund that is held twice has one statement for both: the chosen holding that stands in the way. */
+export function sameFundChosen(asset: SimpleAsset, chosen: SimpleAsset[]): SimpleAsset | undefined {
+  if (!asset.system_asset_id || chosen.some(({ id }) => id === asset.id)) return undefined
+  return chosen.find(({ system_asset_id }) => system_asset_id === asset.system_asset_id)
+}
