@@ -110,3 +110,20 @@ export function planActions({ status, type }: Pick<RecurringPlan, 'status' | 'ty
 
 export const isRunning = ({ status }: Pick<RecurringPlan, 'status'>) =>
   status === 'active' || status === 'pending_execution'
+
+export const planStatusChoices = [
+  { value: 'all', label: '全部' },
+  ...['active', 'paused', 'terminated', 'completed'].map((value) => ({ value, label: statusLabels[value]! })),
+]
+
+/** In the order in which the portfolios first occur. */
+export function groupByPortfolio(plans: RecurringPlan[]) {
+  const groups = new Map<string, { id: string; name: string; plans: RecurringPlan[] }>()
+  for (const plan of plans) {
+    const id = plan.portfolio_id || ''
+    const group = groups.get(id) ?? { id, name: plan.portfolio_name ?? '', plans: [] }
+    group.plans.push(plan)
+    groups.set(id, group)
+  }
+  return [...groups.values()]
+}

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import AddAsset from './add-asset/add-asset.vue'
+import AddAssetRecurring from './add-asset-recurring/add-asset-recurring.vue'
 import AssetSort from './asset-sort/asset-sort.vue'
 import Detail from './detail/detail.vue'
 import DisplaySettings from './display-settings/display-settings.vue'
@@ -14,6 +15,7 @@ import TagValueSort from './tag-value-sort/tag-value-sort.vue'
 
 export default {
   'add-asset/add-asset': AddAsset,
+  'add-asset-recurring/add-asset-recurring': AddAssetRecurring,
   'asset-sort/asset-sort': AssetSort,
   'detail/detail': Detail,
   'display-settings/display-settings': DisplaySettings,

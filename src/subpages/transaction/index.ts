@@ -2,9 +2,13 @@ import type { Component } from 'vue'
 import List from './list/list.vue'
 import RecordCustom from './record/record-custom.vue'
 import RecordTrade from './record/record.vue'
+import RecurringCenter from './recurring-center/recurring-center.vue'
+import RecurringRecords from './recurring-records/recurring-records.vue'
 
 export default {
   'list/list': List,
   'record/record': RecordTrade,
   'record/record-custom': RecordCustom,
+  'recurring-center/recurring-center': RecurringCenter,
+  'recurring-records': RecurringRecords,
 } satisfies Record<string, Component>

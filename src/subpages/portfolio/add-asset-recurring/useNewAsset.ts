@@ -1,0 +1,93 @@
+import { computed, shallowRef } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { useDesensitize } from '@/composables/useDesensitize'
+import { useWrite } from '@/composables/useWrite'
+import { showToast } from '@/platform/dialogs'
+import { createAsset, refreshAssetPrice, type Asset } from '@/records/assets'
+import type { SnapshotPayload } from '@/records/catalogue'
+import type { AssetType } from '@/records/market'
+import { createPortfolio, getPortfolios } from '@/records/portfolios'
+import { call } from '@/utils/call'
+
+/** An asset of the catalogue that is added with its plan: leaving the page before adds nothing. */
+export function useNewAsset(query: Record<string, string | undefined>) {
+  const isNew = query.mode !== 'existing'
+  const portfolios = useAnswer('portfolios', () => (isNew ? {} : undefined), getPortfolios)
+  const portfolioId = shallowRef(query.portfolioId ?? '')
+  const portfolio = computed(() => {
+    const { value: known = [] } = portfolios.data
+    return known.find(({ id }) => id === portfolioId.value) ?? known[0]
+  })
+  const { maskName } = useDesensitize()
+  const choices = computed(() => [
+    ...(portfolios.data.value ?? []).map(({ id, name }) => ({ value: id, label: maskName(name) })),
+    { value: '', label: '新建组合' },
+  ])
+
+  /** The one that this visit added; it stays when its plan couldn't be saved. */
+  const made = shallowRef<Asset>()
+  const asset = computed<Partial<Asset>>(() => ({
+    id: '',
+    ...{ name: query.name ?? '', code: query.code ?? '', system_asset_id: query.systemAssetId },
+    ...{ type: (query.type ?? '') as AssetType, original_currency: query.currency || 'CNY' },
+    portfolio_id: portfolio.value?.id,
+  }))
+
+  const { write: writePortfolio } = useWrite()
+  async function addPortfolio(name: string): Promise<boolean> {
+    if (!name) {
+      showToast({ title: '组合名称不能为空' })
+      return true
+    }
+    const stored = await writePortfolio({
+      name: '组合',
+      draft: name,
+      send: (once) => call(createPortfolio, { body: { name } }, once),
+    })
+    if (!stored) return false
+    await portfolios.settled()
+    portfolioId.value = stored.answer?.id ?? ''
+    showToast({ title: '组合已创建，可到组合编辑修改' })
+    return true
+  }
+
+  const { write: writeAsset } = useWrite({ single: true })
+  async function ensure(): Promise<Asset | undefined> {
+    if (made.value) return made.value
+    const { id: portfolio_id } = portfolio.value ?? {}
+    if (!portfolio_id) {
+      showToast({ title: '请先选择或创建所属组合' })
+      return undefined
+    }
+    const body: SnapshotPayload = {
+      ...{ portfolio_id, system_asset_id: query.systemAssetId ?? '' },
+      ...{ name: query.name ?? '', code: query.code ?? '', type: (query.type ?? '') as AssetType },
+      ...{ is_custom: false, is_exchange_traded: query.isExchangeTraded === 'true' },
+      ...{ enable_cost_pnl: true, enable_cumulative_pnl: true, xirr_enabled: true },
+    }
+    const stored = await writeAsset({
+      name: '这项资产',
+      draft: body,
+      send: (once) => call(createAsset, { body }, once),
+      refused: '创建资产失败，请重试',
+    })
+    made.value = stored?.answer
+    if (!made.value) return undefined
+    // The service finds the price later by itself, too.
+    call(refreshAssetPrice, { id: made.value.id }, { errorDisplay: 'silent' }).catch((failure: unknown) =>
+      console.warn('[add-asset-recurring] 刷新初始价格失败，等待定时任务兜底', failure),
+    )
+    return made.value
+  }
+
+  return {
+    asset,
+    portfolio,
+    portfolioId,
+    choices,
+    addPortfolio,
+    ensure,
+    /** From then on its portfolio is fixed. */
+    isMade: computed(() => made.value !== undefined),
+  }
+}
