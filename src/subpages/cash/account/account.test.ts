@@ -1,0 +1,111 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/records/cash'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import Settings from '../settings/settings.vue'
+import Account from './account.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+/** Of each call: whether its answer gets lost, after the backend has done what was asked. */
+let isLost: (path: string, method: string) => boolean
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  isLost = () => false
+  setTransport(async (request) => {
+    const answer = await backend.answer(request)
+    if (isLost(new URL(request.url).pathname.replace('/api/v1', ''), request.method))
+      throw new TypeError('gone')
+    return answer
+  })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+  await call(getCashAccounts, { ensure: true })
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  hideToast()
+  backend.end()
+  vi.useRealTimers()
+})
+
+const settle = async (ms = 0) => {
+  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  await flushPromises()
+}
+const deposit = (amount: number) =>
+  call(createCashEntry, { body: { currency: 'CNY', entry_type: 'deposit', amount, remark: '' } })
+async function open() {
+  page = await openPage('subpages/cash/account', Account)
+  await settle(5000)
+}
+const balance = () => page.get('.hero-figure').text()
+
+test('a month of more than two hundred entries shows them all, and can be tried again', async () => {
+  for (let each = 0; each < 230; each++) await deposit(1)
+  isLost = (path) => path.endsWith('/entries')
+  await open()
+  expect(page.text()).toContain('这个月的流水没有读到')
+  isLost = () => false
+  await press('这个月的流水没有读到')
+  await settle()
+  expect([page.findAll('.month li').length, balance()]).toEqual([230, '230.00'])
+})
+
+test('entries that cannot be read are not "none yet"', async () => {
+  isLost = (path) => path.endsWith('/months')
+  await open()
+  expect(page.text()).toContain('加载失败')
+  expect(page.text()).not.toContain('还没有流水')
+})
+
+test('a deposit whose answer was lost is booked once, and a second one like it as another', async () => {
+  await open()
+  for (const total of ['100.00', '200.00']) {
+    await page.get('.actions button').trigger('click')
+    await settle()
+    document.querySelector<HTMLInputElement>('[role=dialog] input')!.value = '100'
+    document.querySelector('[role=dialog] input')!.dispatchEvent(new Event('input'))
+    let losses = 4
+    isLost = (path, method) => path === '/cash/entries' && method === 'POST' && losses-- > 0
+    await press('确认存入')
+    await settle(30_000)
+    expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
+    openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+    await settle(5000)
+    expect(balance()).toBe(total)
+  }
+})
+
+test('settings that were not read cannot be changed', async () => {
+  await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: ['a'] } })
+  isLost = (path) => path === '/cash/settings'
+  page = await openPage('subpages/cash/settings', Settings)
+  await settle(5000)
+  expect([page.text().includes('加载失败'), page.findAll('[role=switch], [role=radio]').length]).toEqual([
+    true,
+    0,
+  ])
+  isLost = () => false
+  await press('重新加载')
+  await settle()
+  expect(page.text()).toContain('1 个')
+  await press('例外资产')
+  await settle()
+  await press('保存')
+  await settle()
+  // No search lists it, and it stays.
+  expect(await call(getCashSettings, {})).toMatchObject({ excluded_asset_ids: ['a'] })
+})
