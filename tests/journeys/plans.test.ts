@@ -1,0 +1,82 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '../../src/records/assets'
+import type { RecurringRecordPage } from '../../src/records/plans'
+import { ask } from './books'
+import { startWalk, type Walk } from './support'
+
+let folder: string
+let walk: Walk
+let page: Page
+beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'velmora-plans-'))))
+afterEach(async () => {
+  await walk.end()
+  rmSync(folder, { recursive: true })
+})
+
+/** The same household on another day. */
+async function openOn(today: string, path: string) {
+  walk = await startWalk({ today, file: join(folder, 'plans.db') })
+  page = walk.page
+  await walk.signIn()
+  await walk.open(path)
+}
+const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
+const sheet = () => page.getByRole('dialog').last()
+const fund = '澜石大盘300指数联接A'
+
+test('a plan is set up, changed and paused, runs by itself, and its executions can be put right', async () => {
+  await openOn('2026-12-22', 'subpages/transaction/recurring-center/recurring-center?tab=plans')
+  await press(new RegExp(fund))
+  await press('添加')
+  await press('保存')
+  await sheet().getByText('请输入有效金额').waitFor()
+  await sheet().getByPlaceholder('金额').fill('500')
+  await sheet().getByRole('radio', { name: '每周' }).click()
+  await sheet().getByText('2026-12-28').waitFor()
+  await press('保存')
+  await press(/¥500.00/)
+  await sheet().getByRole('group', { name: '金额', exact: true }).getByRole('textbox').fill('600')
+  await press('保存')
+  await sheet().getByText('¥600.00').waitFor()
+  await press('暂停')
+  await press('确定')
+  await sheet().getByText('已暂停').waitFor()
+  await press('恢复')
+  await page.getByText('2026-12-28').last().waitFor()
+  await press('确认恢复')
+  await sheet().getByText('已暂停').waitFor({ state: 'detached' })
+  await walk.end()
+
+  // New Year is a holiday, and the plan of the 25th runs along.
+  await openOn('2027-01-19', 'subpages/transaction/recurring-center/recurring-center?tab=records')
+  const days = ['2027-01-18', '2027-01-11', '2027-01-04', '2026-12-28', '2026-12-25']
+  const shown = page.locator('.page:not([inert]) .day h2')
+  await expect
+    .poll(() => shown.allTextContents())
+    .toEqual([...days, '2026-11-25', '2026-10-26', '2026-09-25'])
+
+  const records = async () => (await ask<RecurringRecordPage>(page, '/recurring-plans/account-records')).items
+  const [newest] = await records()
+  const held = async () => (await ask<Asset>(page, `/assets/${newest!.asset_id}`)).quantity!
+  const before = await held()
+  const row = page.locator('.page:not([inert]) .plan-record-row').first()
+  await row.getByRole('button', { name: '编辑' }).click()
+  await sheet().getByPlaceholder('请输入定投金额').fill('1200')
+  await press('确认修改')
+  await row.getByText('¥1,200.00').waitFor()
+  expect(await held()).toBeCloseTo(before + newest!.quantity!, 1)
+
+  await row.getByRole('button', { name: '撤销' }).click()
+  await sheet().getByRole('radio', { name: '实际未扣款' }).click()
+  await press('确认撤销')
+  await row.getByText('已撤销').waitFor()
+  expect(await held()).toBeCloseTo(before - newest!.quantity!, 1)
+  await row.getByRole('button', { name: '恢复' }).click()
+  await press('确定')
+  await row.getByText('已确认').waitFor()
+  expect(await held()).toBeCloseTo(before + newest!.quantity!, 1)
+})
