@@ -145,9 +145,12 @@ export interface TransactionDetail extends Transaction {
   /** Set when it has a counterpart. */
   linked_group_id: string | null
   linked_counterpart: {
-    transaction_id: string
-    asset_id: string
-    asset_name: string
+    transaction_id?: string | null
+    asset_id?: string | null
+    asset_name?: string | null
+    /** In place of a holding: the debt that it paid. */
+    liability_id?: string | null
+    liability_name?: string | null
     type: string
     quantity: number
     /** In CNY. */

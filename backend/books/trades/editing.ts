@@ -5,6 +5,7 @@ import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
 import { requireHolding } from '../holding'
 import type { Entry } from '../ledger'
+import { removeMovement } from '../liabilities/liabilities'
 import { linkedHalf, moved, readEntry, saveChecked } from './recording'
 
 /** An entry that is bound to no other. */
@@ -52,6 +53,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const before = requireEntry(account, id)
   if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
   if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
+  if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
   const takesNewRate = 'date' in body && readDate(body.date) !== date && hasRateOfDay(before)
@@ -105,11 +107,16 @@ function removeMoney(account: Account, entry: Entry) {
   touch(account, counterpart.asset_id)
 }
 
+const findRepayment = (account: Account, id: string) =>
+  account.list('liability_movements').find(({ payment_id }) => payment_id === id)
+
 /** Takes an entry out with all that followed from it. */
 export function removeEntry(account: Account, id: string): void {
   const { book } = account
   const entry = requireEntry(account, id)
   if (entry.type === 'initial') fail(422, '初始持仓交易是资产的初始记录，不允许删除')
+  const repayment = entry.liability_id && findRepayment(account, id)
+  if (repayment) return removeMovement(account, repayment.id)
   removeMoney(account, entry)
   book.removeEntry(entry.id)
   touch(account, entry.asset_id)

@@ -29,6 +29,8 @@ export function transactionRecord(entry: Entry, { holding: find, portfolios }: R
     portfolio_name: portfolios.get(holding?.portfolio_id ?? '')?.name ?? '',
     is_hk_connect: holding?.is_hk_connect ?? false,
     linked_asset_name: shownName(find(entry.linked_asset_id ?? '')) ?? null,
+    // What paid a debt follows from the repayment.
+    linked_role: entry.linked_role ?? (entry.liability_id ? 'counterpart' : null),
   }
 }
 
@@ -70,21 +72,12 @@ export function transactionDetail(account: Account, entry: Entry): TransactionDe
   const { book } = account
   const sources = recordSources(account)
   const holding = requireHolding(account, entry.asset_id)
-  const counterpart = book.entry(entry.linked_transaction_id ?? '')
+  const linked = linkedCounterpart(account, entry)
   return {
     ...transactionRecord(entry, sources),
     as_of_date: entry.date,
-    linked_group_id: counterpart ? [entry.id, counterpart.id].sort().join(':') : null,
-    linked_counterpart: counterpart
-      ? {
-          transaction_id: counterpart.id,
-          asset_id: counterpart.asset_id,
-          asset_name: shownName(book.holding(counterpart.asset_id)) ?? '',
-          type: counterpart.type,
-          quantity: counterpart.quantity ?? 0,
-          amount: round(counterpart.amount ?? 0, 2),
-        }
-      : null,
+    linked_group_id: linked && [entry.id, linked.transaction_id ?? linked.liability_id].sort().join(':'),
+    linked_counterpart: linked,
     asset_info: assetRecord(holding, book.valuation(holding), sources),
     anchor_info: isBaseline(entry) ? anchorInfo(entry) : null,
   }
@@ -103,5 +96,22 @@ function anchorInfo(entry: Entry): TransactionDetail['anchor_info'] {
         },
       }),
     ...(profit !== null && profit !== undefined && { cum_pnl: { value_original: profit } }),
+  }
+}
+
+function linkedCounterpart(account: Account, entry: Entry): TransactionDetail['linked_counterpart'] {
+  const { book } = account
+  const debt = account.get('liabilities', entry.liability_id ?? '')
+  const money = { quantity: 0, amount: round(entry.amount ?? 0, 2) }
+  if (debt) return { liability_id: debt.id, liability_name: debt.name, type: 'buy', ...money }
+  const half = book.entry(entry.linked_transaction_id ?? '')
+  if (!half) return null
+  return {
+    transaction_id: half.id,
+    asset_id: half.asset_id,
+    asset_name: shownName(book.holding(half.asset_id)) ?? '',
+    type: half.type,
+    quantity: half.quantity ?? 0,
+    amount: round(half.amount ?? 0, 2),
   }
 }

@@ -18,6 +18,8 @@ export interface TypedTrade {
   /** Which of the two was typed, and decides the other. */
   leading: 'quantity' | 'amount'
   size: string
+  /** Of a stored trade: both as they are in the books, until something is typed that changes one of them. */
+  kept?: { quantity: string; amount: string }
   /** The contract note of a trade through Hong Kong Connect, in CNY. */
   note: Partial<ContractNote>
   noteItems: FeeDetail | null

@@ -1,6 +1,7 @@
 import type { Transaction } from '@/records/trades'
 import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMoney'
 import { formatMoney } from '@/utils/format'
+import { getOriginalFee } from './transactionLabels'
 
 /** An amount with the currency it is in: a figure in CNY never stands behind a foreign symbol. */
 export interface TradeMoney {
@@ -32,3 +33,15 @@ export function tradeFee(entry: Partial<Transaction>): TradeMoney {
 }
 
 export const moneyText = ({ value, currency }: TradeMoney) => formatMoney(value, currency)
+
+/** The price of a unit in the holding's own currency; undefined where nothing tells it. */
+export function unitPrice(entry: Partial<Transaction>): number | undefined {
+  const quantity = valueOf(entry.quantity)
+  if (valueOf(entry.original_price) > 0) return valueOf(entry.original_price)
+  if (quantity > 0 && (entry.type === 'buy' || entry.type === 'sell')) {
+    const total = valueOf(entry.original_amount ?? entry.amount)
+    const price = (total - (entry.type === 'buy' ? getOriginalFee(entry) : 0)) / quantity
+    if (price > 0) return price
+  }
+  return valueOf(entry.price) > 0 ? valueOf(entry.price) : undefined
+}

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import Detail from './detail/detail.vue'
 import List from './list/list.vue'
 import RecordCustom from './record/record-custom.vue'
 import RecordTrade from './record/record.vue'
@@ -6,6 +7,7 @@ import RecurringCenter from './recurring-center/recurring-center.vue'
 import RecurringRecords from './recurring-records/recurring-records.vue'
 
 export default {
+  'detail/detail': Detail,
   'list/list': List,
   'record/record': RecordTrade,
   'record/record-custom': RecordCustom,

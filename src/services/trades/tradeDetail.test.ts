@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { CashEntry } from '@/records/cash'
+import type { TransactionDetail } from '@/records/trades'
+import { baselineRows, deletionWarning, detailRows } from './tradeDetail'
+
+const fund = { id: 'a', portfolio_id: 'p', name: '基金', type: 'fund' as const, enable_cost_pnl: true }
+const buy: TransactionDetail = {
+  ...{ id: 't', asset_id: 'a', portfolio_id: 'p', type: 'buy', date: '2026-03-02T00:00:00' },
+  ...{ as_of_date: '2026-03-02', quantity: 100, original_amount: 500.5, original_fee: 0.5 },
+  ...{ linked_group_id: null, linked_counterpart: null, anchor_info: null, asset_info: fund },
+}
+const hongKong = { original_currency: 'HKD', is_hk_connect: true }
+const textOf = (rows: { label: string; text: string }[]) =>
+  rows.map(({ label, text }) => `${label} ${text}`).slice(1)
+
+test.each<[string, Partial<TransactionDetail>, string[]]>([
+  [
+    'a buy without a price of its own',
+    {},
+    ['金额 ¥500.50', '份额 100.00 份', '价格/净值 5.0000', '手续费 ¥0.50', '净买入 ¥500.00'],
+  ],
+  [
+    'a buy through Hong Kong Connect',
+    { ...hongKong, amount: 492, original_amount: 550, fee: 12, original_price: 5 },
+    ['金额 ¥492.00', '份额 100.00 份', '价格/净值 5.0000', '手续费 ¥12.00', '净买入 ¥480.00'],
+  ],
+  [
+    'a cash dividend',
+    {
+      type: 'dividend',
+      sub_type: 'cash',
+      quantity: 0,
+      gross_amount: 120,
+      original_amount: 108,
+      original_fee: 0,
+    },
+    ['分红总额（应得） ¥120.00', '红利税 ¥12.00', '实际到账 ¥108.00'],
+  ],
+  [
+    'a reinvested one',
+    { type: 'dividend', sub_type: 'reinvest', original_fee: 0 },
+    ['分红总额 ¥500.50', '份额 100.00 份'],
+  ],
+])('%s in full', (_, change, rows) => {
+  expect(textOf(detailRows({ ...buy, ...change }))).toEqual(rows)
+})
+
+test('a baseline stands in the own currency, its unit cost with four decimals', () => {
+  const cost_price = {
+    ...{ original_cost_price_at_anchor: 5.1234, quantity_at_anchor: 100 },
+    cumulative_cash_dividend_at_anchor: 0,
+  }
+  const baseline = {
+    ...buy,
+    ...hongKong,
+    type: 'calibration',
+    amount: 450,
+    original_amount: 500,
+    original_price: 5,
+  }
+  expect(textOf(baselineRows({ ...baseline, anchor_info: { cost_price } }))).toEqual([
+    ...['净值/价格 5.0000', '金额（市值） HK$500.00', '单位成本 HK$5.1234', '成本市值 HK$512.34'],
+    ...['累计分红 HK$0.00', '归属日 · 净值日 周一 2026-03-02'],
+  ])
+})
+
+test('what goes with a transaction is named before it is deleted', () => {
+  const cash = { direction: 'out', amount: 500.5, currency: 'CNY' } as CashEntry
+  expect(deletionWarning(buy)?.content).not.toContain('现金')
+  expect(deletionWarning(buy, cash)?.content).toContain('现金流水（流出 ¥500.50）')
+  expect(deletionWarning({ ...buy, linked_group_id: 'pair' }, cash)?.content).toContain('对手交易')
+  expect(deletionWarning({ ...buy, type: 'calibration', sub_type: 'align' })?.content).toMatch(
+    /^这是校准操作/,
+  )
+  expect(deletionWarning({ ...buy, type: 'initial' })).toBeUndefined()
+})

@@ -1,0 +1,154 @@
+import type { CashEntry } from '@/records/cash'
+import type { TransactionDetail } from '@/records/trades'
+import { getOriginalCurrency } from '@/services/assets/holdingMoney'
+import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount, formatDateTime, formatMoney, parseServerDate } from '@/utils/format'
+import { weekdayOf } from './recordDates'
+import { moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
+import { isBaselineType } from './tradeRow'
+import { dateKindOf, getTransactionTypeLabel } from './transactionLabels'
+
+/** One line of a transaction's page; `isOwn` ones are the user's own figures, which can be hidden. */
+export interface DetailRow {
+  label: string
+  text: string
+  isOwn?: boolean
+}
+
+const row = (label: string, text: string): DetailRow => ({ label, text, isOwn: true })
+
+export function detailTypeLabel({ type, sub_type }: Pick<TransactionDetail, 'type' | 'sub_type'>): string {
+  if (type === 'dividend') return sub_type === 'cash' ? '现金分红' : '红利再投'
+  return isBaselineType(type) ? '基准点' : getTransactionTypeLabel(type)
+}
+
+const quantityText = ({ quantity, asset_info: { type, unit } }: TransactionDetail) =>
+  `${formatQuantity(quantity || 0, { type })} ${getAssetUnit(type, unit).per}`
+
+function dateRow(entry: TransactionDetail): DetailRow {
+  const kind = /（(.+)）/.exec(dateKindOf(entry.asset_info, entry.type).label)?.[1] ?? '日期'
+  const day = (entry.as_of_date || entry.date).slice(0, 10)
+  return { label: `归属日 · ${kind}`, text: `${weekdayOf(day)} ${day}`.trim() }
+}
+
+const remarkRows = ({ remark }: TransactionDetail): DetailRow[] =>
+  remark ? [{ label: '备注', text: remark }] : []
+
+function amountRows(entry: TransactionDetail): DetailRow[] {
+  const actual = tradeAmount(entry)
+  if (entry.type !== 'dividend') {
+    return entry.type === 'adjustment' && !actual.value ? [] : [row('金额', moneyText(actual))]
+  }
+  if (entry.sub_type !== 'cash') return [row('分红总额', moneyText(actual))]
+  const gross = { ...actual, value: Number(entry.gross_amount ?? actual.value) || 0 }
+  const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
+  return [
+    row('分红总额（应得）', moneyText(gross)),
+    row('红利税', moneyText(tax)),
+    row('实际到账', moneyText(actual)),
+  ]
+}
+
+/** What stayed after the fee, where both are told in one currency. */
+function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
+  const { value, currency } = tradeAmount(entry)
+  const label = entry.type === 'buy' ? '净买入' : entry.type === 'sell' ? '净到手' : ''
+  if (!label || value <= 0 || fee.currency !== currency || entry.asset_info.is_custom) return []
+  return [row(label, moneyText({ value: value - fee.value, currency }))]
+}
+
+export function detailRows(entry: TransactionDetail): DetailRow[] {
+  const price = entry.type === 'dividend' ? undefined : unitPrice(entry)
+  const fee = tradeFee(entry)
+  const units = Number(entry.quantity) || 0
+  const showsUnits = units > 0 || entry.type === 'adjustment'
+  return [
+    dateRow(entry),
+    ...amountRows(entry),
+    ...(showsUnits && units ? [row(getAssetUnit(entry.asset_info.type).name, quantityText(entry))] : []),
+    ...(price === undefined ? [] : [{ label: '价格/净值', text: formatAmount(price, 4) }]),
+    ...(fee.value > 0 ? [row('手续费', moneyText(fee))] : []),
+    ...netRows(entry, fee),
+    ...remarkRows(entry),
+  ]
+}
+
+/** A baseline stands in the holding's own currency, whatever settles its trades. */
+export function baselineRows(entry: TransactionDetail): DetailRow[] {
+  const { asset_info: asset, anchor_info: anchor } = entry
+  const currency = getOriginalCurrency(entry.original_currency ? entry : asset)
+  const money = (value: unknown, decimals = 2) => formatMoney(Number(value) || 0, currency, decimals)
+  const price = unitPrice(entry)
+  const worth = tradeAmount({ ...entry, is_hk_connect: false, settlement_currency: null })
+  const cost = asset.enable_cost_pnl ? anchor?.cost_price : undefined
+  const profit = asset.enable_cumulative_pnl ? anchor?.cum_pnl : undefined
+  const dividends = cost?.cumulative_cash_dividend_at_anchor ?? undefined
+  return [
+    row(getAssetUnit(asset.type).name, quantityText(entry)),
+    ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
+    ...(worth.value > 0 ? [row('金额（市值）', moneyText(worth))] : []),
+    ...(cost
+      ? [
+          row('单位成本', money(cost.original_cost_price_at_anchor, 4)),
+          row('成本市值', money(cost.quantity_at_anchor * cost.original_cost_price_at_anchor)),
+        ]
+      : []),
+    ...(dividends === undefined ? [] : [row('累计分红', money(dividends))]),
+    ...(profit ? [row('累计收益', money(profit.value_original))] : []),
+    dateRow(entry),
+    ...remarkRows(entry),
+  ]
+}
+
+export function baselineNote(subType?: string | null): string {
+  const origins: Record<string, string> = {
+    initial: '这条基准点是添加资产时按「最新持仓快照」自动生成的交易记录',
+    align: '这条基准点是「数据校准」时自动生成的交易记录',
+  }
+  const origin = origins[subType ?? ''] ?? '这条基准点是系统自动生成的交易记录'
+  return `${origin}，系统以它为起点计算后续的持仓与收益，不可修改。如需调整，请先删除，再重新对齐。`
+}
+
+export function entryTimes({ create_time, update_time }: TransactionDetail): string {
+  const text = (time?: string | null) => formatDateTime(parseServerDate(time))
+  const changed = update_time && update_time !== create_time ? ` · 更新于 ${text(update_time)}` : ''
+  return create_time ? `录入于 ${text(create_time)}${changed}` : ''
+}
+
+/** "流入 ¥100.00": what a trade did to a cash account. */
+export function cashFlowText({ direction, amount, currency }: CashEntry): string {
+  return `${direction === 'in' ? '流入' : '流出'} ${getCurrencySymbol(currency)}${formatAmount(amount)}`
+}
+
+/** What is asked before a transaction is deleted; nothing when it can't be. */
+export function deletionWarning(
+  entry: TransactionDetail,
+  cash?: CashEntry | null,
+): { title: string; content: string } | undefined {
+  const { type, sub_type } = entry
+  if (type === 'initial') return undefined
+  if (type === 'calibration') {
+    const texts: Record<string, string> = {
+      initial:
+        '这是添加资产时生成的初始基准点，删除后将从首笔交易起重新计算收益和成本。若该资产没有交易记录，份额与成本将失去依据，需要重新对齐。确定删除吗？',
+      align: '这是校准操作生成的基准点，删除后相关收益和成本将重新计算。确定删除吗？',
+    }
+    const other = '这是基准点交易，删除后相关收益和成本将重新计算。确定删除吗？'
+    return { title: '确认删除基准点', content: texts[sub_type ?? ''] ?? other }
+  }
+  const title = '确认删除'
+  if (entry.linked_group_id) {
+    return {
+      title,
+      content: '此交易已关联对手交易，删除将同时移除关联交易。此操作不可恢复，确定删除吗？',
+    }
+  }
+  const money = cash
+    ? `，同时会删除这笔交易产生的现金流水（${cashFlowText(cash)}），现金账户余额一起回退`
+    : ''
+  return {
+    title,
+    content: `删除此交易记录后，该资产的持仓数量和金额将相应调整${money}。此操作不可恢复，确定删除吗？`,
+  }
+}

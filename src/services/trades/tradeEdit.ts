@@ -1,0 +1,125 @@
+import type { DividendMode } from '@/records/assets'
+import { round } from '@/records/numbers'
+import type { Transaction, TransactionDetail, TransactionPayload } from '@/records/trades'
+import { readNumber } from '@/utils/numberInput'
+import { figureText, numberIn, type ContractNote, type TypedTrade } from './trade'
+import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
+import { getOriginalFee } from './transactionLabels'
+
+/** A stored transaction as it is being corrected; figures are texts. */
+export interface TradeEdit {
+  type: string
+  isCustom: boolean
+  isHkConnect: boolean
+  dividendType: DividendMode
+  date: string
+  /** In the currency that the holding is shown in; of a cash dividend before tax. */
+  amount: string
+  /** Of a cash dividend after tax; "" when all of it arrived. */
+  received: string
+  quantity: string
+  price: string
+  fee: string
+  note: Pick<ContractNote, 'trade' | 'fee'>
+  remark: string
+}
+
+const isTrade = ({ type }: Pick<TradeEdit, 'type'>) => type === 'buy' || type === 'sell'
+const isCashDividend = ({ type, dividendType }: TradeEdit) => type === 'dividend' && dividendType === 'cash'
+const isHkTrade = (edit: TradeEdit) => edit.isHkConnect && isTrade(edit)
+
+/** With at least so many decimals, and all that there are. */
+function exactText(value: number | null | undefined, decimals: number): string {
+  const number = round(Number(value) || 0, 8)
+  return (String(number).split('.')[1] ?? '').length > decimals ? String(number) : number.toFixed(decimals)
+}
+
+/** What the form of a stored trade begins with. */
+export function storedTrade(entry: Transaction, isCustom = false): Partial<TypedTrade> {
+  const date = entry.date.slice(0, 10)
+  const price = unitPrice(entry)
+  const shown = tradeAmount(entry).value
+  const amount = entry.is_hk_connect ? shown : Number(entry.original_amount) || shown
+  const fee = entry.is_hk_connect ? tradeFee(entry).value : getOriginalFee(entry)
+  const figures = { quantity: exactText(entry.quantity, 4), amount: figureText(amount, 2) }
+  return {
+    date,
+    price: price === undefined ? '' : exactText(price, 4),
+    priceDay: date,
+    fee: figureText(fee, 2),
+    ...(isCustom
+      ? { leading: 'amount', size: figures.amount }
+      : { leading: 'quantity', size: figures.quantity, kept: figures }),
+    note: {
+      trade: figureText(entry.type === 'buy' ? amount - fee : amount, 2),
+      fee: figureText(fee, 2),
+    },
+    noteItems: entry.fee_detail ?? null,
+  }
+}
+
+/** What has to be put right before it can be saved; empty when nothing has. */
+export function editProblem(edit: TradeEdit): string {
+  const { amount, quantity, price, fee, note, received } = edit
+  const isReinvested = edit.type === 'dividend' && edit.dividendType === 'reinvest'
+  const counted = (isTrade(edit) && !edit.isCustom) || isReinvested
+  const fields: [label: string, text: string, isShown: boolean, missing?: string][] = [
+    ['成交金额', note.trade, isHkTrade(edit), '请输入成交金额'],
+    ['费用', note.fee, isHkTrade(edit)],
+    ['金额', amount, edit.type !== 'adjustment' && !isHkTrade(edit), '请输入交易金额'],
+    ['份额', quantity, counted, isReinvested ? '请输入再投份额' : '请输入份额'],
+    ['价格/净值', price, counted, isReinvested ? '请输入当日净值' : '请输入价格/净值'],
+    ['手续费', fee, isTrade(edit) && !isHkTrade(edit)],
+    ['实际到账', received, isCashDividend(edit)],
+  ]
+  for (const [label, text, isShown, missing] of fields) {
+    if (!isShown) continue
+    const number = readNumber(text)
+    if (text.trim() && (number === undefined || number < 0)) return `${label}请只填写数字`
+    if (missing && !number) return missing
+  }
+  if (isCashDividend(edit) && numberIn(received) > numberIn(amount)) return '实际到账不能大于分红总额'
+  return ''
+}
+
+/**
+ * What is sent. Amounts go in the holding's own currency: through Hong Kong Connect they were typed in CNY, and `rate`
+ * brings them back. A buy's amount includes its fee, as when it was recorded.
+ */
+export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayload> {
+  const { date, remark, type } = edit
+  const common = { date: date.includes('T') ? date : `${date}T00:00:00`, remark }
+  if (type === 'adjustment') return common
+  const isCash = isCashDividend(edit)
+  const fee = numberIn(isHkTrade(edit) ? edit.note.fee : edit.fee)
+  const traded = numberIn(edit.note.trade) + (type === 'buy' ? fee : 0)
+  const received = isCash ? numberIn(edit.received) : 0
+  const amount = isHkTrade(edit) ? traded : received || numberIn(edit.amount)
+  const scale = edit.isHkConnect ? rate : 1
+  return {
+    ...common,
+    original_amount: amount / scale,
+    original_fee: fee / scale,
+    ...(isCash && { gross_amount: numberIn(edit.amount) }),
+    quantity: isCash ? 0 : numberIn(edit.quantity),
+    ...(!isCash && !edit.isCustom && { original_price: numberIn(edit.price) }),
+    ...(type === 'dividend' && { sub_type: edit.dividendType }),
+    ...(edit.isHkConnect && { settlement_currency: 'CNY' as const }),
+  }
+}
+
+/** How much more is sold than there was without this sale; 0 when it isn't. */
+export function oversoldBy(entry: TransactionDetail, quantity: string): { held: number; excess: number } {
+  const held = round((Number(entry.asset_info.quantity) || 0) + (Number(entry.quantity) || 0), 4)
+  const isSale = entry.type === 'sell' && !entry.asset_info.is_custom
+  return { held, excess: isSale && held > 0 ? Math.max(0, round(numberIn(quantity) - held, 4)) : 0 }
+}
+
+/** Units and price of a reinvested dividend that don't make up its total. `rate` brings the price into its currency. */
+export function reinvestMismatch({ amount, quantity, price }: TradeEdit, rate: number): string {
+  const [total, units, each] = [numberIn(amount) / rate, numberIn(quantity), numberIn(price)]
+  if (!(total > 0 && units > 0 && each > 0)) return ''
+  const gap = units * each - total
+  if (Math.abs(gap) < Math.max(total * 0.01, 0.01)) return ''
+  return `按分红总额÷净值折算约 ${(total / each).toFixed(4)} 份，当前填写 ${units} 份（折算金额${gap > 0 ? '多于' : '少于'}分红总额 ${Math.abs(gap).toFixed(2)}），请核对`
+}

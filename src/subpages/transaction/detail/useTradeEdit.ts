@@ -1,0 +1,84 @@
+import { computed, shallowRef } from 'vue'
+import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
+import { useTrade } from '@/components/trades/useTrade'
+import type { DividendMode } from '@/records/assets'
+import type { TransactionDetail, TransactionType } from '@/records/trades'
+import { figureText, numberIn } from '@/services/trades/trade'
+import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
+
+const fixed = (value: number, decimals: number) =>
+  value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
+
+/** The form that corrects a stored transaction; it begins with what is in the books. */
+export function useTradeEdit(entry: TransactionDetail) {
+  const asset = entry.asset_info
+  const isHkConnect = Boolean(asset.is_hk_connect || entry.is_hk_connect)
+  const stored = storedTrade({ ...entry, is_hk_connect: isHkConnect }, asset.is_custom)
+  const storedMode: DividendMode = entry.sub_type === 'reinvest' ? 'reinvest' : 'cash'
+  const mode = shallowRef(storedMode)
+  const trade = useTrade({
+    asset: () => asset,
+    type: entry.type as TransactionType,
+    stored,
+    // The units of a reinvested dividend follow from the price of its day; a trade was made at its own.
+    needsPrice: (type) => type === 'dividend' && mode.value === 'reinvest',
+  })
+
+  /** CNY for one unit of the own currency; null while nobody knows. */
+  const rate = computed(() => Number(entry.exchange_rate) || trade.exchange.rate.value)
+  const scale = computed(() => (isHkConnect ? (rate.value ?? 0) : 1))
+
+  // Dividends
+
+  const received = stored.kept?.amount ?? ''
+  const gross = Number(entry.gross_amount) || 0
+  const typedTotal = shallowRef(gross ? figureText(gross, 2) : received)
+  const typedUnits = shallowRef(numberIn(stored.size) ? stored.size : undefined)
+  const units = computed({
+    get: () =>
+      typedUnits.value ?? fixed(numberIn(typedTotal.value) / scale.value / numberIn(trade.price.value), 4),
+    set: (text) => (typedUnits.value = text),
+  })
+  const tax = useDividendTaxCalc(() => numberIn(typedTotal.value))
+  if (storedMode === 'cash') tax.setActual(received)
+
+  const remark = shallowRef(entry.remark ?? '')
+  const form = computed<TradeEdit>(() => {
+    const isDividend = entry.type === 'dividend'
+    return {
+      type: entry.type,
+      isCustom: Boolean(asset.is_custom),
+      isHkConnect,
+      dividendType: mode.value,
+      date: trade.date.value,
+      amount: isDividend ? typedTotal.value : trade.amount.value,
+      received: tax.effectiveActual.value,
+      quantity: isDividend ? (units.value ?? '') : trade.quantity.value,
+      price: trade.price.value,
+      fee: trade.fee.value,
+      note: { trade: trade.note.trade.value, fee: trade.note.fee.value },
+      remark: remark.value,
+    }
+  })
+
+  return {
+    trade,
+    form,
+    rate,
+    mode,
+    isModeChanged: computed(() => mode.value !== storedMode),
+    total: typedTotal,
+    units,
+    tax,
+    remark,
+    mismatch: computed(() =>
+      mode.value === 'reinvest' && scale.value ? reinvestMismatch(form.value, scale.value) : '',
+    ),
+    /** The rate, looked up where the books have none. */
+    async findRate(): Promise<number | null> {
+      if (!isHkConnect) return 1
+      if (!rate.value) await trade.exchange.reload()
+      return rate.value
+    },
+  }
+}
