@@ -1,0 +1,132 @@
+import { computed, shallowReactive } from 'vue'
+import { useAsset } from '@/components/assets/useAsset'
+import { useAnswer } from '@/composables/useAnswer'
+import { useWrite, type Once } from '@/composables/useWrite'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { navigateTo } from '@/platform/pages'
+import {
+  getProfitConfig,
+  getXirrConfig,
+  recalculateProfit,
+  setProfitDisplay,
+  setXirr,
+} from '@/records/assetHistory'
+import { getAsset } from '@/records/assets'
+import { readFigure } from '@/records/numbers'
+import { isComputed, profitGapMessage, profitNames, type ProfitKind } from '@/services/assets/profitSettings'
+import { call } from '@/utils/call'
+import { useComputing } from './useComputing'
+
+type Switch = ProfitKind | 'xirr'
+const silent = { errorDisplay: 'silent' } as const
+
+/** The three profit figures of one asset: which are shown, and how far they are. */
+export function useProfitSettings(id: string) {
+  const question = () => (id ? { id } : undefined)
+  const answer = useAsset(question)
+  const config = useAnswer('profit config', question, getProfitConfig)
+  const xirr = useAnswer('xirr config', question, getXirrConfig)
+  const profits = useWrite()
+  const annual = useWrite()
+
+  /** What the user chose, until the books say the same. */
+  const chosen = shallowReactive<Partial<Record<Switch, boolean>>>({})
+  const stored = computed<Record<Switch, boolean>>(() => ({
+    cost: answer.data.value?.enable_cost_pnl === true,
+    cumulative: answer.data.value?.enable_cumulative_pnl === true,
+    xirr: xirr.data.value?.xirr_enabled === true,
+  }))
+  const isOn = (which: Switch) => chosen[which] ?? stored.value[which]
+
+  async function lookFor(kind: ProfitKind): Promise<boolean> {
+    const fresh = await call(getAsset, { id }, silent)
+    answer.change(() => fresh)
+    return isComputed(kind, fresh)
+  }
+  async function lookForXirr(): Promise<boolean> {
+    const fresh = await call(getXirrConfig, { id }, silent)
+    xirr.change(() => fresh)
+    return readFigure(fresh.xirr) !== undefined
+  }
+  const isChanging = () => profits.isWriting.value || annual.isWriting.value
+  const computing = {
+    cost: useComputing(() => lookFor('cost'), isChanging),
+    cumulative: useComputing(() => lookFor('cumulative'), isChanging),
+    xirr: useComputing(lookForXirr, isChanging),
+  }
+
+  async function mayTurnOff(name: string): Promise<boolean> {
+    const content = `关闭后资产将不再展示${name}。已计算的数据不会丢失，可随时重新开启。`
+    return (await showDialog({ title: `关闭${name}`, content, confirmText: '关闭', cancelText: '取消' }))
+      .confirm
+  }
+
+  async function tellGap(kind: ProfitKind) {
+    const { confirm } = await showDialog({
+      title: `暂无法开启${profitNames[kind].name}`,
+      content: profitGapMessage(kind, config.data.value ?? {}),
+      confirmText: '去校准',
+      cancelText: '知道了',
+    })
+    if (confirm) void navigateTo('/subpages/asset/align-asset/align-asset', { assetId: id })
+  }
+
+  async function changeProfit(kind: ProfitKind, on: boolean) {
+    const { name } = profitNames[kind]
+    if (profits.isWriting.value || (!on && !(await mayTurnOff(name)))) return
+    const { cost_recalcable, cum_recalcable } = config.data.value ?? {}
+    if (on && (kind === 'cost' ? cost_recalcable : cum_recalcable) === false) return tellGap(kind)
+    chosen[kind] = on
+    computing[kind].stop()
+    const body = kind === 'cost' ? { enable_cost_pnl: on } : { enable_cumulative_pnl: on }
+    const written = await profits.write({
+      name: `${name}设置`,
+      draft: [id, body],
+      refused: '设置失败',
+      send: (once: Once) => call(setProfitDisplay, { id, body }, once),
+    })
+    const isRefused = written?.answer?.success === false
+    if (written && !isRefused) {
+      showToast({ title: `${name}已${on ? '开启' : '关闭'}` })
+      if (on) void computing[kind].start()
+      await answer.settled()
+    }
+    delete chosen[kind]
+    if (isRefused) await tellGap(kind)
+  }
+
+  async function changeXirr(on: boolean) {
+    if (annual.isWriting.value || (!on && !(await mayTurnOff('年化收益率')))) return
+    chosen.xirr = on
+    computing.xirr.stop()
+    const written = await annual.write({
+      name: '年化收益率设置',
+      draft: [id, on],
+      refused: '设置失败',
+      send: (once) => call(setXirr, { id, body: { enabled: on } }, once),
+    })
+    if (written) {
+      showToast({ title: on ? '年化已开启' : '年化已关闭' })
+      if (on) void computing.xirr.start()
+      await xirr.settled()
+    }
+    delete chosen.xirr
+  }
+
+  const recalculation = useWrite()
+  async function recalculate() {
+    const written = await recalculation.write({
+      name: '重算',
+      refused: '重算提交失败',
+      send: (once) => call(recalculateProfit, { id }, once),
+    })
+    if (written) showToast({ title: '已提交重算，正在刷新' })
+  }
+
+  return {
+    ...{ answer, config, xirr, isOn, changeProfit, changeXirr, recalculate },
+    isComputing: (which: Switch) => computing[which].isComputing.value,
+    isSavingXirr: annual.isWriting,
+    isRecalculating: recalculation.isWriting,
+  }
+}
