@@ -20,7 +20,7 @@ app.use(createPinia())
 app.config.errorHandler = (error) => reportError(error)
 installPages({ routes, onLoadFailed: () => showClientErrorToast('E901') })
 startAppLife({ onLaunch, onShow, onHide })
-// The start screen stays until there is a page to show, or nothing but another try to offer.
+// The start screen stays until there is a page to show: where the address leads nowhere, home, which is always there.
 void openFirstPage(entryPage)
   .catch(() => {})
   .then(() => {

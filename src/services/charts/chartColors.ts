@@ -9,6 +9,8 @@ export const chartThemeColors = {
     tooltipText: '#ffffff',
     labelText: '#333333',
     areaGradient: verticalGradient('rgba(24, 144, 255, 0.3)', 'rgba(24, 144, 255, 0.05)'),
+    /** The card that charts lie on; it parts neighbouring shares. */
+    ground: '#ffffff',
   },
   dark: {
     axisLine: '#3D3D3D',
@@ -19,6 +21,7 @@ export const chartThemeColors = {
     tooltipText: '#ffffff',
     labelText: '#E0E0E0',
     areaGradient: verticalGradient('rgba(77, 141, 255, 0.10)', 'rgba(77, 141, 255, 0.02)'),
+    ground: '#1e1e1e',
   },
 }
 

@@ -64,7 +64,7 @@ function ringSeries(context: ChartContext): DrawnOption {
       formatter: (entry: LabelEntry) => ringLabel(entry, context),
     },
     emphasis: { label: { show: true, fontSize: 14, fontWeight: 'bold' }, itemStyle: emphasisItem },
-    itemStyle: { borderRadius: 4, borderColor: '#fff', borderWidth: 2 },
+    itemStyle: { borderRadius: 4, borderColor: context.colors.ground, borderWidth: 2 },
   }
 }
 
@@ -96,7 +96,7 @@ function pieSeries(context: ChartContext): DrawnOption {
       formatter: (entry: LabelEntry) => pieLabel(entry, context),
     },
     emphasis: { label: { fontSize: 12, fontWeight: 'bold' }, itemStyle: emphasisItem },
-    itemStyle: { borderRadius: 3, borderColor: '#fff', borderWidth: 2 },
+    itemStyle: { borderRadius: 3, borderColor: context.colors.ground, borderWidth: 2 },
   }
 }
 

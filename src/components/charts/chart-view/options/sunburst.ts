@@ -109,7 +109,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
       levels.push({
         r0: `${from}%`,
         r: `${to}%`,
-        itemStyle: { borderWidth: border, borderColor: '#fff', borderRadius: corner },
+        itemStyle: { borderWidth: border, borderColor: context.colors.ground, borderRadius: corner },
         label: {
           rotate: 'radial',
           fontSize: 10,
