@@ -5,6 +5,7 @@ import { readBadDays, type BadDays } from './badDays'
 import { createClock, fail, Refusal, type Context } from './context'
 import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
+import { createMail } from './mail'
 import { createPasswordTries } from './passwordTries'
 import { served } from './routes/index'
 import { fillSampleHousehold } from './sample'
@@ -46,7 +47,9 @@ export function createBackend(options: BackendOptions): Backend {
   const clock = createClock(options.today)
   const codes = createSignInCodes(clock, options.log ?? (() => {}), options.loginCode)
   const passwordTries = createPasswordTries(clock)
-  const context: Context = { store, clock, codes, passwordTries, accountOf: openAccounts(store, clock) }
+  const accountOf = openAccounts(store, clock)
+  const mail = createMail(options.file, options.log ?? (() => {}))
+  const context: Context = { store, clock, codes, passwordTries, accountOf, mail }
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
   if (options.sampleAccount) openSampleAccount(context)

@@ -3,6 +3,7 @@ import type { SurveyResponse } from '../src/records/home'
 import type { Notification } from '../src/records/messages'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
+import type { StoredImport } from './books/imports/importRecords'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
 import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
 import type { StoredPortfolio } from './books/display'
@@ -48,6 +49,7 @@ export interface Collections {
   chart_choices: { id: string; state: 'hidden' | 'deleted' }
   /** Answered or put away; either way it isn't shown again. */
   survey_answers: SurveyResponse | { dismissed: true }
+  import_records: StoredImport
   liabilities: StoredLiability
   liability_movements: StoredMovement
   repayment_plans: StoredRepaymentPlan

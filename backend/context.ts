@@ -17,6 +17,8 @@ export interface Context {
   codes: SignInCodes
   passwordTries: PasswordTries
   accountOf(user: string): Account
+  /** Sends a file to an address; this backend keeps it beside its data and says where. */
+  mail(to: string, name: string, content: Uint8Array): void
 }
 
 /** An answer that tells the user what to put right; thrown by `fail` and turned into a body by the app. */

@@ -31,6 +31,7 @@ function open(file: string): Context {
     codes,
     passwordTries: createPasswordTries(clock),
     accountOf: openAccounts(store, clock),
+    mail: () => {},
   }
 }
 

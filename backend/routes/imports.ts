@@ -1,6 +1,19 @@
-import { getStatementPrompt, parseStatement, parseTradePictures } from '../../src/records/imports'
+import {
+  confirmEAccountImport,
+  exportData,
+  getImportRecord,
+  getImportRecords,
+  getStatementPrompt,
+  parseEAccountFile,
+  parseStatement,
+  parseTradePictures,
+} from '../../src/records/imports'
 import { readTradePictures } from '../books/bulk/pictureTrades'
 import { readStatement } from '../books/bulk/statement'
+import { parseEAccount } from '../books/imports/eAccount'
+import { exportBooks } from '../books/imports/exports'
+import { confirmImport, importRecord } from '../books/imports/importRecords'
+import { fail } from '../context'
 import { serve } from '../serve'
 
 export const imports = [
@@ -8,4 +21,15 @@ export const imports = [
   // The app's own prompt is as good as any.
   serve(getStatementPrompt, () => ({ from_config: false })),
   serve(parseStatement, ({ account, body }) => readStatement(account, body)),
+
+  serve(parseEAccountFile, ({ account, body }) => parseEAccount(account, body)),
+  serve(confirmEAccountImport, ({ account, body }) => confirmImport(account, body)),
+  serve(getImportRecords, ({ account }) => account.list('import_records').reverse().map(importRecord)),
+  serve(getImportRecord, ({ account, id }) =>
+    importRecord(account.get('import_records', id) ?? fail(404, '导入记录不存在')),
+  ),
+  serve(exportData, ({ account, body }, { mail }) => {
+    const { email, name, content } = exportBooks(account, body)
+    mail(email, name, content)
+  }),
 ]

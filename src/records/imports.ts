@@ -1,4 +1,4 @@
-import { postQuestion, record, sends } from './endpoint'
+import { done, get, list, post, postQuestion, record, sends } from './endpoint'
 
 /** What the books hold already, as a hint beside a row that may be the same. */
 export interface DuplicateHint {
@@ -80,3 +80,102 @@ export const parseStatement = postQuestion(
   record<StatementParseResult>('success'),
   sends<{ text: string; assets: Wanted[]; format: 'auto' }>(),
 )
+
+// Holdings
+
+export interface EAccountHolding {
+  row_index: number
+  code: string
+  name: string
+  match_status: 'matched' | 'auto_created' | 'failed' | (string & {})
+  fail_reason?: string
+  system_asset_id?: string | null
+  is_money_fund?: boolean
+  sales_org?: string
+  trade_account?: string
+  shares: number | null
+  nav: number | null
+  nav_date?: string
+  amount: number | null
+  currency?: string
+  duplicate_status?: string
+  duplicate_asset_id?: string | null
+  duplicate_portfolio_id?: string | null
+}
+
+export interface EAccountParseResult {
+  import_record_id: string
+  duplicate_hint?: {
+    is_duplicate_file: boolean
+    previous_record: { imported_at?: string; create_time?: string } | null
+  }
+  summary: {
+    total: number
+    matched: number
+    auto_created: number
+    failed: number
+    duplicates_in_user_assets: number
+  }
+  sales_orgs?: string[]
+  items: EAccountHolding[]
+}
+
+/** A row that is to become a holding. */
+export interface ConfirmedHolding extends EAccountHolding {
+  selected: true
+  portfolio_id: string
+  /** "create" when the user wants another one beside what is there. */
+  duplicate_action: 'skip' | 'create'
+}
+
+export interface ImportConfirmResult {
+  imported_count: number
+  skipped_count: number
+  failed_count: number
+  /** Without them nobody knows what became of a single row. */
+  results?: { row_index: number; success: boolean; error?: string }[]
+}
+
+/** One import as the service remembers it; its times are those of China. */
+export interface ImportRecord {
+  id: string
+  source: 'e_account' | 'vision_screenshot' | (string & {})
+  status: 'parsing' | 'completed' | 'failed' | 'abandoned' | (string & {})
+  create_time: string
+  completed_at?: string | null
+  file_name?: string | null
+  total_count?: number
+  imported_count?: number
+  skipped_count?: number
+  failed_count?: number
+  failed_codes?: { code: string; name?: string; reason?: string }[]
+  auto_created_codes?: string[]
+}
+
+export interface ExportRequest {
+  email: string
+  include_holdings: boolean
+  include_transactions: boolean
+  include_net_worth: boolean
+  start_date?: string
+  end_date?: string
+}
+
+export const parseEAccountFile = post(
+  '/imports/e_account/parse-base64',
+  record<EAccountParseResult>('summary'),
+  sends<{
+    file_base64: string
+    file_name: string
+    portfolio_id: string | null
+    client_attempt_id: string | null
+  }>(),
+)
+export const confirmEAccountImport = post(
+  '/imports/e_account/confirm',
+  record<ImportConfirmResult>(),
+  sends<{ import_record_id: string; items: ConfirmedHolding[] }>(),
+)
+export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
+export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
+export const exportData = post('/export/data', done, sends<ExportRequest>())

@@ -1,0 +1,81 @@
+import type { ImportConfirmResult, ImportRecord } from '../../../src/records/imports'
+import type { Account } from '../../account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
+import { fail, Refusal } from '../../context'
+import { findInstrument } from '../../market/instruments'
+import { createHolding } from '../assets/creation'
+
+/** An import as it is kept; the same file is known by its digest. */
+export type StoredImport = ImportRecord & { digest?: string }
+
+/** The hour in China, as the service writes it. */
+export const chinaTime = ({ clock }: Account) =>
+  new Date(clock.now().getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 19)
+
+export function beginImport(
+  account: Account,
+  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count' | 'digest'>,
+): StoredImport {
+  const record: StoredImport = {
+    id: account.newId(),
+    status: 'parsing',
+    create_time: chinaTime(account),
+    ...{ imported_count: 0, skipped_count: 0, failed_count: 0 },
+    ...begun,
+  }
+  account.put('import_records', record.id, record)
+  return record
+}
+
+export const importRecord = ({ digest: _digest, ...record }: StoredImport): ImportRecord => record
+
+/** Makes holdings of the confirmed rows, each by itself: one that can't be made doesn't stop the others. */
+export function confirmImport(account: Account, body: Body): ImportConfirmResult {
+  const known = account.get('import_records', body.import_record_id) ?? fail(404, '导入记录不存在')
+  if (known.status === 'completed') fail(409, '这次导入已经完成，请重新选择文件')
+  const results: NonNullable<ImportConfirmResult['results']> = []
+  const failed: NonNullable<ImportRecord['failed_codes']> = []
+  let skipped = 0
+  for (const row of readRecords(body.items, '持仓')) {
+    const row_index = readNumber(row.row_index, '行号') ?? 0
+    const held = account.book
+      .holdings()
+      .some((one) => one.portfolio_id === row.portfolio_id && one.system_asset_id === row.system_asset_id)
+    if (held && oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip') {
+      skipped++
+      results.push({ row_index, success: false, error: '组合里已有该资产，已跳过' })
+      continue
+    }
+    const error = addHolding(account, row)
+    results.push({ row_index, success: !error, ...(error && { error }) })
+    if (error) {
+      const code = readText(row.code, '代码') || (findInstrument(String(row.system_asset_id))?.code ?? '')
+      failed.push({ code, name: readText(row.name, '名称'), reason: error })
+    }
+  }
+  const counts = {
+    imported_count: results.filter(({ success }) => success).length,
+    skipped_count: skipped,
+    failed_count: failed.length,
+  }
+  const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes: failed }
+  account.put('import_records', known.id, { ...known, ...counts, ...completed })
+  return { ...counts, results }
+}
+
+function addHolding(account: Account, row: Body): string {
+  try {
+    const quantity = readNumber(row.shares ?? row.quantity, '份额') ?? 0
+    if (quantity <= 0) fail(422, '持有份额须大于 0')
+    account.transaction(() =>
+      createHolding(account, {
+        ...{ portfolio_id: row.portfolio_id, system_asset_id: row.system_asset_id, quantity },
+        ...(row.cost_price !== undefined && { original_cost_price: row.cost_price }),
+      }),
+    )
+    return ''
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return error.message
+  }
+}

@@ -1,0 +1,9 @@
+import type { Entry } from '../ledger'
+
+const names: Record<string, string> = {
+  ...{ buy: '买入', sell: '卖出', adjustment: '调整', initial: '初始持仓', calibration: '基准点' },
+}
+
+/** What an entry is called outside of the app. */
+export const getTransactionTypeName = ({ type, sub_type }: Entry): string =>
+  type === 'dividend' ? (sub_type === 'reinvest' ? '红利再投' : '现金分红') : (names[type] ?? type)
