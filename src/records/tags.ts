@@ -25,6 +25,14 @@ export interface TagValue {
   order?: number | null
 }
 
+/** In the list that replaces the values of a type; a new one has no id. */
+export interface SentTagValue {
+  id?: string | null
+  value: string
+  color?: null
+  order?: number
+}
+
 /** A value as attached to a portfolio, a holding or a chart. */
 export interface TagDetail {
   /** The value's id. */
@@ -113,11 +121,7 @@ export const reorderTagValues = post(
 )
 export const updateTagType = put('/tags/types/:id', done, sends<TagTypePayload>())
 export const deleteTagType = remove('/tags/types/:id', done)
-export const saveTagValues = post(
-  '/tags/types/:id/batch-values',
-  done,
-  sends<{ values: Partial<TagValue>[] }>(),
-)
+export const saveTagValues = post('/tags/types/:id/batch-values', done, sends<{ values: SentTagValue[] }>())
 export const tagMany = put('/tags/relations/batch', done, sends<TagBatch>())
 export const getTagFilterOptions = get('/assets/tag-filter/options', record<TagFilterOptions>('tag_types'))
 export const filterByTags = postQuestion(

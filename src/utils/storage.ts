@@ -86,6 +86,8 @@ export interface StorageTable {
   feature_center_view_mode: string
   home_tools_seen: string[]
   [visibility: `feature_visibility_cache_${string}`]: string[]
+  [result: `import_result_v1:${string}`]: object
+  [draft: `vision_import_draft_${string}`]: object
 }
 
 /** The user's id; an id that isn't text counts as no user. */

@@ -1,12 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { Portfolio } from '@/records/portfolios'
-import {
-  editPortfolioForm,
-  newPortfolioForm,
-  portfolioPayload,
-  readColor,
-  withRecentColor,
-} from './portfolioForm'
+import { editPortfolioForm, newPortfolioForm, portfolioPayload } from './portfolioForm'
 import { describeGoal, goalShareText } from './portfolioGoal'
 
 const stored: Portfolio = {
@@ -49,18 +43,6 @@ describe('what the form of a portfolio sends', () => {
       avatar_text: null,
     })
   })
-})
-
-it('reads colours and remembers the last ten', () => {
-  expect([' #abCDef ', '#abc', 'red', '#12345g'].map(readColor)).toEqual([
-    '#abCDef',
-    undefined,
-    undefined,
-    undefined,
-  ])
-  const ten = Array.from({ length: 10 }, (_, index) => `#00000${index}`)
-  expect(withRecentColor(ten, '#000003').slice(0, 2)).toEqual(['#000003', '#000000'])
-  expect(withRecentColor(ten, '#ffffff')).toHaveLength(10)
 })
 
 describe('the words about a goal', () => {

@@ -22,12 +22,6 @@ export const presetColors = [
   ...['#B37FEB', '#36CFC9', '#73D13D', '#FF7875', '#FF9C6E', '#FFD666', '#BAE637'],
 ]
 
-export const colorSwatches = [
-  ...['#E53935', '#FB8C00', '#FDD835', '#43A047', '#00ACC1', '#1E88E5', '#8E24AA', '#D81B60', '#6D4C41'],
-  ...['#546E7A', '#FF6B6B', '#FFB74D', '#FFF176', '#81C784', '#4DD0E1', '#64B5F6', '#BA68C8', '#F06292'],
-  ...['#A1887F', '#90A4AE'],
-]
-
 const currencyLabels: Record<string, string> = {
   CNY: '人民币 CNY',
   USD: '美元 USD',
@@ -108,16 +102,4 @@ export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { prob
     // The backend takes no null for "no goal".
     ...(goal <= 0 && form.id && { goal_clear: true }),
   }
-}
-
-const hexColor = /^#[0-9a-f]{6}$/i
-
-export function readColor(text: string): string | undefined {
-  const color = text.trim()
-  return hexColor.test(color) ? color : undefined
-}
-
-/** The colour just chosen comes first; ten are kept. */
-export function withRecentColor(recent: string[], color: string): string[] {
-  return [color, ...recent.filter((each) => each !== color)].slice(0, 10)
 }

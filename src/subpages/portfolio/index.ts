@@ -10,6 +10,7 @@ import PortfolioDisplaySettings from './portfolio-display-settings/portfolio-dis
 import PortfolioSort from './portfolio-sort/portfolio-sort.vue'
 import PortfolioXirr from './portfolio-xirr/portfolio-xirr.vue'
 import SystemAssets from './system-assets/system-assets.vue'
+import TagManager from './tag-manager/tag-manager.vue'
 import TagTypeSort from './tag-type-sort/tag-type-sort.vue'
 import TagValueSort from './tag-value-sort/tag-value-sort.vue'
 
@@ -25,6 +26,7 @@ export default {
   'portfolio-sort/portfolio-sort': PortfolioSort,
   'portfolio-xirr/portfolio-xirr': PortfolioXirr,
   'system-assets/system-assets': SystemAssets,
+  'tag-manager/tag-manager': TagManager,
   'tag-type-sort/tag-type-sort': TagTypeSort,
   'tag-value-sort/tag-value-sort': TagValueSort,
 } satisfies Record<string, Component>

@@ -1,0 +1,78 @@
+import type { SentTagValue, TagType, TagTypePayload, TagValue } from '@/records/tags'
+import { defaultTagColor, ownTagTypes, scopesOf } from './tags'
+
+/** What the user's own tags apply to, and how their types and values are changed. */
+
+const scopeLabels: Record<string, string> = { portfolio: '组合', asset: '资产', chart: '图表' }
+
+/** What a type can be made for; charts take up types by themselves. */
+export const offeredScopes = ['portfolio', 'asset'].map((value) => ({ value, label: scopeLabels[value]! }))
+
+export const tagColors = [
+  ...['#0052D9', '#2BA471', '#D54941', '#EBB105', '#722ED1', '#08979C', '#D46B08'],
+  ...['#B37FEB', '#36CFC9', '#73D13D', '#FF7875', '#FF9C6E', '#FFD666', '#BAE637'],
+]
+
+export const scopeText = (type: TagType): string =>
+  scopesOf(type)
+    .map((scope) => scopeLabels[scope] ?? scope)
+    .join(', ') || '全部'
+
+/** The types that apply to one of these, those that apply everywhere included. */
+export function listedTagTypes(types: TagType[], scopes: ReadonlySet<string>): TagType[] {
+  return ownTagTypes(types).filter((type) => {
+    const own = scopesOf(type)
+    return own.length === 0 || own.some((scope) => scopes.has(scope))
+  })
+}
+
+export interface TagTypeForm {
+  /** Empty for a new type. */
+  id: string
+  name: string
+  /** Also what the form doesn't offer: it is kept. */
+  scope: string[]
+  color: string
+}
+
+export function newTagTypeForm(random = Math.random): TagTypeForm {
+  const color = tagColors[Math.floor(random() * tagColors.length)] ?? defaultTagColor
+  return { id: '', name: '', scope: ['portfolio', 'asset'], color }
+}
+
+export function editTagTypeForm(type: TagType): TagTypeForm {
+  const scopes = scopesOf(type)
+  // A type that applies everywhere begins with every box ticked.
+  const scope = scopes.length ? scopes : Object.keys(scopeLabels)
+  return { id: type.id, name: type.name, scope, color: type.color || defaultTagColor }
+}
+
+/** Why the form can't be saved yet. */
+export function tagTypeProblem({ name, scope }: TagTypeForm): string {
+  if (!name.trim()) return '请输入名称'
+  return scope.length ? '' : '请选择适用范围'
+}
+
+export const tagTypePayload = ({ name, scope, color }: TagTypeForm): TagTypePayload => ({
+  name,
+  scope,
+  color,
+})
+
+/** A line of the editor; a new value has no id yet. */
+export interface ValueRow {
+  key: number
+  id: string | null
+  text: string
+}
+
+/** The whole list that a type is to have, in its order. */
+export function valuesToSave(rows: ValueRow[]): SentTagValue[] {
+  return rows
+    .map(({ id, text }) => ({ id, value: text.trim() }))
+    .filter(({ value }) => value)
+    .map((row, order) => ({ ...row, color: null, order }))
+}
+
+export const valueRows = (values: TagValue[]): ValueRow[] =>
+  values.map(({ id, value }, key) => ({ key, id, text: value }))
