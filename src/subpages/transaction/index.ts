@@ -3,10 +3,13 @@ import Detail from './detail/detail.vue'
 import List from './list/list.vue'
 import RecordCustom from './record/record-custom.vue'
 import RecordTrade from './record/record.vue'
+import Records from './records/records.vue'
 import RecurringCenter from './recurring-center/recurring-center.vue'
 import RecurringRecords from './recurring-records/recurring-records.vue'
 
 export default {
+  'account-records': Records,
+  'portfolio-records': Records,
   'detail/detail': Detail,
   'list/list': List,
   'record/record': RecordTrade,
