@@ -14,7 +14,8 @@ import { wealthOf } from './wealth'
 
 const days: Partial<Record<TimeRange, number>> = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 }
 
-function rangeStart(range: string, today: string): string {
+/** The first day of a range that ends today. */
+export function rangeStart(range: string, today: string): string {
   if (range === 'all') return '0000-00-00'
   if (range === 'ytd') return `${today.slice(0, 4)}-01-01`
   const years = /^(\d+)y$/.exec(range)?.[1]

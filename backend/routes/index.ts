@@ -14,6 +14,7 @@ import { messages } from './messages'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
 import { simpleTransactions } from './simpleTransactions'
+import { profit } from './profit'
 import { profitRanks } from './profitRanks'
 import { tags } from './tags'
 import { trades } from './trades'
@@ -26,6 +27,7 @@ export const served: Served[] = [
   ...assets,
   ...assetHistory,
   ...catalogue,
+  ...profit,
   ...profitRanks,
   ...tags,
   ...trades,

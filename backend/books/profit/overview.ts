@@ -1,0 +1,138 @@
+import type {
+  MaintenanceReport,
+  ProfitMetric,
+  ProfitOverview,
+  ProfitTrend,
+} from '../../../src/records/profit'
+import type { CoverageCounts } from '../../../src/records/profitRanks'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund } from '../../market/prices'
+import { groupBy, mainCurrency, sum } from '../display'
+import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import { totalsOf, type Total } from '../totals'
+import { rangeStart } from '../trend'
+import type { Valuation } from '../valuation'
+import { profitDays } from './profitDays'
+import { fraction } from './rankedHoldings'
+
+const holdingsIn = ({ book }: Account, portfolioId?: string) =>
+  portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
+
+export function profitOverview(account: Account, portfolioId?: string): ProfitOverview {
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const holdings = holdingsIn(account, portfolioId)
+  const totals = totalsOf(book, holdings, currency, today)
+  const { position, cumulative, original, fx } = totals
+  const { X: maintained, Y: all } = totals.positionCoverage
+  // Rates between two foreign currencies aren't kept: the parts are only told in CNY.
+  const isSplit = currency === 'CNY' && !original
+  const byCurrency = [...groupBy(holdings, ({ original_currency }) => original_currency)]
+  return {
+    latest_date: totals.priceDate,
+    total_pnl: position?.cny ?? null,
+    total_pnl_original: original ? (original.position ?? null) : (position?.cny ?? null),
+    display_total_pnl: position?.display ?? null,
+    return_rate: fraction(totals.positionRate),
+    cumulative_pnl: cumulative?.cny ?? null,
+    cumulative_pnl_original: original ? (original.cumulative ?? null) : (cumulative?.cny ?? null),
+    display_cumulative_pnl: cumulative?.display ?? null,
+    cost_coverage: all ? round(maintained / all, 4) : null,
+    maintained_assets: maintained,
+    total_assets: all,
+    currency: original?.currency ?? 'CNY',
+    is_original_currency: currency === 'CNY' && original !== undefined,
+    display_currency: currency,
+    total_fx_pnl: isSplit ? fx.position : null,
+    cumulative_fx_pnl: isSplit ? fx.cumulative : null,
+    fx_pnl_by_currency: isSplit
+      ? byCurrency
+          .filter(([own]) => own !== 'CNY')
+          .map(([own, group]) => {
+            const parts = totalsOf(book, group, currency, today).fx
+            return { currency: own, total_fx_pnl: parts.position, cumulative_fx_pnl: parts.cumulative }
+          })
+      : null,
+    portfolios: [
+      { id: 'all', name: '全部组合' },
+      ...listPortfolios(account).map(({ id, name }) => ({ id, name })),
+    ],
+  }
+}
+
+/** The last point is the total of now. What users value by hand has no past: it stands as it is on every day. */
+export function profitTrend(
+  account: Account,
+  { range, metric, portfolioId }: { range: string; metric: ProfitMetric; portfolioId?: string },
+): ProfitTrend {
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const totalOf = (holdings = holdingsIn(account, portfolioId)): Total => {
+    const totals = totalsOf(book, holdings, currency, today)
+    return (metric === 'holding' ? totals.position : totals.cumulative) ?? { cny: 0, display: 0 }
+  }
+  const now = totalOf()
+  const byHand = totalOf(holdingsIn(account, portfolioId).filter((holding) => !holding.system_asset_id))
+  const start = rangeStart(range, today)
+  const days = profitDays(account, portfolioId).filter(({ date }) => date >= start)
+  const line = (
+    figure: 'holding' | 'cumulative' | 'displayHolding' | 'displayCumulative',
+    total: keyof Total,
+  ) => ({
+    name: metric === 'holding' ? '持仓收益' : '累计收益',
+    data: days.map((day, place) =>
+      place === days.length - 1 ? now[total] : sum([day[figure], byHand[total]]),
+    ),
+  })
+  return {
+    latest_date: days.at(-1)?.date ?? '',
+    categories: days.map(({ date }) => date),
+    series: days.length ? [line(metric, 'cny')] : [],
+    display_series: days.length
+      ? [line(metric === 'holding' ? 'displayHolding' : 'displayCumulative', 'display')]
+      : [],
+    currency: 'CNY',
+    display_currency: currency,
+  }
+}
+
+/** How many listed holdings have the two profits, and how many could. */
+export function maintenanceReport(account: Account, portfolioId?: string): MaintenanceReport {
+  const listed = holdingsIn(account, portfolioId).flatMap((holding) => {
+    const instrument = findInstrument(holding.system_asset_id)
+    if (!instrument) return []
+    return { holding, figures: account.book.valuation(holding), isCash: isMoneyMarketFund(instrument) }
+  })
+  const count = (
+    considered: typeof listed,
+    isOn: (one: (typeof listed)[number]) => boolean,
+    figure: (figures: Valuation) => unknown,
+  ): CoverageCounts => {
+    const assets = considered.filter(({ isCash }) => !isCash)
+    const enabled = assets.filter(isOn)
+    const computed = enabled.filter(({ figures }) => figure(figures)).length
+    return {
+      total: assets.length,
+      enabled: enabled.length,
+      disabled: assets.length - enabled.length,
+      computed,
+      uncomputed: enabled.length - computed,
+      cash: considered.length - assets.length,
+    }
+  }
+  const held = listed.filter(({ figures }) => figures.quantity > 0)
+  return {
+    cost: count(
+      held,
+      ({ holding }) => holding.enable_cost_pnl,
+      ({ position }) => position,
+    ),
+    cum: count(
+      listed,
+      ({ holding }) => holding.enable_cumulative_pnl,
+      ({ cumulative }) => cumulative,
+    ),
+  }
+}

@@ -1,0 +1,107 @@
+import type {
+  ProfitMonth,
+  ProfitMonths,
+  ProfitOfPeriod,
+  ProfitQuarters,
+  ProfitYears,
+} from '../../../src/records/profit'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { mainCurrency, sum } from '../display'
+import { profitDays, type ProfitDay } from './profitDays'
+
+interface Day extends ProfitDay {
+  /** What everything was worth before it. */
+  opening: number
+}
+
+const knownDays = (account: Account, portfolioId?: string): Day[] =>
+  profitDays(account, portfolioId)
+    .map((day, place, all) => ({ ...day, opening: all[place - 1]?.worth ?? 0 }))
+    .filter(({ hasProfit }) => hasProfit)
+
+/**
+ * The days of a period added up. The rate is on the capital that was at work on an average day: what everything was
+ * worth in the morning, less what the period itself had brought by then.
+ */
+function addUp(days: Day[]): ProfitOfPeriod {
+  if (!days.length) return { pnl: null, display_pnl: null, return_rate: null }
+  let capital = 0
+  let gained = 0
+  for (const { opening, displayPnl } of days) {
+    capital += opening - gained
+    gained += displayPnl
+  }
+  const display_pnl = sum(days.map(({ displayPnl }) => displayPnl))
+  return {
+    pnl: sum(days.map(({ pnl }) => pnl)),
+    display_pnl,
+    return_rate: capital > 0 ? round(display_pnl / (capital / days.length), 4) : null,
+  }
+}
+
+export function profitOfDay(account: Account, date: string): ProfitOfPeriod {
+  return addUp(knownDays(account).filter((day) => day.date === date))
+}
+
+export function profitMonth(
+  account: Account,
+  { year, month }: { year: number; month: number },
+  portfolioId?: string,
+): ProfitMonth {
+  const prefix = `${year}-${String(month).padStart(2, '0')}-`
+  const days = knownDays(account, portfolioId).filter(({ date }) => date.startsWith(prefix))
+  const { pnl, display_pnl, return_rate } = addUp(days)
+  return {
+    year,
+    month,
+    days: days.map((day) => ({ date: day.date, ...addUp([day]) })),
+    month_total: pnl,
+    display_month_total: display_pnl,
+    month_return_rate: return_rate,
+    currency: 'CNY',
+    display_currency: mainCurrency(account),
+  }
+}
+
+/** A year in parts of so many months; those without a figure are there, too. */
+function yearInParts(account: Account, year: number, monthsOfPart: number, portfolioId?: string) {
+  const days = knownDays(account, portfolioId).filter(({ date }) => date.startsWith(`${year}-`))
+  const partOf = ({ date }: Day) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)
+  const { pnl, display_pnl, return_rate } = addUp(days)
+  return {
+    parts: Array.from({ length: 12 / monthsOfPart }, (_, place) =>
+      addUp(days.filter((day) => partOf(day) === place + 1)),
+    ),
+    totals: {
+      year,
+      year_total: pnl,
+      display_year_total: display_pnl,
+      year_return_rate: return_rate,
+      display_currency: mainCurrency(account),
+    },
+  }
+}
+
+export function profitMonths(account: Account, year: number, portfolioId?: string): ProfitMonths {
+  const { parts, totals } = yearInParts(account, year, 1, portfolioId)
+  return { ...totals, months: parts.map((part, place) => ({ month: place + 1, ...part })) }
+}
+
+export function profitQuarters(account: Account, year: number, portfolioId?: string): ProfitQuarters {
+  const { parts, totals } = yearInParts(account, year, 3, portfolioId)
+  return { ...totals, quarters: parts.map((part, place) => ({ quarter: place + 1, ...part })) }
+}
+
+export function profitYears(account: Account, portfolioId?: string): ProfitYears {
+  const days = knownDays(account, portfolioId)
+  const yearOf = ({ date }: Day) => Number(date.slice(0, 4))
+  const years = [...new Set(days.map(yearOf))]
+  const { pnl, display_pnl } = addUp(days)
+  return {
+    total: pnl,
+    display_total: display_pnl,
+    display_currency: mainCurrency(account),
+    years: years.map((year) => ({ year, ...addUp(days.filter((day) => yearOf(day) === year)) })),
+  }
+}

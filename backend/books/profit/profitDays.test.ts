@@ -1,0 +1,96 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ProfitOfPeriod } from '../../../src/records/profit'
+import { openAccounts, type Account } from '../../account'
+import { fillSampleHousehold } from '../../sample'
+import { openStore, type Store } from '../../store'
+import { sum } from '../display'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+import { dayDetail } from './dayDetail'
+import { profitOverview, profitTrend } from './overview'
+import { profitMonth, profitMonths, profitQuarters, profitYears } from './periods'
+import { rankToday } from './ranksToday'
+
+let store: Store
+let account: Account
+let today: string
+
+beforeEach(() => {
+  store = openStore(':memory:')
+  today = '2026-12-22'
+  const clock = { now: () => new Date(`${today}T10:00:00Z`), today: () => today }
+  account = openAccounts(store, clock)('someone')
+  fillSampleHousehold(account)
+})
+afterEach(() => store.close())
+
+const setCurrency = (value: string) =>
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value })
+
+type Amounts = Pick<ProfitOfPeriod, 'pnl' | 'display_pnl'>
+const total = (parts: Amounts[]) => ({
+  pnl: sum(parts.map(({ pnl }) => pnl ?? 0)),
+  display_pnl: sum(parts.map(({ display_pnl }) => display_pnl ?? 0)),
+})
+const amounts = ({ pnl, display_pnl }: Amounts) => ({ pnl: pnl ?? 0, display_pnl: display_pnl ?? 0 })
+
+test.each(['CNY', 'USD'])(
+  'in %s days add up to months, quarters and years, and are what their page says',
+  (currency) => {
+    setCurrency(currency)
+    const { years, total: all, display_total } = profitYears(account)
+    expect(years.length).toBeGreaterThan(1)
+    expect(total(years)).toEqual({ pnl: all, display_pnl: display_total })
+    for (const year of years) {
+      const { months, year_total, display_year_total } = profitMonths(account, year.year)
+      const { quarters } = profitQuarters(account, year.year)
+      expect({ pnl: year_total, display_pnl: display_year_total }).toEqual(amounts(year))
+      expect([total(months), total(quarters)]).toEqual([amounts(year), amounts(year)])
+      for (const month of months) {
+        const { days, month_total, month_return_rate } = profitMonth(account, {
+          year: year.year,
+          month: month.month,
+        })
+        expect([month_total, month_return_rate]).toEqual([month.pnl, month.return_rate])
+        expect(total(days)).toEqual(amounts(month))
+      }
+    }
+    const ofPortfolios = listPortfolios(account).map(({ id }) =>
+      profitMonth(account, { year: 2026, month: 12 }, id),
+    )
+    const { days } = profitMonth(account, { year: 2026, month: 12 })
+    for (const day of days) {
+      const parts = ofPortfolios.flatMap((one) => one.days.filter(({ date }) => date === day.date))
+      const page = dayDetail(account, day.date)
+      const rowsOf = ({ profit_top, loss_top }: { profit_top: Amounts[]; loss_top: Amounts[] }) => [
+        ...profit_top,
+        ...loss_top,
+      ]
+      const sums = [parts, rowsOf(page.portfolio_breakdown), rowsOf(page.asset_breakdown)].map(total)
+      expect([day.date, ...sums]).toEqual([day.date, ...sums.map(() => amounts(day))])
+      expect(page).toMatchObject({
+        total_pnl: day.pnl,
+        display_total_pnl: day.display_pnl,
+        total_return_rate: day.return_rate,
+      })
+    }
+    const newest = rankToday(account)
+    const rows = [...newest.asset_breakdown.profit_top, ...newest.asset_breakdown.loss_top]
+    expect(total(rows.filter(({ date }) => !date))).toEqual(amounts(days.at(-1)!))
+  },
+)
+
+test.each(['CNY', 'USD'])('in %s a trend ends at the total above it', (currency) => {
+  setCurrency(currency)
+  for (const portfolioId of [undefined, ...listPortfolios(account).map(({ id }) => id)]) {
+    const overview = profitOverview(account, portfolioId)
+    const last = (metric: 'holding' | 'cumulative') => {
+      const { series, display_series } = profitTrend(account, { range: '1m', metric, portfolioId })
+      return [series[0]?.data.at(-1), display_series[0]?.data.at(-1)]
+    }
+    const { display_total_pnl, display_cumulative_pnl, total_pnl, cumulative_pnl } = overview
+    if (!overview.latest_date) continue
+    expect(last('holding')).toEqual([total_pnl ?? 0, display_total_pnl ?? 0])
+    expect(last('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
+  }
+})

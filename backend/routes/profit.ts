@@ -1,0 +1,47 @@
+import {
+  getDailyProfit,
+  getProfitCalendar,
+  getProfitMaintenance,
+  getProfitMonths,
+  getProfitOverview,
+  getProfitQuarters,
+  getProfitTrend,
+  getProfitYears,
+} from '../../src/records/profit'
+import { oneOf, readDate, readNumber } from '../body'
+import { dayDetail } from '../books/profit/dayDetail'
+import { maintenanceReport, profitOverview, profitTrend } from '../books/profit/overview'
+import { profitMonth, profitMonths, profitQuarters, profitYears } from '../books/profit/periods'
+import { fail } from '../context'
+import { serve } from '../serve'
+
+function within(value: unknown, [lowest, highest]: [number, number], name: string): number {
+  const number = readNumber(value, name)
+  if (!number || !Number.isInteger(number) || number < lowest || number > highest) fail(422, `${name}无效`)
+  return number
+}
+const yearOf = (value: unknown) => within(value, [1900, 9999], '年份')
+
+/** What everything brought: now, over time, and by day, month, quarter and year. */
+export const profit = [
+  serve(getProfitOverview, ({ account, portfolio_id }) => profitOverview(account, portfolio_id)),
+  serve(getProfitTrend, ({ account, portfolio_id, range, metric }) =>
+    profitTrend(account, {
+      range: range ?? '1m',
+      metric: oneOf(metric, ['holding', 'cumulative'], '收益类型'),
+      portfolioId: portfolio_id,
+    }),
+  ),
+  serve(getProfitCalendar, ({ account, portfolio_id, year, month }) =>
+    profitMonth(account, { year: yearOf(year), month: within(month, [1, 12], '月份') }, portfolio_id),
+  ),
+  serve(getProfitMonths, ({ account, portfolio_id, year }) =>
+    profitMonths(account, yearOf(year), portfolio_id),
+  ),
+  serve(getProfitQuarters, ({ account, portfolio_id, year }) =>
+    profitQuarters(account, yearOf(year), portfolio_id),
+  ),
+  serve(getProfitYears, ({ account, portfolio_id }) => profitYears(account, portfolio_id)),
+  serve(getProfitMaintenance, ({ account, portfolio_id }) => maintenanceReport(account, portfolio_id)),
+  serve(getDailyProfit, ({ account, date }) => dayDetail(account, readDate(date))),
+]
