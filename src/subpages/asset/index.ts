@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import AlignAsset from './align-asset/align-asset.vue'
 import Detail from './detail/detail.vue'
+import FlowAnalysis from './flow-analysis/flow-analysis.vue'
 import ProfitSettings from './profit-settings/profit-settings.vue'
 import SimpleTransactions from './simple-transactions/simple-transactions.vue'
 import StatementAssetSelect from './simple-transactions/statement-asset-select.vue'
@@ -12,6 +13,7 @@ import VisionTradeImport from './simple-transactions/vision-trade-import.vue'
 export default {
   'align-asset/align-asset': AlignAsset,
   'detail/detail': Detail,
+  'flow-analysis/flow-analysis': FlowAnalysis,
   'profit-settings/profit-settings': ProfitSettings,
   'simple-transactions/simple-transactions': SimpleTransactions,
   'simple-transactions/vision-trade-import': VisionTradeImport,
