@@ -73,7 +73,7 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       return { own, cny: own * rateOn(date) }
     },
     growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
-    pricedOn: (date) => (instrument.exchangeTraded || money ? date : pricingDay(instrument, date)),
+    pricedOn: (date) => (money ? date : pricingDay(instrument, date)),
     incomeNotOut(date) {
       if (!money) return 0
       return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)

@@ -94,3 +94,27 @@ test.each(['CNY', 'USD'])('in %s a trend ends at the total above it', (currency)
     expect(last('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
   }
 })
+
+test('a dividend booked on a Saturday is income of the Monday after it', () => {
+  const { book } = account
+  const holding = book
+    .holdings()
+    .find(
+      (one) => one.original_currency === 'CNY' && one.type === 'stock' && book.valuation(one).quantity > 0,
+    )!
+  const monday = () =>
+    profitMonth(account, { year: 2026, month: 12 }).days.find(({ date }) => date === '2026-12-21')!.pnl!
+  const before = monday()
+  const [bought] = book.entries(holding.id)
+  const dividend = { type: 'dividend' as const, sub_type: 'cash', date: '2026-12-19', quantity: null }
+  book.saveEntry({
+    ...bought!,
+    ...dividend,
+    id: 'paid',
+    amount: 100,
+    original_amount: 100,
+    fee: 0,
+    original_fee: 0,
+  })
+  expect(sum([monday(), -before])).toBe(100)
+})
