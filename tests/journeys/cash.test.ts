@@ -58,8 +58,22 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await page.getByPlaceholder('如: 1.25').fill('0.07')
   await press('保存')
   await page.getByText('0.07% · 360天').waitFor()
-  // What was earned so far stays earned.
+  // A hidden account keeps its money, and the total with it.
+  await page.getByRole('switch', { name: '显示美元账户' }).click()
+  await page.getByText('已停用').waitFor()
+  await press('管理')
+  await page.getByRole('switch', { name: '港币' }).click()
+  await page.getByText('已开启', { exact: true }).waitFor()
+  await press('关闭')
   await press('返回')
+  await expect.poll(() => on(accountPage).getByRole('tab').allInnerTexts()).toEqual(['人民币', '港币'])
+  await press('返回')
+  await expect.poll(async () => Number(((await total()) - before).toFixed(2))).toBe(500.5)
+  await on('pages/home/home')
+    .getByRole('button', { name: /现金账户/ })
+    .first()
+    .click()
+  // What was earned so far stays earned.
   await on(accountPage).getByText('累计 +100.59').click()
   await page.getByText('12-22 周二').waitFor()
 

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog } from '@/platform/dialogs'
@@ -23,11 +23,14 @@ export const linkModes = [
 ] as const
 type LinkMode = (typeof linkModes)[number]['value']
 
-/** How cash takes part in the books. One change is saved at a time, and holds once it is stored. */
+/** How cash takes part in the books. One change is saved at a time; it shows at once, and goes when it is refused. */
 export function useCashSettings() {
   const stored = useAnswer('cash settings', () => ({}), getCashSettings)
   const known = useAnswer('cash accounts', () => ({ include_disabled: true }), getCashAccounts)
-  const settings = stored.data
+  const changing = shallowRef<CashSettings>({})
+  const settings = computed(() => stored.data.value && { ...stored.data.value, ...changing.value })
+  /** The account that is just being shown or hidden. */
+  const switching = shallowRef<{ currency: string; enabled: boolean }>()
   const accounts = known.data
   const inUse = computed(() => (accounts.value ?? []).filter(({ enabled }) => enabled))
   const linkMode = computed<LinkMode>(() => (settings.value?.link_mode === 'auto' ? 'auto' : 'manual'))
@@ -39,13 +42,15 @@ export function useCashSettings() {
     return Boolean(written)
   }
 
-  /** Shown at once when it is stored; the answer that follows says the same. */
   async function saveSettings(changes: CashSettings, done: string, track: () => void) {
     const send = async (once: Once) => {
       await call(updateCashSettings, { body: changes }, once)
       stored.change((before) => ({ ...before, ...changes }))
     }
-    return save(send, done, track)
+    changing.value = changes
+    const isSaved = await save(send, done, track)
+    changing.value = {}
+    return isSaved
   }
 
   const includeInTotal = (include_in_total: boolean) =>
@@ -89,16 +94,21 @@ export function useCashSettings() {
     const isNew = !accounts.value?.some((account) => account.currency === currency)
     const send = async (once: Once) => {
       if (isNew) {
-        await call(getCashAccounts, { ensure: true, currency, include_disabled: true }, once)
+        const opened = await call(getCashAccounts, { ensure: true, currency, include_disabled: true }, once)
         announceWrite(getCashAccounts.path)
-      } else await call(toggleCashAccount, { currency, body: { enabled } }, once)
+        known.change((before) => [...before.filter((one) => one.currency !== currency), ...opened])
+        return
+      }
+      await call(toggleCashAccount, { currency, body: { enabled } }, once)
       known.change((before) => before.map((one) => (one.currency === currency ? { ...one, enabled } : one)))
     }
     const others = inUse.value.filter((account) => account.currency !== currency).length
     const more = from_list === 'main' ? { enabled_count_after: others } : { is_new_account: isNew }
+    switching.value = { currency, enabled }
     await save(send, enabled ? '已开启' : from_list === 'main' ? '已停用' : '已关闭', () =>
       analytics.track('cash_currency_toggle', { currency, enabled, from_list, ...more }),
     )
+    switching.value = undefined
   }
 
   const saveInterest = (currency: string, body: CashInterestSettings) =>
@@ -112,8 +122,14 @@ export function useCashSettings() {
         }),
     )
 
+  /** As its switch shows it. */
+  const isShown = (currency: string) =>
+    switching.value?.currency === currency
+      ? switching.value.enabled
+      : inUse.value.some((account) => account.currency === currency)
+
   return {
     ...{ stored, known, settings, accounts, inUse, linkMode, isBusy: isWriting },
-    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, saveInterest },
+    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, isShown, saveInterest },
   }
 }
