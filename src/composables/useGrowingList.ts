@@ -1,17 +1,17 @@
 import { computed, onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 import { usePage } from '@/platform/pageLife'
+import { whenIdle } from '@/platform/window'
 
-const firstScreens = 8
 const step = 12
 /** How far below the screen the next ones are drawn, in pixels. */
 const ahead = 1600
 
 /**
  * Draws a long list as far as the user can see it, and more as the end comes near. `end` marks the place behind
- * the last one drawn.
+ * the last one drawn, `first` is how many fill a screen: the next ones come once those stand.
  */
-export function useGrowingList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>) {
-  const limit = shallowRef(firstScreens)
+export function useGrowingList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>, first = 8) {
+  const limit = shallowRef(first)
   const page = usePage()
   const isWhole = computed(() => items.value.length <= limit.value)
 
@@ -28,10 +28,12 @@ export function useGrowingList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>)
       observer = new IntersectionObserver(
         (entries) => {
           if (!entries.some((entry) => entry.isIntersecting)) return
-          limit.value += step
           // Still in sight after growing, it would stay silent.
           observer?.unobserve(element)
-          requestAnimationFrame(() => observer?.observe(element))
+          whenIdle(() => {
+            limit.value += step
+            requestAnimationFrame(() => observer?.observe(element))
+          })
         },
         { root: page.scroller.value ?? null, rootMargin: `${ahead}px 0px` },
       )

@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { isUnclear, type CallOptions } from '@/utils/call'
+import { isUnclear, patience, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
 import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
 
 /** What a call of a write needs to belong to it; every call of the write is handed the same. */
-export type Once = Pick<CallOptions, 'key' | 'errorDisplay'>
+export type Once = Pick<CallOptions, 'key' | 'errorDisplay' | 'timeout'>
 
 export interface WriteJob<Stored, Same> {
   /** What is written, as its user would call it: "这笔记录". */
@@ -109,7 +109,7 @@ export function useWrite({ single = false } = {}) {
     hadSame: boolean,
   ): Promise<Written<Stored> | undefined> {
     try {
-      const answer = await job.send({ key: attempt.key, errorDisplay: 'silent' })
+      const answer = await job.send({ key: attempt.key, errorDisplay: 'silent', timeout: patience })
       unclear = undefined
       return { answer }
     } catch (failure) {

@@ -16,6 +16,9 @@ export interface CallOptions extends Pick<
   key?: string
 }
 
+/** So long somebody looks at a button that waits for its answer, in milliseconds. */
+export const patience = 20_000
+
 type Arguments<E> =
   object extends GivenTo<E>
     ? [given?: GivenTo<E>, options?: CallOptions]

@@ -22,7 +22,7 @@ import {
 } from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
+import { call, patience } from '@/utils/call'
 import { resolveUserId } from '@/utils/storage'
 
 const homeTab = '/pages/home/home'
@@ -30,7 +30,7 @@ const homeTab = '/pages/home/home'
 const successPause = 1500
 
 /** A refused code or password isn't an expired sign-in: the page tells of it. */
-const ownRefusal = { skipAuthHandler: true }
+const ownRefusal = { skipAuthHandler: true, timeout: patience }
 
 interface Way {
   type: LoginType
@@ -183,7 +183,7 @@ export function useSignIn() {
     if (!isReachable(form.identity)) return tell('请输入正确的手机号或邮箱')
     sendingCode.value = true
     try {
-      await call(sendOtp, { body: { receiver: form.identity, purpose: 'login' } })
+      await call(sendOtp, { body: { receiver: form.identity, purpose: 'login' } }, { timeout: patience })
       tell('验证码已发送')
       startCountdown(60)
     } catch (failure) {

@@ -30,7 +30,7 @@ import { numberIn } from '@/services/trades/trade'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
-import { call, isUnclear } from '@/utils/call'
+import { call, isUnclear, patience } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { explain } from '@/utils/toast'
@@ -116,7 +116,12 @@ export function useCustomRecord() {
         source: money.source.value,
       }
     },
-    ask: (draft) => call(previewTransaction, { body: toPayload(draft) }, { errorDisplay: 'silent' }),
+    ask: (draft) =>
+      call(
+        previewTransaction,
+        { body: toPayload(draft) },
+        { errorDisplay: 'silent', timeout: patience, retryCount: 1 },
+      ),
   })
 
   const { write, isTaken } = useWrite({ single: true })

@@ -20,7 +20,7 @@ import {
 } from '@/services/trades/recordForm'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
-import { call } from '@/utils/call'
+import { call, patience } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { removeSwrCache } from '@/utils/swrCache'
 import { explain } from '@/utils/toast'
@@ -33,7 +33,12 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const preview = usePreview({
     settled: state.settled,
     draft: async () => (isReady(form.value) && (await knowsRate()) ? form.value : undefined),
-    ask: (draft) => call(previewTransaction, { body: toPayload(draft) }, { errorDisplay: 'silent' }),
+    ask: (draft) =>
+      call(
+        previewTransaction,
+        { body: toPayload(draft) },
+        { errorDisplay: 'silent', timeout: patience, retryCount: 1 },
+      ),
   })
 
   async function knowsRate(): Promise<boolean> {

@@ -1,8 +1,11 @@
-import type { SankeyChartData } from '@/services/charts/charts'
+import { shortName, type SankeyChartData } from '@/services/charts/charts'
 import { percentOf, shortAmount, shownAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
+import { textWidth } from './labelText'
 import { traceSankeyFlow } from './sankeyFlow'
 import { nameHtml } from './tooltip'
+
+const fontSize = 10
 
 interface FlowEntry {
   dataType?: 'node' | 'edge'
@@ -32,12 +35,18 @@ export function buildSankey(
   }
 
   const { showValue, showPercent } = context.sankeyLabelConfig
+  const longestName = showValue || showPercent ? 6 : 9
   const nodeLabel = ({ name }: { name: string }) => {
-    const parts = [context.maskName(shownName(name))]
+    const parts = [shortName(context.maskName(shownName(name)), longestName)]
     if (showValue) parts.push(amount(flow.value(name)))
     if (showPercent) parts.push(`${percentOf(flow.value(name), flow.total)}%`)
     return parts.join(' ')
   }
+
+  // The last names stand beside their nodes: they get the room that they need, and no figure is cut.
+  const ends = nodes
+    .filter(({ name }) => !flow.targets(name).length)
+    .map((node) => textWidth(nodeLabel(node)))
 
   return {
     ...settings,
@@ -51,7 +60,7 @@ export function buildSankey(
       {
         type: 'sankey',
         left: '2%',
-        right: '16%',
+        right: Math.ceil(Math.max(0, ...ends) * fontSize) + 12,
         top: '6%',
         bottom: '6%',
         nodeWidth: 18,
@@ -62,7 +71,7 @@ export function buildSankey(
         labelLayout: { hideOverlap: true },
         emphasis: { focus: 'adjacency' },
         lineStyle: { color: 'source', curveness: 0.5, opacity: 0.3 },
-        label: { fontSize: 10, color: context.colors.labelText, formatter: nodeLabel },
+        label: { fontSize, color: context.colors.labelText, formatter: nodeLabel },
         data: nodes.map(({ name }) => ({ name, itemStyle: { color: flow.color(name) } })),
         links,
       },

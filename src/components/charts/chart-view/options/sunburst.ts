@@ -3,7 +3,10 @@ import { chartThemeColors, familyColor } from '@/services/charts/chartColors'
 import type { ChartOptions, SunburstChartData, SunburstItem } from '@/services/charts/charts'
 import { percentOf, shortAmount, shownAmount, tenThousandAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
+import { wrapName } from './labelText'
 import { nameHtml } from './tooltip'
+
+const fontSize = 10
 
 interface Sector {
   name: string
@@ -106,22 +109,21 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
   return rings.reduce<DrawnOption[]>(
     (levels, { border, corner, color, minAngle, minShare, fontWeight }, index) => {
       const [from = 0, to = 0] = edges.slice(index)
+      // What a name has within its ring, in characters.
+      const room = (((to - from) / 100) * context.size) / 2 / fontSize
       levels.push({
         r0: `${from}%`,
         r: `${to}%`,
         itemStyle: { borderWidth: border, borderColor: context.colors.ground, borderRadius: corner },
         label: {
           rotate: 'radial',
-          fontSize: 10,
+          fontSize,
           fontWeight,
           color,
           minAngle,
-          // A long name wraps inside its own ring.
-          width: (((to - from) / 100) * context.size) / 2,
-          overflow: 'break',
           lineHeight: 11,
           // In place of an empty text the library would write the name.
-          formatter: (entry: SectorEntry) => sectorLabel(entry, minShare, context) || '\u200b',
+          formatter: (entry: SectorEntry) => sectorLabel(entry, minShare, room, context) || '\u200b',
         },
       })
       return levels
@@ -140,12 +142,13 @@ function ringEdges(depth: number, inner: number): number[] {
 function sectorLabel(
   { name, value, data }: SectorEntry,
   minPercentage: number,
+  room: number,
   context: ChartContext,
 ): string {
   const percentage = data?.percentage ?? 0
   if (Number(percentage) < minPercentage) return ''
   const { showValue, showPercent } = context.sunburstLabelConfig
-  const lines = [context.maskName(name)]
+  const lines = [wrapName(context.maskName(name), room)]
   if (showValue) lines.push(shownAmount(shortAmount(value), context))
   if (showPercent) lines.push(`${percentage}%`)
   return lines.join('\n')
