@@ -11,6 +11,8 @@ import { bestAndWorst, fraction, rankedHoldings } from './rankedHoldings'
 export interface DayOfHolding {
   holding: Holding
   figures: Pick<Valuation, 'daily' | 'dailyOpening' | 'value' | 'quantity'>
+  /** Of the figures, where they are of another day. */
+  date?: string
 }
 
 interface Row extends DailyAssetRow {
@@ -27,19 +29,22 @@ const breakdown = <Any extends { display_pnl: number | null }>(rows: Any[]) => (
 /** What every portfolio and every holding brought on a day; each total is the sum of the rows that it stands above. */
 export function contributionsOf(account: Account, date: string, days: DayOfHolding[]): DailyProfitDetail {
   const { currency, place, shown } = rankedHoldings(account, date)
-  const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {
-    const display_pnl = daily ? shown(daily, holding) : null
-    const display_opening = daily ? shown(dailyOpening, holding) : 0
-    return {
-      ...place(holding, value),
-      pnl: daily?.cny ?? null,
-      display_pnl,
-      return_rate: fraction(rateOf(display_pnl ?? undefined, display_opening)),
-      is_cleared: quantity === 0,
-      portfolioId: holding.portfolio_id,
-      display_opening,
-    }
-  })
+  const rows = days.map(
+    ({ holding, date: ownDate, figures: { daily, dailyOpening, value, quantity } }): Row => {
+      const display_pnl = daily ? shown(daily, holding) : null
+      const display_opening = daily ? shown(dailyOpening, holding) : 0
+      return {
+        ...place(holding, value),
+        pnl: daily?.cny ?? null,
+        display_pnl,
+        return_rate: fraction(rateOf(display_pnl ?? undefined, display_opening)),
+        date: ownDate,
+        is_cleared: quantity === 0,
+        portfolioId: holding.portfolio_id,
+        display_opening,
+      }
+    },
+  )
   const byPortfolio = groupBy(rows, ({ portfolioId }) => portfolioId)
   const portfolios = listPortfolios(account).flatMap(({ id, name }): DailyPortfolioRow[] => {
     const own = byPortfolio.get(id)

@@ -1,6 +1,7 @@
 import type { AssetUpdateStatus, TodayProfitRanking } from '../../../src/records/profitRanks'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
+import { latestQuote } from '../../market/prices'
 import { mainCurrency } from '../display'
 import { shownName } from '../holding'
 import { arrangedHoldings, holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
@@ -13,14 +14,19 @@ export function rankToday(account: Account): TodayProfitRanking {
   const all = book.holdings()
   const progress = (holdings = all) => totalsOf(book, holdings, mainCurrency(account), today)
   const totals = progress()
-  const days = all
-    .filter((holding) => holding.system_asset_id)
-    .map((holding) => ({ holding, figures: book.valuation(holding) }))
-    .filter(({ figures }) => figures.quantity > 0 || figures.daily)
+  const days = all.flatMap((holding) => {
+    const instrument = findInstrument(holding.system_asset_id)
+    const figures = book.valuation(holding)
+    if (!instrument || (!figures.daily && figures.quantity === 0)) return []
+    const { date } = latestQuote(instrument, today)
+    return { holding, figures, date: figures.daily && date !== totals.priceDate ? date : undefined }
+  })
   const found = contributionsOf(account, today, days)
   const counted = <Row extends { id: string }>(row: Row) => {
-    const { updated, priced } = progress(holdingsOf(book, row.id))
-    return { ...row, updated_count: updated, total_count: priced }
+    const { value, updated, priced } = progress(holdingsOf(book, row.id))
+    // With what has no price of the day, so that a portfolio is worth the same everywhere.
+    const worth = { amount: value.cny, display_amount: value.display }
+    return { ...row, ...worth, updated_count: updated, total_count: priced }
   }
   const { profit_top, loss_top, pending = [] } = found.portfolio_breakdown
   return {

@@ -1,5 +1,5 @@
 import { readFigure, round } from '@/records/numbers'
-import type { RankedHolding } from '@/records/profitRanks'
+import type { DailyProfitDetail, RankedHolding } from '@/records/profitRanks'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, type SignClass } from '@/utils/figures'
@@ -21,6 +21,7 @@ export interface Ranked extends Partial<Omit<RankedHolding, 'id' | 'name'>> {
   cost_basis?: Figure
   status?: string | null
   xirr?: Figure
+  date?: string
   is_cleared?: boolean
   updated_count?: number
   total_count?: number
@@ -44,7 +45,7 @@ export interface RankWords {
 }
 
 /** The figure that decides between gain and loss: the one that is shown. */
-export const shownProfit = ({ pnl, display_pnl }: Ranked, currency = 'CNY') =>
+export const shownProfit = ({ pnl, display_pnl }: Pick<Ranked, 'pnl' | 'display_pnl'>, currency = 'CNY') =>
   readFigure(currency === 'CNY' ? pnl : display_pnl)
 
 /** Nothing gained and nothing lost counts as a gain. */
@@ -65,8 +66,7 @@ export function portfolioRows(rows: Ranked[], words: RankWords): RankRow[] {
   return rows.map((row) => ({
     id: row.id,
     name: kind === 'annual' && !isPage ? masks.maskName(row.name) : row.name,
-    tag: row.total_count ? `已更新 ${row.updated_count ?? 0}/${row.total_count}` : undefined,
-    notes: [valueText(row, words)].filter(Boolean),
+    notes: [join(valueText(row, words), progressText(row))].filter(Boolean),
     ...figures(row, words),
     parts: row.assets?.map((part) => {
       const value = valueText(part, words)
@@ -77,6 +77,9 @@ export function portfolioRows(rows: Ranked[], words: RankWords): RankRow[] {
   }))
 }
 
+const progressText = ({ updated_count = 0, total_count }: Ranked) =>
+  total_count ? `已更新 ${updated_count}/${total_count}` : ''
+
 export function assetRows(rows: Ranked[], words: RankWords): RankRow[] {
   return rows.map((row) => ({ ...assetLine(row, words), notes: assetNotes(row, words).filter(Boolean) }))
 }
@@ -84,6 +87,7 @@ export function assetRows(rows: Ranked[], words: RankWords): RankRow[] {
 const assetLine = (row: Ranked, words: RankWords): RankLine => ({
   id: row.id,
   name: words.masks.maskName(getAssetAliasOrName(row)),
+  tag: row.date?.slice(5),
   ...figures(row, words),
 })
 
@@ -128,5 +132,17 @@ function figures(row: Ranked, { kind, currency = 'CNY', masks: { maskFormatted }
     ...main,
     rate: maskFormatted(fractionText(rate)),
     rateTone: rate === undefined ? undefined : gainOrLoss(rate),
+  }
+}
+
+/** A day's profit with its rate, both in the colour of what is shown. */
+export function dayTotal(day: DailyProfitDetail, { maskFormatted }: Masks) {
+  const currency = day.display_currency || 'CNY'
+  const amount = shownProfit({ pnl: day.total_pnl, display_pnl: day.display_total_pnl }, currency)
+  const rate = readFigure(day.total_return_rate)
+  return {
+    amount: maskFormatted(formatSignedMoney(amount, getCurrencySymbol(currency))),
+    rate: rate === undefined ? '' : maskFormatted(fractionText(rate)),
+    tone: amount === undefined ? undefined : gainOrLoss(amount),
   }
 }

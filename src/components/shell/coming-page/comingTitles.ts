@@ -1,11 +1,6 @@
 /** What pages will say in their own bars, where the route table has no title. */
 export const comingTitles: Record<string, string> = {
-  'pages/analysis/profit/pages/holding-rank': '持仓收益排行',
   'pages/analysis/profit/pages/daily-detail': '收益详情',
-  'pages/analysis/profit/pages/today-rank': '收益详情',
-  'pages/analysis/profit/pages/cumulative-rank': '累计收益排行',
-  'pages/analysis/profit/pages/xirr-rank': '年化收益率排行',
-  'pages/analysis/profit/pages/unmaintained-assets': '未维护资产',
   'pages/analysis/dividend/index': '分红',
   'pages/analysis/dividend/timeline': '分红时间线',
   'pages/analysis/dividend/ranking': '资产分红贡献排行',
