@@ -63,8 +63,8 @@ export function createBackend(options: BackendOptions): Backend {
   app.notFound((call) => call.json({ detail: '页面不存在' }, 404))
   app.onError((error, call) => {
     if (error instanceof Refusal) {
-      const { detail, message, status } = error
-      return call.json({ detail: detail ? { message, ...detail } : message }, status as 400)
+      const { detail, message, status, headers } = error
+      return call.json({ detail: detail ? { message, ...detail } : message }, status as 400, headers)
     }
     console.error(`${call.req.method} ${call.req.path}`, error)
     return call.json({ error: systemError, detail: systemError.message }, 500)

@@ -28,6 +28,7 @@ export class Refusal extends Error {
     message: string,
     /** What the app reads of it, where words aren't enough. */
     readonly detail?: object,
+    readonly headers: Record<string, string> = {},
   ) {
     super(message)
   }

@@ -82,6 +82,7 @@ test('every call that the records name is answered, and only public ones for any
   expect(named.filter((endpoint) => !answered.has(endpoint)).map(({ path }) => path)).toEqual(['/health'])
   const open = served.filter(({ forAnyone }) => forAnyone).map(({ endpoint }) => endpoint.path)
   expect(open.filter((path) => !/^\/(otp|auth\/login|analytics)\//.test(path)).sort()).toEqual([
+    '/config/batch',
     '/daily-quote/entry',
     '/versions/check',
   ])

@@ -1,5 +1,6 @@
 import {
   changePassword,
+  getAppConfig,
   getMe,
   getSetting,
   getSettings,
@@ -35,6 +36,8 @@ import {
 const shortestPassword = 6
 /** Of one user's settings together, in characters. */
 const mostSettings = 1_000_000
+
+const appConfig: Record<string, unknown> = { vision_import_enabled: true }
 
 /** Signing in, who is signed in, and what they prefer. */
 export const account = [
@@ -73,6 +76,11 @@ export const account = [
   serve(setPassword, ({ account, body }, around) => savePassword(account, body, around)),
   serve(changePassword, ({ account, body }, around) => savePassword(account, body, around)),
 
+  serveAnyone(getAppConfig, ({ keys = '' }) =>
+    Object.fromEntries(
+      keys.split(',').flatMap((key) => (Object.hasOwn(appConfig, key) ? [[key, appConfig[key]]] : [])),
+    ),
+  ),
   serve(getMe, ({ account }) => profile(userOf(account))),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),

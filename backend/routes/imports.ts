@@ -1,10 +1,13 @@
 import {
   confirmEAccountImport,
+  confirmVisionImport,
   exportData,
   getImportRecord,
   getImportRecords,
   getStatementPrompt,
+  getVisionAssetPrice,
   parseEAccountFile,
+  parseHoldingPictures,
   parseStatement,
   parseTradePictures,
 } from '../../src/records/imports'
@@ -13,7 +16,10 @@ import { readStatement } from '../books/bulk/statement'
 import { parseEAccount } from '../books/imports/eAccount'
 import { exportBooks } from '../books/imports/exports'
 import { confirmImport, importRecord } from '../books/imports/importRecords'
+import { readHoldingPictures } from '../books/imports/pictureHoldings'
 import { fail } from '../context'
+import { findInstrument } from '../market/instruments'
+import { latestQuote } from '../market/prices'
 import { serve } from '../serve'
 
 export const imports = [
@@ -24,6 +30,13 @@ export const imports = [
 
   serve(parseEAccountFile, ({ account, body }) => parseEAccount(account, body)),
   serve(confirmEAccountImport, ({ account, body }) => confirmImport(account, body)),
+  serve(parseHoldingPictures, ({ account, body }) => readHoldingPictures(account, body)),
+  serve(confirmVisionImport, ({ account, body }) => confirmImport(account, body)),
+  serve(getVisionAssetPrice, ({ account, system_asset_id }) => {
+    const instrument = findInstrument(system_asset_id) ?? fail(404, '资产目录里没有这项资产')
+    const { price, date } = latestQuote(instrument, account.today)
+    return { price, price_date: date }
+  }),
   serve(getImportRecords, ({ account }) => account.list('import_records').reverse().map(importRecord)),
   serve(getImportRecord, ({ account, id }) =>
     importRecord(account.get('import_records', id) ?? fail(404, '导入记录不存在')),

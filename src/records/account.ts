@@ -1,4 +1,4 @@
-import { done, get, orNone, post, record, remove, sends } from './endpoint'
+import { asks, done, get, orNone, post, record, remove, sends } from './endpoint'
 
 /** The signed-in user, as the backend sends the record. */
 export interface UserProfile {
@@ -90,6 +90,8 @@ export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCo
 
 /** Wakes the service. */
 export const checkHealth = get('/health', done)
+/** Switches that the service sets for everybody; `keys` separates their names by commas. */
+export const getAppConfig = get('/config/batch', record<Record<string, unknown>>(), asks<{ keys: string }>())
 
 export const getSettings = get('/settings/', record<{ settings: Record<string, unknown> }>('settings'))
 export const getSetting = get('/settings/:key', record<UserSetting>())

@@ -1,4 +1,4 @@
-import { done, get, list, post, postQuestion, record, sends } from './endpoint'
+import { asks, done, get, list, post, postQuestion, record, sends } from './endpoint'
 
 /** What the books hold already, as a hint beside a row that may be the same. */
 export interface DuplicateHint {
@@ -128,6 +128,64 @@ export interface ConfirmedHolding extends EAccountHolding {
   duplicate_action: 'skip' | 'create'
 }
 
+/** A holding as it was read from a picture; figures may be texts, and any of them may be missing. */
+export interface VisionHolding {
+  row_index: number
+  name?: string | null
+  code?: string | null
+  /** Why no asset was found: "name_ambiguous" when the name fits several. */
+  reason?: string | null
+  system_asset_id?: string | null
+  system_asset_name?: string | null
+  system_asset_code?: string | null
+  asset_type?: string | null
+  is_exchange_traded?: boolean
+  is_dual_form?: boolean
+  currency?: string | null
+  quantity?: number | string | null
+  cost_price?: number | string | null
+  market_value?: number | string | null
+  nav?: number | string | null
+  nav_date?: string | null
+  amount?: number | string | null
+  derived_nav?: number | string | null
+  quantity_derived?: boolean
+  holding_pnl?: number | string | null
+  cumulative_pnl?: number | string | null
+  match_status?: string
+  row_state?: string
+  confidence?: string
+  duplicate_portfolio_id?: string | null
+  duplicate_status?: string | null
+  duplicate_asset_id?: string | null
+}
+
+export interface VisionParseResult {
+  import_record_id: string
+  vision_log_id?: string
+  summary?: {
+    matched?: number
+    unmatched?: number
+    incomplete?: number
+    attempts?: number
+    used_model?: string
+    duration_ms?: number
+    degraded_to_free_model?: boolean
+  }
+  items: VisionHolding[]
+}
+
+/** A row of a picture that is to become a holding. */
+export interface ConfirmedVisionHolding extends ConfirmedHolding {
+  /** As the picture names it, when that differs from the catalogue. */
+  alias: string | null
+  cost_price: number | null
+  holding_pnl: number | null
+  cumulative_pnl: number | null
+  asset_type: string | null
+  is_exchange_traded: boolean
+}
+
 export interface ImportConfirmResult {
   imported_count: number
   skipped_count: number
@@ -175,6 +233,21 @@ export const confirmEAccountImport = post(
   '/imports/e_account/confirm',
   record<ImportConfirmResult>(),
   sends<{ import_record_id: string; items: ConfirmedHolding[] }>(),
+)
+export const parseHoldingPictures = post(
+  '/imports/vision/parse',
+  record<VisionParseResult>('items'),
+  sends<{ image_keys: string[]; portfolio_id: string | null; client_attempt_id: string }>(),
+)
+export const confirmVisionImport = post(
+  '/imports/vision/confirm',
+  record<ImportConfirmResult>(),
+  sends<{ import_record_id: string; vision_log_id: string; items: ConfirmedVisionHolding[] }>(),
+)
+export const getVisionAssetPrice = get(
+  '/imports/vision/asset-price',
+  record<{ price?: number | string | null; price_date?: string | null }>(),
+  asks<{ system_asset_id: string }>(),
 )
 export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
 export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))

@@ -1,9 +1,8 @@
 // @vitest-environment node
 import { beforeEach, expect, test } from 'vitest'
-import { openAccounts, type Account } from '../../account'
-import { openStore } from '../../store'
+import type { Account } from '../../account'
+import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
-import { defaultDisplay } from '../display'
 import type { Holding } from '../holding'
 import { recurringHistory } from './recurringHistory'
 import { changeSimple, findDuplicates, recordBatch } from './simpleEntries'
@@ -13,13 +12,7 @@ let account: Account
 let fund: Holding
 
 beforeEach(() => {
-  const now = () => new Date(`${today}T10:00:00+08:00`)
-  account = openAccounts(openStore(':memory:'), { now, today: () => today })('someone')
-  account.put('portfolios', 'p', {
-    ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '', tags: [] },
-    ...{ goal_amount: null, goal_currency: 'CNY', create_time: '', xirr_enabled: false },
-    settings: defaultDisplay,
-  })
+  account = openTestAccount(today)
   fund = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000 })
 })
 

@@ -1,23 +1,10 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { openAccounts } from '../../account'
-import { openStore } from '../../store'
+import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
-import { defaultDisplay } from '../display'
 import { readStatement } from './statement'
 
-const now = () => new Date('2026-12-22T10:00:00+08:00')
-const account = openAccounts(openStore(':memory:'), { now, today: () => '2026-12-22' })('someone')
-account.put('portfolios', 'p', {
-  ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '', tags: [] },
-  ...{
-    goal_amount: null,
-    goal_currency: 'CNY',
-    create_time: '',
-    xirr_enabled: false,
-    settings: defaultDisplay,
-  },
-})
+const account = openTestAccount()
 const fund = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 10 })
 const assets = [{ asset_id: fund.id }]
 const head = [

@@ -53,7 +53,11 @@ export function parseEAccount(account: Account, body: Body): EAccountParseResult
     .list('import_records')
     .findLast((one) => one.digest === digest && one.status === 'completed')
   const file_name = readText(body.file_name, '文件名', 200)
-  const record = beginImport(account, { source: 'e_account', file_name, total_count: items.length, digest })
+  const failed_codes = items
+    .filter(({ match_status }) => match_status === 'failed')
+    .map(({ code, name, fail_reason }) => ({ code, name, reason: fail_reason }))
+  const begun = { source: 'e_account', file_name, total_count: items.length, digest, failed_codes }
+  const record = beginImport(account, begun)
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: record.id,

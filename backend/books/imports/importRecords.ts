@@ -1,4 +1,5 @@
 import type { ImportConfirmResult, ImportRecord } from '../../../src/records/imports'
+import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail, Refusal } from '../../context'
@@ -14,7 +15,7 @@ export const chinaTime = ({ clock }: Account) =>
 
 export function beginImport(
   account: Account,
-  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count' | 'digest'>,
+  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count' | 'digest' | 'failed_codes'>,
 ): StoredImport {
   const record: StoredImport = {
     id: account.newId(),
@@ -35,15 +36,14 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   if (known.status === 'completed') fail(409, '这次导入已经完成，请重新选择文件')
   const results: NonNullable<ImportConfirmResult['results']> = []
   const failed: NonNullable<ImportRecord['failed_codes']> = []
-  let skipped = 0
+  let skipped_count = 0
   for (const row of readRecords(body.items, '持仓')) {
     const row_index = readNumber(row.row_index, '行号') ?? 0
     const held = account.book
       .holdings()
       .some((one) => one.portfolio_id === row.portfolio_id && one.system_asset_id === row.system_asset_id)
     if (held && oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip') {
-      skipped++
-      results.push({ row_index, success: false, error: '组合里已有该资产，已跳过' })
+      skipped_count++
       continue
     }
     const error = addHolding(account, row)
@@ -55,12 +55,26 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   }
   const counts = {
     imported_count: results.filter(({ success }) => success).length,
-    skipped_count: skipped,
+    skipped_count,
     failed_count: failed.length,
   }
-  const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes: failed }
-  account.put('import_records', known.id, { ...known, ...counts, ...completed })
+  // What the file itself held back failed, too.
+  const failed_codes = [...(known.failed_codes ?? []), ...failed]
+  const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes }
+  account.put('import_records', known.id, {
+    ...{ ...known, ...counts, ...completed },
+    failed_count: failed_codes.length,
+  })
   return { ...counts, results }
+}
+
+/** As it was read, or what the holding's profit leaves of its worth. */
+function readCost(row: Body, quantity: number): number | undefined {
+  const cost = readNumber(row.cost_price, '成本价')
+  const profit = readNumber(row.holding_pnl, '持仓收益')
+  const worth = readNumber(row.amount, '市值')
+  if (cost !== undefined || profit === undefined || !worth) return cost
+  return Math.max(0, round((worth - profit) / quantity, 4))
 }
 
 function addHolding(account: Account, row: Body): string {
@@ -70,7 +84,9 @@ function addHolding(account: Account, row: Body): string {
     account.transaction(() =>
       createHolding(account, {
         ...{ portfolio_id: row.portfolio_id, system_asset_id: row.system_asset_id, quantity },
-        ...(row.cost_price !== undefined && { original_cost_price: row.cost_price }),
+        original_cost_price: readCost(row, quantity),
+        cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
+        alias: readText(row.alias, '名称').slice(0, 30),
       }),
     )
     return ''

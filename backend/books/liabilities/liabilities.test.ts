@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { beforeEach, expect, test } from 'vitest'
-import { openAccounts, type Account } from '../../account'
+import type { Account } from '../../account'
 import type { Body } from '../../body'
-import { openStore } from '../../store'
+import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import { defaultDisplay } from '../display'
 import { homeStats } from '../home/homeStats'
@@ -27,8 +27,7 @@ let account: Account
 
 beforeEach(() => {
   today = '2026-01-10'
-  const now = () => new Date(`${today}T10:00:00+08:00`)
-  account = openAccounts(openStore(':memory:'), { now, today: () => today })('someone')
+  account = openTestAccount(() => today)
 })
 
 const borrow = (more: Body = {}) =>

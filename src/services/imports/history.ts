@@ -1,0 +1,83 @@
+import type { ImportRecord } from '@/records/imports'
+import { formatDateTime, formatMoney, parseServerDate, toRoundedString } from '@/utils/format'
+import type { ImportResult, ImportResultRow } from './results'
+
+export const draftLasts = 12 * 60 * 60_000
+
+const sources: Record<string, string> = { e_account: '基金E账户', vision_screenshot: '持仓截图' }
+export const sourceLabel = (source?: string) => (source && sources[source]) || source || '未知'
+
+/** Times of the service are China's; what can't be read is shown as it came. */
+export function importTime(value?: string | number | null): string {
+  if (!value) return '--'
+  const date = typeof value === 'number' ? new Date(value) : parseServerDate(value)
+  return date ? formatDateTime(date) : String(value)
+}
+
+const isOpenPicture = ({ status, source }: ImportRecord) =>
+  status === 'parsing' && source === 'vision_screenshot'
+
+/** `savedAt` is when its draft on this device last changed. */
+export function isExpired(record: ImportRecord, savedAt = 0, now = Date.now()): boolean {
+  const begun = parseServerDate(record.create_time)?.getTime()
+  const last = Math.max(savedAt, begun ?? 0)
+  return isOpenPicture(record) && last > 0 && now - last > draftLasts
+}
+
+/** Only the device that holds the draft can go on with it. */
+export const isResumable = (record: ImportRecord, savedAt = 0, now = Date.now()) =>
+  isOpenPicture(record) && savedAt > 0 && !isExpired(record, savedAt, now)
+
+const statuses: Record<string, string> = {
+  ...{ parsing: '解析中', completed: '已完成', failed: '失败', abandoned: '未确认' },
+}
+export const statusText = (record: ImportRecord, savedAt?: number) =>
+  isExpired(record, savedAt) ? '已过期' : (statuses[record.status] ?? record.status)
+
+export type Tone = 'good' | 'warning' | 'error' | ''
+
+/** What is shown of one import: this device's own result, and the service's record beside it. */
+export function importDetail(local: ImportResult | undefined, record: ImportRecord | undefined) {
+  const count = (key: 'total_count' | 'imported_count' | 'skipped_count' | 'failed_count') =>
+    local?.[key] ?? record?.[key] ?? 0
+  const total = count('total_count')
+  const imported = count('imported_count')
+  const failed = count('failed_count')
+  const skipped = count('skipped_count')
+  const rows = local?.rows ?? []
+  return {
+    isKnown: Boolean(local || record),
+    ...{ total, imported, skipped, failed, rows },
+    headline: headline(imported, failed),
+    badge: badge(record?.status ?? (local && 'completed'), failed),
+    channel: sources[local?.channel ?? record?.source ?? ''] ?? '导入',
+    portfolioName: local?.portfolio_name ?? '',
+    fileName: local?.file_name || record?.file_name || '',
+    time: importTime(record?.completed_at || record?.create_time || local?.created_at),
+    missing: rows.length ? [] : (record?.failed_codes ?? []),
+    autoCreated: rows.length ? [] : (record?.auto_created_codes ?? []),
+  }
+}
+
+function headline(imported: number, failed: number): string {
+  if (failed && !imported) return '导入失败'
+  return failed ? `导入完成，${imported} 项成功` : `已导入 ${imported} 项`
+}
+
+/** None while nobody has said how it ended. */
+function badge(status: string | undefined, failed: number): { text: string; tone: Tone } | undefined {
+  if (!status) return undefined
+  if (status === 'failed') return { text: '失败', tone: 'error' }
+  if (status === 'parsing') return { text: '进行中', tone: '' }
+  if (status === 'abandoned') return { text: '未确认', tone: '' }
+  return failed ? { text: '部分失败', tone: 'warning' } : { text: '已完成', tone: 'good' }
+}
+
+export function quantityText({ quantity, amount, currency }: ImportResultRow): string {
+  return [
+    quantity && `份额 ${toRoundedString(quantity)}`,
+    amount && `市值 ${formatMoney(amount, currency || 'CNY')}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,68 @@
+import { readItem, removeItem, storageKeys } from '@/platform/storage'
+import { storage, userScopedKey, type User } from '@/utils/storage'
+
+/** What became of each row of an import; only the device that ran it knows. */
+export interface ImportResultRow {
+  row_index: number
+  code: string
+  name: string
+  success: boolean
+  /** Left out on purpose, such as a holding that was there already. */
+  skipped?: boolean
+  error: string
+  quantity?: number | null
+  amount?: number | null
+  currency?: string | null
+}
+
+export interface ImportResult {
+  record_id: string
+  channel: 'e_account' | 'vision_screenshot'
+  portfolio_id: string
+  portfolio_name: string
+  file_name: string
+  total_count: number
+  imported_count: number
+  skipped_count: number
+  failed_count: number
+  rows: ImportResultRow[]
+  created_at: number
+}
+
+const prefix = 'import_result_v1:'
+const keptFor = 30 * 24 * 60 * 60_000
+const mostKept = 20
+
+export function saveImportResult(result: Omit<ImportResult, 'created_at'>, user: User): void {
+  if (!result.record_id) return
+  pruneImportResults(user)
+  storage.keep(`${prefix}${result.record_id}`, { ...result, created_at: Date.now() }, user)
+}
+
+export function readImportResult(recordId: string, user: User): ImportResult | undefined {
+  const result: unknown = storage.get(`${prefix}${recordId}`, user)
+  return result && typeof result === 'object' ? (result as ImportResult) : undefined
+}
+
+/** The newest twenty of this user stay, for a month. */
+export function pruneImportResults(user: User): void {
+  const ending = userScopedKey('', user)
+  const known = storageKeys()
+    .filter((key) => key.startsWith(prefix) && key.endsWith(ending))
+    .map((key) => ({ key, at: (readItem(key) as ImportResult | undefined)?.created_at ?? 0 }))
+    .filter(({ at }) => at)
+    .sort((one, other) => other.at - one.at)
+  known.forEach(({ key, at }, place) => {
+    if (place >= mostKept || Date.now() - at > keptFor) removeItem(key)
+  })
+}
+
+/** Rows that didn't make it come first; the counts say what the list shows. */
+export function countRows(rows: ImportResultRow[]) {
+  const having = (test: (row: ImportResultRow) => boolean | undefined) => rows.filter(test).length
+  return {
+    imported_count: having(({ success }) => success),
+    skipped_count: having(({ success, skipped }) => !success && skipped),
+    failed_count: having(({ success, skipped }) => !success && !skipped),
+  }
+}
