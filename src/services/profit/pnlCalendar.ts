@@ -1,0 +1,79 @@
+import { readFigure, round } from '@/records/numbers'
+import { signClass, type SignClass } from '@/utils/figures'
+import { formatAmount, type Figure } from '@/utils/format'
+
+export type PnlCalendarView = 'day' | 'month' | 'quarter' | 'year'
+/** What the cells of days show. */
+export type PnlCalendarMetric = 'pnl' | 'rate'
+
+export interface PnlCalendarDay {
+  day: number
+  dateStr: string
+  pnl?: Figure
+  rate?: Figure
+  /** It may show a figure. */
+  hasValue?: boolean
+  /** There is a record behind it, which a tap opens. */
+  hasData?: boolean
+  isToday?: boolean
+  isFuture?: boolean
+  hasBuy?: boolean
+  hasSell?: boolean
+}
+
+/** A month, a quarter or a year. */
+export interface PnlCalendarGroup {
+  key: string
+  label: string
+  pnl?: Figure
+  rate?: Figure
+  hasData?: boolean
+  clickable?: boolean
+  month?: number
+  quarter?: number
+  year?: number
+}
+
+export interface PnlCalendarSummary {
+  label: string
+  pnl?: Figure
+  rate?: Figure
+}
+
+/** In place of the calendar's own texts of profits, of rates and of the sum at its foot. */
+export interface PnlCalendarFormat {
+  value?(value: number): string
+  rate?(value: number): string
+  total?(value: number): string
+}
+
+const signed = (value: number, size: string) => (value > 0 ? '+' : value < 0 ? '-' : '') + size
+
+/** As short as a cell is narrow: whole amounts, but for those below one. */
+export function cellAmount(value: number): string {
+  const size = Math.abs(value)
+  if (size < 0.005) return '0'
+  if (size >= 10_000) return signed(value, `${round(size / 10_000, 2).toFixed(2)}万`)
+  return signed(value, size < 1 ? round(size, 2).toFixed(2) : String(Math.round(size)))
+}
+
+const defaults: Required<PnlCalendarFormat> = {
+  value: cellAmount,
+  rate(value) {
+    const percent = round(value * 100, 2)
+    return `${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`
+  },
+  total: (value) => signed(value, formatAmount(round(Math.abs(value), 2))),
+}
+
+/** The texts of a calendar; what is no number has none. */
+export function calendarTexts(format: PnlCalendarFormat = {}) {
+  const text = (kind: keyof PnlCalendarFormat) => (value: Figure) => {
+    const number = readFigure(value)
+    return number === undefined ? '' : (format[kind] ?? defaults[kind])(number)
+  }
+  return { value: text('value'), rate: text('rate'), total: text('total') }
+}
+
+export const signOf = (value: Figure): SignClass | undefined =>
+  readFigure(value) === undefined ? undefined : signClass(value)
