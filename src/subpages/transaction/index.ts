@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import Detail from './detail/detail.vue'
 import List from './list/list.vue'
+import PendingTransactions from './pending-transactions/pending-transactions.vue'
 import RecordCustom from './record/record-custom.vue'
 import RecordTrade from './record/record.vue'
 import Records from './records/records.vue'
@@ -12,6 +13,7 @@ export default {
   'portfolio-records': Records,
   'detail/detail': Detail,
   'list/list': List,
+  'pending-transactions/pending-transactions': PendingTransactions,
   'record/record': RecordTrade,
   'record/record-custom': RecordCustom,
   'recurring-center/recurring-center': RecurringCenter,

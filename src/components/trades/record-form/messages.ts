@@ -39,3 +39,10 @@ export function tellDuplicate(
     `账本里 ${matched_date} 已有一笔${word}，方向、日期、金额都对得上。\n\n如果不是有意的，可以再改一下日期或金额。`,
   )
 }
+
+/** Why an order asks for its fee already. */
+export const explainOrderFee = () =>
+  explain(
+    '关于手续费',
+    '提前录入买卖时，系统唯一没法自动补的就是手续费（净值、份额都可以等）。\n\n· 填了手续费：净值出来后，系统会自动把这笔转成正式交易，直接计入持仓。\n· 没填手续费：净值出来后，这笔仍需你手动补录手续费，才能算完成。',
+  )

@@ -1,0 +1,151 @@
+import type { PendingTransaction, PendingTransactionChange, TransactionPayload } from '@/records/trades'
+import { formatQuantity } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
+import { readNumber } from '@/utils/numberInput'
+import { sourceIds, type MoneySource } from './moneySource'
+import { weekdayOf } from './recordDates'
+import { figureText, numberIn, type TypedTrade } from './trade'
+
+/** What is known of an order that waits for its price; `quiet` where that is nothing yet. */
+export interface PendingRow {
+  label: string
+  text: string
+  quiet?: boolean
+  isOwn?: boolean
+}
+
+const isThere = (value: unknown) => value !== null && value !== undefined && value !== ''
+export const isBuyOrder = ({ direction }: Pick<PendingTransaction, 'direction'>) => direction !== 'sell'
+
+function sourceRow(order: PendingTransaction): PendingRow {
+  const label = '资金账户'
+  if (order.linked_asset_name) return { label, text: order.linked_asset_name }
+  if (order.linked_asset_id) return { label, text: '关联资产已删除' }
+  if (order.cash_account_id) return { label, text: `现金账户（${order.cash_account_currency || 'CNY'}）` }
+  return { label, text: '未关联', quiet: true }
+}
+
+export function pendingView(order: PendingTransaction, price: string): PendingRow[] {
+  const { nav_date, nav_ready, amount, quantity, fee, remark, asset_type: type } = order
+  const money = (value: unknown) =>
+    getCurrencySymbol(order.original_currency) + (Number(value) || 0).toFixed(2)
+  const weekday = weekdayOf(nav_date ?? '')
+  const units = isThere(quantity) ? `${formatQuantity(quantity, { type })} 份` : undefined
+  const size: PendingRow[] = isBuyOrder(order)
+    ? [
+        { label: '申购金额', text: isThere(amount) ? money(amount) : '--', isOwn: true },
+        units
+          ? { label: '份额', text: units, isOwn: true }
+          : { label: '份额', text: nav_ready ? '按金额 ÷ 净值计算' : '净值公布后计算', quiet: true },
+      ]
+    : [
+        { label: '卖出份额', text: units ?? '--', isOwn: true },
+        { label: '金额', text: nav_ready ? '按份额 × 净值计算' : '净值公布后计算', quiet: true },
+      ]
+  return [
+    { label: '净值日', text: nav_date ? nav_date + (weekday && `（${weekday}）`) : '--' },
+    numberIn(price) > 0 ? { label: '净值', text: price } : { label: '净值', text: '未公布', quiet: true },
+    ...size,
+    isThere(fee)
+      ? { label: '手续费', text: money(fee), isOwn: true }
+      : { label: '手续费', text: '未填，补全时再填', quiet: true },
+    sourceRow(order),
+    { label: '备注', text: remark || '无', quiet: !remark },
+  ]
+}
+
+/** What the form begins with. Of a buy the amount stands, whatever fee is typed; the units follow. */
+export function orderedTrade(order: PendingTransaction, price: string): Partial<TypedTrade> {
+  const { amount, quantity, fee } = order
+  const figures = {
+    amount: isThere(amount) ? figureText(Number(amount), 2) : '',
+    quantity: isThere(quantity) ? figureText(Number(quantity), 4) : '',
+  }
+  const leading = isBuyOrder(order) && figures.amount ? 'amount' : 'quantity'
+  return {
+    price,
+    leading,
+    size: figures[leading],
+    ...(isThere(fee) && { fee: figureText(Number(fee), 2) }),
+    ...(figures.amount && figures.quantity && { kept: figures }),
+  }
+}
+
+/** The form as it stands, in texts. */
+export interface Completion {
+  price: string
+  quantity: string
+  amount: string
+  fee: string
+  remark: string
+}
+
+const isPositive = (text: string) => numberIn(text) > 0
+
+/** Names the first figure that is no plain number. */
+export function unreadFigure({ price, quantity, amount, fee }: Completion): string | undefined {
+  const fields = { 净值: price, 份额: quantity, 金额: amount, 手续费: fee }
+  return Object.entries(fields).find(([, text]) => text.trim() && !((readNumber(text) ?? -1) >= 0))?.[0]
+}
+
+/** With the price out, or all figures typed, it becomes a transaction; else what is known is kept. */
+export const canComplete = ({ nav_ready }: Pick<PendingTransaction, 'nav_ready'>, form: Completion) =>
+  nav_ready || (isPositive(form.quantity) && isPositive(form.price) && form.fee.trim() !== '')
+
+export function missingFigures(order: PendingTransaction, form: Completion): string {
+  const missing = [
+    !isPositive(form.price) && '净值',
+    form.fee.trim() === '' && '手续费',
+    isBuyOrder(order) && !isPositive(form.amount) && '申购金额',
+    !isBuyOrder(order) && !isPositive(form.quantity) && '份额',
+  ].filter(Boolean)
+  return missing.length ? `请填写${missing.join('、')}` : ''
+}
+
+/** What is sent, as it was typed. A money source that nobody touched isn't told. */
+export function toPendingChange(
+  order: PendingTransaction,
+  form: Completion,
+  source?: MoneySource,
+): PendingTransactionChange {
+  const { linked_asset_id = null, cash_account_id = null } = source ? sourceIds(source) : {}
+  const fee = form.fee.trim()
+  return {
+    ...(isPositive(form.price) && { price: form.price.trim() }),
+    ...(isPositive(form.quantity) && { quantity: form.quantity.trim() }),
+    ...(isBuyOrder(order) && isPositive(form.amount) && { amount: form.amount.trim() }),
+    ...((fee || isThere(order.fee)) && { fee: fee || null }),
+    remark: form.remark,
+    ...(source && { linked_asset_id, cash_account_id }),
+  }
+}
+
+/** The transaction that the order becomes, to be previewed. */
+export function completedTrade(
+  order: PendingTransaction,
+  form: Completion,
+): TransactionPayload & { source_type: string } {
+  const [quantity, price, fee] = [form.quantity, form.price, form.fee].map(numberIn) as [
+    number,
+    number,
+    number,
+  ]
+  const rate = Number(order.exchange_rate) || 1
+  const isBuy = isBuyOrder(order)
+  // What was ordered is paid, also where its units were rounded.
+  const own = isBuy ? numberIn(form.amount) || quantity * price + fee : quantity * price
+  return {
+    asset_id: order.asset_id,
+    portfolio_id: order.portfolio_id,
+    type: isBuy ? 'buy' : 'sell',
+    date: `${order.nav_date}T00:00:00`,
+    as_of_date: order.nav_date,
+    date_kind: 'nav',
+    ...{ quantity, price, fee, original_price: price, original_fee: fee, exchange_rate: rate },
+    original_amount: own,
+    amount: own * rate,
+    original_currency: order.original_currency || 'CNY',
+    remark: form.remark,
+    source_type: 'pending_manual',
+  }
+}

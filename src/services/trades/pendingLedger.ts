@@ -1,0 +1,85 @@
+import type { PendingTransaction, PendingTransactionRecord } from '@/records/trades'
+import { formatQuantity } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount, formatMoney, parseServerDate } from '@/utils/format'
+
+/** One line for each portfolio, in the order in which they come; `all` comes first. */
+export function portfolioChoices(
+  entries: { portfolio_id?: string; portfolio_name?: string }[],
+  nameOf: (name: string) => string = (name) => name,
+): { value: string; label: string }[] {
+  const names = new Map<string, string>()
+  for (const { portfolio_id: id, portfolio_name: name } of entries) {
+    if (id && !names.has(id)) names.set(id, name ? nameOf(name) : '未命名组合')
+  }
+  return [{ value: '', label: '全部' }, ...[...names].map(([value, label]) => ({ value, label }))]
+}
+
+const shortDay = (date?: string) => (date && date.length >= 10 ? date.slice(5) : date || '--')
+
+/** A line of the ledger; `amount` and `details` hold the user's own figures. */
+export interface LedgerRow {
+  id: string
+  isBuy: boolean
+  name?: string
+  code?: string
+  portfolio?: string
+  day: string
+  /** Whether it can be completed, or what became of it. */
+  state: string
+  isReady?: boolean
+  amount: string
+  details: string[]
+  isRevoked?: boolean
+}
+
+const common = (entry: PendingTransaction | PendingTransactionRecord) => ({
+  id: entry.id,
+  isBuy: entry.direction !== 'sell',
+  name: entry.asset_name,
+  code: entry.asset_code,
+  portfolio: entry.portfolio_name,
+  day: shortDay(entry.nav_date),
+})
+
+export function waitingRow(entry: PendingTransaction): LedgerRow {
+  const { direction, quantity, amount, asset_type: type, nav_ready } = entry
+  const units = `${quantity ? formatQuantity(quantity, { type }) : '--'} 份`
+  const money = amount ? getCurrencySymbol(entry.original_currency) + Number(amount).toFixed(2) : '--'
+  return {
+    ...common(entry),
+    state: nav_ready ? '可补全' : '等净值',
+    isReady: nav_ready,
+    amount: direction === 'sell' ? units : money,
+    details: [],
+  }
+}
+
+export function completedRow(entry: PendingTransactionRecord): LedgerRow {
+  const { status, complete_mode, final_amount, final_price, final_quantity, final_fee } = entry
+  const isRevoked = status === 'revoked'
+  const currency = entry.final_currency || entry.original_currency
+  const details = [
+    Number(final_price) && `净值 ${formatAmount(final_price, 4)}`,
+    Number(final_quantity) && `${formatAmount(final_quantity, 4)} 份`,
+    final_fee !== null && final_fee !== undefined && `费用 ${formatMoney(final_fee, currency)}`,
+  ].filter((part): part is string => Boolean(part))
+  const isAutomatic = complete_mode === 'auto' && status === 'completed'
+  return {
+    ...common(entry),
+    isRevoked,
+    state: isRevoked ? '已撤销' : isAutomatic ? '系统完成' : '',
+    amount: isRevoked ? '' : Number(final_amount) ? formatMoney(final_amount, currency) : '--',
+    details: isRevoked
+      ? [entry.failure_reason || '关联交易已删除']
+      : details.length
+        ? details
+        : ['交易数据缺失'],
+  }
+}
+
+/** Whole days since it was completed; "" when nobody knows. */
+export function daysSince(time: string | undefined, now: number): number | '' {
+  const date = parseServerDate(time)
+  return date ? Math.max(0, Math.floor((now - date.getTime()) / 86_400_000)) : ''
+}
