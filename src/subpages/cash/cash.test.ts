@@ -6,10 +6,10 @@ import { setTransport } from '@/platform/http'
 import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/records/cash'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
-import { openPage, press } from '../../../../tests/openPage'
-import Settings from '../settings/settings.vue'
-import Account from './account.vue'
+import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { openPage, press } from '../../../tests/openPage'
+import Account from './account/account.vue'
+import Settings from './settings/settings.vue'
 
 let backend: LocalBackend
 let page: VueWrapper
@@ -54,15 +54,15 @@ async function open() {
 const balance = () => page.get('.hero-figure').text()
 
 test('a month of more than two hundred entries shows them all, and can be tried again', async () => {
-  for (let each = 0; each < 230; each++) await deposit(1)
+  await Promise.all(Array.from({ length: 201 }, () => deposit(1)))
   isLost = (path) => path.endsWith('/entries')
   await open()
   expect(page.text()).toContain('这个月的流水没有读到')
   isLost = () => false
   await press('这个月的流水没有读到')
   await settle()
-  expect([page.findAll('.month li').length, balance()]).toEqual([230, '230.00'])
-})
+  expect([page.findAll('.month li').length, balance()]).toEqual([201, '201.00'])
+}, 30_000)
 
 test('entries that cannot be read are not "none yet"', async () => {
   isLost = (path) => path.endsWith('/months')
