@@ -129,6 +129,26 @@ test('hidden pages rest, and fresh answers are not asked for again', async () =>
   expect(asked).toHaveLength(2)
 })
 
+test('an answer is as old as its question, and of the day on which it came', async () => {
+  const times = ['23:59 22', '00:10 23', '00:28 23', '00:30 23', '23:50 23', '00:01 24', '23:00 23']
+  const timeOf = (text: string) => new Date(`2026-12-${text.slice(6)}T${text.slice(0, 5)}:00`)
+  vi.useFakeTimers({ toFake: ['Date'], now: timeOf(times[0]!) })
+  holds = true
+  const { hide, show } = open({ freshFor: 30 * 60_000 })
+  const counts = []
+  for (const time of times.slice(1)) {
+    vi.setSystemTime(timeOf(time))
+    await release()
+    hide()
+    show()
+    await release()
+    counts.push(`${time} ${asked.length}`)
+  }
+  // Asked before midnight and come after it, half an hour old, older, of yesterday, from a clock that was set back.
+  expect(counts).toEqual(['00:10 23 1', '00:28 23 1', '00:30 23 2', '23:50 23 3', '00:01 24 4', '23:00 23 5'])
+  vi.useRealTimers()
+})
+
 test('the order of cards makes no figure old, their currency does', async () => {
   open({ freshFor: 60_000 })
   await flushPromises()

@@ -3,7 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { findPage } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
-import { askFor, changeAnswer, keptAnswer, readmitAnswer, type KeptAnswer } from '@/utils/answers'
+import { askFor, changeAnswer, isFresh, keptAnswer, readmitAnswer, type KeptAnswer } from '@/utils/answers'
 import { call, recognise, type CallOptions } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
@@ -23,7 +23,7 @@ export interface AnswerCopy<Question, Answer> {
 }
 
 export interface AnswerOptions<Question, Answer> {
-  /** How long an answer does without being asked for again, in ms. Without it, every show asks. */
+  /** How long an answer does without being asked for again, in ms, on one day. Without it, every show asks. */
   freshFor?: number
   /** Shown at once, while the backend is asked. */
   copy?: AnswerCopy<Question, Answer>
@@ -98,6 +98,7 @@ export function useAnswer<Question extends object, Answer>(
     if (!copy || !isOurs) return
     entry.answer.value = copy.data
     entry.askedAt = copy.timestamp
+    entry.answeredAt = copy.timestamp
   }
 
   async function load(): Promise<void> {
@@ -113,7 +114,7 @@ export function useAnswer<Question extends object, Answer>(
 
   function loadUnlessFresh() {
     const entry = current.value?.entry
-    if (entry && Date.now() - entry.askedAt >= (options.freshFor ?? 0)) void load()
+    if (entry && !isFresh(entry as KeptAnswer, options.freshFor ?? 0)) void load()
   }
 
   // What stands on screen changes with the question, before anything is drawn.

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { formatDate, getTodayString } from './format'
 
 /**
  * What the backend has answered, each answer under its whole question. Pages look here through `useAnswer`; every
@@ -15,6 +16,8 @@ export interface KeptAnswer<Answer = unknown> {
   readonly outdated: { value: number }
   /** When the answer was asked for, in ms since the epoch; 0 when it must be asked anew. */
   askedAt: number
+  /** When it came. */
+  answeredAt: number
   flight?: Flight<Answer>
   /** How many components look at it. */
   users: number
@@ -45,6 +48,7 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
     isAsking: shallowRef(false),
     outdated: shallowRef(0),
     askedAt: 0,
+    answeredAt: 0,
     users: 0,
   }
   kept.set(question, fresh as KeptAnswer)
@@ -65,6 +69,7 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
         entry.answer.value = flight.edits.reduce((edited, edit) => edit(edited), answer)
         entry.failure.value = undefined
         entry.askedAt = flight.startedAt
+        entry.answeredAt = Date.now()
       },
       (failure: unknown) => {
         if (isCurrent()) entry.failure.value = failure ?? new Error('no reason')
@@ -76,6 +81,12 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
       entry.isAsking.value = false
     })
   return flight.done
+}
+
+/** What came yesterday is old at any age, and so is what a clock that was set back takes for tomorrow's. */
+export function isFresh({ askedAt, answeredAt }: KeptAnswer, freshFor: number): boolean {
+  const age = Date.now() - askedAt
+  return age >= 0 && age < freshFor && formatDate(answeredAt) === getTodayString()
 }
 
 export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: Answer) => Answer): void {
