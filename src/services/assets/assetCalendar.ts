@@ -1,0 +1,137 @@
+import type { HistoryDay } from '@/records/assetHistory'
+import { readFigure, round } from '@/records/numbers'
+import type { PnlCalendarView } from '@/services/profit/pnlCalendar'
+import { isReinvested, type Trade } from './assetTrades'
+import { tradesByDay } from './tradeMarkers'
+
+/** What the calendar of one asset's profit shows, of days and of longer periods. */
+
+export interface CalendarMonth {
+  year: number
+  /** From 1. */
+  month: number
+}
+
+export interface AssetCalendarSource {
+  series: HistoryDay[]
+  trades: Trade[]
+  /** Through Hong Kong Connect profits are settled in CNY. */
+  isConnect: boolean
+  /** "YYYY-MM-DD" */
+  today: string
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+const dayProfit = (day: HistoryDay, isConnect: boolean) =>
+  readFigure(isConnect ? day.daily_pnl : day.daily_pnl_original)
+
+/** Each day's return on what was held that day, one upon the other: money put in later is no gain. */
+export function linkedReturn(days: HistoryDay[]): number | undefined {
+  const returns = days.flatMap(({ daily_return }) => readFigure(daily_return) ?? [])
+  if (!returns.length) return undefined
+  return round((returns.reduce((product, each) => product * (1 + each / 100), 1) - 1) * 100, 2)
+}
+
+const sumOf = (days: HistoryDay[], isConnect: boolean) =>
+  round(
+    days.reduce((sum, day) => sum + (dayProfit(day, isConnect) ?? 0), 0),
+    2,
+  )
+
+export function calendarDays(
+  { series, trades, isConnect, today }: AssetCalendarSource,
+  shown: CalendarMonth,
+) {
+  const known = new Map(series.map((day) => [day.date.slice(0, 10), day]))
+  const traded = tradesByDay(trades)
+  const count = new Date(shown.year, shown.month, 0).getDate()
+  return Array.from({ length: count }, (_, index) => {
+    const dateStr = `${shown.year}-${two(shown.month)}-${two(index + 1)}`
+    const record = known.get(dateStr)
+    const weekday = new Date(shown.year, shown.month - 1, index + 1).getDay()
+    const entries = traded.get(dateStr) ?? []
+    const pnl = record && dayProfit(record, isConnect)
+    const rate = record && readFigure(record.daily_return)
+    return {
+      ...{ day: index + 1, dateStr, pnl, rate },
+      hasData: record !== undefined,
+      hasValue: (pnl !== undefined || rate !== undefined) && weekday !== 0 && weekday !== 6,
+      isToday: dateStr === today,
+      isFuture: dateStr > today,
+      hasBuy: entries.some((trade) => trade.type === 'buy' || isReinvested(trade)),
+      hasSell: entries.some(({ type }) => type === 'sell'),
+    }
+  })
+}
+
+/** The column of the month's first day; Sunday is the first. */
+export const firstColumn = ({ year, month }: CalendarMonth) => new Date(year, month - 1, 1).getDay() + 1
+
+export function calendarGroups(
+  { series, isConnect }: AssetCalendarSource,
+  view: PnlCalendarView,
+  year: number,
+) {
+  const group = (key: string, label: string, belongs: (date: string) => boolean) => {
+    const days = series.filter(({ date }) => belongs(date))
+    const hasData = days.length > 0
+    const pnl = hasData ? sumOf(days, isConnect) : undefined
+    return { key, label, pnl, rate: linkedReturn(days), hasData, clickable: false }
+  }
+  const monthOf = (date: string) => Number(date.slice(5, 7))
+  const inYear = (date: string) => date.startsWith(`${year}-`)
+  const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+  if (view === 'month') {
+    return numbers(12).map((month) =>
+      group(`m-${month}`, `${month}月`, (date) => inYear(date) && monthOf(date) === month),
+    )
+  }
+  if (view === 'quarter') {
+    return numbers(4).map((quarter) =>
+      group(
+        `q-${quarter}`,
+        `Q${quarter}`,
+        (date) => inYear(date) && Math.ceil(monthOf(date) / 3) === quarter,
+      ),
+    )
+  }
+  const years = [...new Set(series.map(({ date }) => date.slice(0, 4)))].sort()
+  return years.map((each, index) => group(`y-${index}`, `${each}年`, (date) => date.startsWith(each)))
+}
+
+export function calendarSummary(
+  { series, isConnect }: AssetCalendarSource,
+  view: PnlCalendarView,
+  { year, month }: CalendarMonth,
+) {
+  const period = { day: `${year}-${two(month)}`, month: `${year}-`, quarter: `${year}-`, year: '' }[view]
+  const label = { day: '本月每日收益合计', year: '全部收益合计' }[view as 'day'] ?? `${year}年收益合计`
+  const days = series.filter(({ date }) => date.startsWith(period))
+  const isKnown =
+    view === 'day' ? days.some((day) => dayProfit(day, isConnect) !== undefined) : days.length > 0
+  return isKnown ? { label, pnl: sumOf(days, isConnect), rate: linkedReturn(days) } : undefined
+}
+
+export const periodName = (view: PnlCalendarView, { year, month }: CalendarMonth) =>
+  view === 'day' ? `${year}年${month}月` : view === 'year' ? '' : `${year}年`
+
+/** A month on in the view of days, a year in those of months and quarters. */
+export function stepPeriod(
+  view: PnlCalendarView,
+  { year, month }: CalendarMonth,
+  step: number,
+): CalendarMonth {
+  if (view === 'year') return { year, month }
+  if (view !== 'day') return { year: year + step, month }
+  const date = new Date(year, month - 1 + step, 1)
+  return { year: date.getFullYear(), month: date.getMonth() + 1 }
+}
+
+/** As short as a cell is narrow. */
+export function cellAmount(value: number): string {
+  const size = Math.abs(value)
+  if (size < 0.005) return '0'
+  const text =
+    size >= 10_000 ? `${(size / 10_000).toFixed(1)}万` : size < 1 ? size.toFixed(2) : String(Math.round(size))
+  return (value > 0 ? '+' : '-') + text
+}
