@@ -9,6 +9,7 @@ import StatementPaste from './simple-transactions/statement-paste.vue'
 import StatementPreview from './simple-transactions/statement-preview.vue'
 import StatementPrompt from './simple-transactions/statement-prompt.vue'
 import VisionTradeImport from './simple-transactions/vision-trade-import.vue'
+import UpdateStatus from './update-status/update-status.vue'
 
 export default {
   'align-asset/align-asset': AlignAsset,
@@ -21,4 +22,5 @@ export default {
   'simple-transactions/statement-prompt': StatementPrompt,
   'simple-transactions/statement-paste': StatementPaste,
   'simple-transactions/statement-preview': StatementPreview,
+  'update-status/update-status': UpdateStatus,
 } satisfies Record<string, Component>
