@@ -23,9 +23,13 @@ test.each([
   [{ entry_type: 'deposit', remark: '工资' }, '存 存入 05-03 · 存入 · 工资 +100'],
   [{ entry_type: 'withdraw', direction: 'out', amount: 99.5 }, '取 取出 05-03 · 取出 −99.50'],
   [{ entry_type: 'adjust', amount: 1234 }, '调 余额调整 05-03 · 余额调整 +1,234'],
+  [
+    { transaction_type: 'sell', entry_date: '2024-05-04' },
+    '卖 资金流入 05-04 · 卖出到账 · 尚未计入余额 +100',
+  ],
   [{ direction: 'out' }, '出 资金流出 05-03 · 资金流出 −100'],
 ] as const)('a row of %o', (of, said) => {
-  const { glyph, title, note, amount } = entryRow(entry(of), plain)
+  const { glyph, title, note, amount } = entryRow(entry(of), plain, '2024-05-03')
   expect([glyph, title, note, amount].join(' ')).toBe(said)
 })
 

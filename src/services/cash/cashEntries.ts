@@ -55,16 +55,18 @@ export interface CashEntryRow {
   amount: string
 }
 
-export function entryRow(entry: CashEntry, mask: Mask): CashEntryRow {
+export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntryRow {
   const [label, glyph] = kindOf(entry)
   const isIncoming = entry.direction === 'in'
   const amount = mask(formatAmount(entry.amount)).replace(/\.00$/, '')
+  // A later day's money isn't in the balance yet.
+  const notYet = entry.entry_date > today && '尚未计入余额'
   return {
     id: entry.id,
     glyph,
     tone: entry.transaction_type === 'dividend' ? 'dividend' : entry.direction,
     title: entry.asset_name || byHand[entry.entry_type ?? '']?.[0] || (isIncoming ? '资金流入' : '资金流出'),
-    note: [entry.entry_date.slice(5), label, entry.remark].filter(Boolean).join(' · '),
+    note: [entry.entry_date.slice(5), label, notYet, entry.remark].filter(Boolean).join(' · '),
     amount: `${isIncoming ? '+' : '−'}${amount}`,
   }
 }
