@@ -77,6 +77,7 @@ export function toTagData(selection: TagSelection): TagChoice[] {
 
 export interface TagChip {
   typeId: string
+  typeName: string
   valueId: string
   text: string
   color: string
@@ -88,6 +89,7 @@ export function chosenTags(selection: TagSelection, offered: TagType[]): TagChip
     const typeId = String(type.id)
     const value = type.values.find((each) => String(each.id) === selection.get(typeId))
     if (!value) return []
-    return [{ typeId, valueId: String(value.id), text: value.value, color: type.color || defaultTagColor }]
+    const color = type.color || defaultTagColor
+    return [{ typeId, typeName: type.name, valueId: String(value.id), text: value.value, color }]
   })
 }

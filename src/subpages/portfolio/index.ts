@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import AddAsset from './add-asset/add-asset.vue'
 import AddAssetRecurring from './add-asset-recurring/add-asset-recurring.vue'
 import AssetSort from './asset-sort/asset-sort.vue'
+import BatchTag from './batch-tag/batch-tag.vue'
 import Detail from './detail/detail.vue'
 import DisplaySettings from './display-settings/display-settings.vue'
 import DividendPreference from './dividend-preference/dividend-preference.vue'
@@ -18,6 +19,7 @@ export default {
   'add-asset/add-asset': AddAsset,
   'add-asset-recurring/add-asset-recurring': AddAssetRecurring,
   'asset-sort/asset-sort': AssetSort,
+  'batch-tag/batch-tag': BatchTag,
   'detail/detail': Detail,
   'display-settings/display-settings': DisplaySettings,
   'dividend-preference/index': DividendPreference,

@@ -1,0 +1,86 @@
+import type { Asset } from '@/records/assets'
+import type { Portfolio } from '@/records/portfolios'
+import type { TagBatch } from '@/records/tags'
+import { toggleTag, type TagChip, type TagSelection } from './tags'
+
+/** Tagging many holdings at once. */
+
+export function scopeLabel(portfolios: Portfolio[], scope: ReadonlySet<string>): string {
+  if (!portfolios.length) return '暂无组合'
+  const names = portfolios.filter(({ id }) => scope.has(id)).map(({ name }) => name)
+  if (names.length === portfolios.length) return '全部组合'
+  if (names.length > 2) return `${names.slice(0, 2).join('、')} 等 ${names.length} 个`
+  return names.join('、') || '未选择'
+}
+
+export interface HoldingGroup {
+  id: string
+  name: string
+  assets: Asset[]
+}
+
+/** By portfolio, in the order in which they come. */
+export function groupByPortfolio(assets: Asset[]): HoldingGroup[] {
+  const groups = new Map<string, HoldingGroup>()
+  for (const asset of assets) {
+    const { portfolio_id: id, portfolio_name: name = '' } = asset
+    const group = groups.get(id) ?? { id, name, assets: [] }
+    group.assets.push(asset)
+    groups.set(id, group)
+  }
+  return [...groups.values()]
+}
+
+/** What is chosen stays where it is; the others follow in the order of the list. */
+export const withAll = (selected: string[], ids: string[]): string[] => [...new Set([...selected, ...ids])]
+
+export const without = (selected: string[], ids: string[]): string[] =>
+  selected.filter((id) => !ids.includes(id))
+
+/** Each of these changes sides. */
+export const inverted = (selected: string[], ids: string[]): string[] => [
+  ...without(selected, ids),
+  ...without(ids, selected),
+]
+
+/** Choices that another page made; nothing when they can't be read. */
+export function readPickedTags(text: string | undefined): TagSelection {
+  try {
+    const picked = JSON.parse(text || '[]') as { tagTypeId?: unknown; tagValueId?: unknown }[]
+    return picked.reduce<TagSelection>(
+      (selection, { tagTypeId, tagValueId }) =>
+        tagTypeId && tagValueId ? toggleTag(selection, String(tagTypeId), String(tagValueId)) : selection,
+      new Map(),
+    )
+  } catch {
+    return new Map()
+  }
+}
+
+export interface Replacement {
+  typeName: string
+  to: string
+  /** The values that give way, with the number of holdings that carry them. */
+  from: [value: string, count: number][]
+}
+
+/** What the holdings lose by the new tags; those without a tag of the type lose nothing. */
+export function replacedTags(assets: Asset[], chips: TagChip[]): Replacement[] {
+  return chips.flatMap(({ typeId, typeName, valueId, text: to }) => {
+    const counts = new Map<string, number>()
+    for (const { tags_detail: carried } of assets) {
+      const old = carried?.find((tag) => String(tag.tag_id) === typeId)
+      if (old && String(old.id) !== valueId) counts.set(old.value, (counts.get(old.value) ?? 0) + 1)
+    }
+    return counts.size ? [{ typeName, to, from: [...counts] }] : []
+  })
+}
+
+export function tagBatch(selected: string[], chips: TagChip[]): TagBatch {
+  const tag_data = chips.map(({ typeId, valueId }) => ({ tag_type_id: typeId, tag_value_id: valueId }))
+  return {
+    target_type: 'asset',
+    mode: 'merge',
+    updates: selected.map((target_id) => ({ target_id, tag_data })),
+  }
+}
