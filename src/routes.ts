@@ -17,7 +17,7 @@ const pageFiles: Record<string, () => Promise<Component>> = {
   './pages/home/home.vue': () => Promise.resolve(home),
   ...import.meta.glob<Component>(
     [
-      './pages/analysis/**/*.vue',
+      './pages/analysis/{index,liability/index,dividend/*,profit/pages/*}.vue',
       './pages/portfolio/portfolio.vue',
       './pages/my/my.vue',
       './pages/login/login.vue',

@@ -37,6 +37,8 @@ export interface StorageTable {
   price_anchor_notify_default: boolean
   /** The view on which the analysis tab opens next. */
   analysis_pending_tab: string
+  analysis_active_tab: string
+  analysis_tab_order: string[]
   dividend_scroll_to_unrecorded: boolean
   /** What was read of a statement, on its way to the page that shows it. */
   statement_preview_payload: object

@@ -28,8 +28,8 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
   const { position, cumulative, original, fx } = totals
   const { X: maintained, Y: all } = totals.positionCoverage
   // Rates between two foreign currencies aren't kept: the parts are only told in CNY.
-  const isSplit = currency === 'CNY' && !original
-  const byCurrency = [...groupBy(holdings, ({ original_currency }) => original_currency)]
+  const foreign = holdings.filter(({ original_currency }) => original_currency !== 'CNY')
+  const isSplit = currency === 'CNY' && !original && foreign.length > 0
   return {
     latest_date: totals.priceDate,
     total_pnl: position?.cny ?? null,
@@ -48,12 +48,10 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
     total_fx_pnl: isSplit ? fx.position : null,
     cumulative_fx_pnl: isSplit ? fx.cumulative : null,
     fx_pnl_by_currency: isSplit
-      ? byCurrency
-          .filter(([own]) => own !== 'CNY')
-          .map(([own, group]) => {
-            const parts = totalsOf(book, group, currency, today).fx
-            return { currency: own, total_fx_pnl: parts.position, cumulative_fx_pnl: parts.cumulative }
-          })
+      ? [...groupBy(foreign, ({ original_currency }) => original_currency)].map(([own, group]) => {
+          const parts = totalsOf(book, group, currency, today).fx
+          return { currency: own, total_fx_pnl: parts.position, cumulative_fx_pnl: parts.cumulative }
+        })
       : null,
     portfolios: [
       { id: 'all', name: '全部组合' },

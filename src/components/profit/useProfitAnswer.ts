@@ -1,0 +1,38 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
+import { profitCopy } from '@/services/profit/profitCopy'
+
+/** What the analysis tab shows may be half an hour old, unless the books changed or the day did. */
+export const freshFor = 30 * 60_000
+
+/**
+ * Asks for figures of the profit view. While another question is under way its predecessor's answer stays, and
+ * `isBehind` says so; `keeps` tells whether it stays for good when the new one fails.
+ */
+export function useProfitAnswer<E extends Endpoint>(
+  name: string,
+  question: () => GivenTo<E> | undefined,
+  endpoint: E,
+  keeps: (asked: GivenTo<E>) => boolean = () => false,
+) {
+  const answer = useAnswer(name, question, endpoint, {
+    freshFor,
+    copy: profitCopy<GivenTo<E>, AnswerOf<E>>(name),
+  })
+  type Known = { asked: GivenTo<E>; data: AnswerOf<E> } | undefined
+  const known = computed<Known>((before) => {
+    const [data, asked] = [answer.data.value, answer.shown.value]
+    if (data !== undefined && asked) return { data, asked }
+    if (!before || answer.state.value === 'idle') return undefined
+    return answer.state.value === 'waiting' || keeps(before.asked) ? before : undefined
+  })
+  return {
+    ...answer,
+    known,
+    isBehind: computed(() => known.value !== undefined && answer.data.value === undefined),
+  }
+}
+
+/** All portfolios go without a name. */
+export const ofPortfolio = (id: string) => (id === 'all' ? {} : { portfolio_id: id })

@@ -1,0 +1,127 @@
+import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitYears } from '@/records/profit'
+import { readFigure } from '@/records/numbers'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatSignedMoney } from '@/utils/format'
+import {
+  cellAmount,
+  type PnlCalendarDay,
+  type PnlCalendarFormat,
+  type PnlCalendarGroup,
+  type PnlCalendarSummary,
+  type PnlCalendarView,
+} from './pnlCalendar'
+import { shownProfit } from './rankRows'
+
+export interface CalendarMonth {
+  year: number
+  /** From 1. */
+  month: number
+}
+
+/** What the calendar knows of the view on screen. */
+export type CalendarAnswers = {
+  day?: ProfitMonth
+  month?: ProfitMonths
+  quarter?: ProfitQuarters
+  year?: ProfitYears
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** The month after so many others; before January comes December. */
+export function shiftMonth({ year, month }: CalendarMonth, months: number): CalendarMonth {
+  const date = new Date(year, month - 1 + months, 1)
+  return { year: date.getFullYear(), month: date.getMonth() + 1 }
+}
+
+export const firstColumn = ({ year, month }: CalendarMonth) => new Date(year, month - 1, 1).getDay() + 1
+
+/** Every day of the month, also those without a figure. */
+export function dayCells(
+  { year, month }: CalendarMonth,
+  today: string,
+  answer?: ProfitMonth,
+): PnlCalendarDay[] {
+  const known = new Map(answer?.days.map((day) => [day.date, day]))
+  return Array.from({ length: new Date(year, month, 0).getDate() }, (_, index) => {
+    const dateStr = `${year}-${two(month)}-${two(index + 1)}`
+    const found = known.get(dateStr)
+    const pnl = found && shownProfit(found, answer?.display_currency)
+    const hasFigure = pnl !== undefined
+    return {
+      ...{ day: index + 1, dateStr, pnl, rate: found?.return_rate },
+      ...{ hasValue: hasFigure, hasData: hasFigure },
+      ...{ isToday: dateStr === today, isFuture: dateStr > today },
+    }
+  })
+}
+
+export function groupCells(view: PnlCalendarView, answers: CalendarAnswers): PnlCalendarGroup[] {
+  const cell = (part: ProfitOfPeriod, currency?: string) => {
+    const pnl = shownProfit(part, currency)
+    return { pnl, rate: part.return_rate, hasData: pnl !== undefined, clickable: true }
+  }
+  const { month, quarter, year } = answers
+  if (view === 'month' && month) {
+    return month.months.map((part) => ({
+      ...{ key: `m-${part.month}`, label: `${part.month}月`, month: part.month },
+      ...cell(part, month.display_currency),
+    }))
+  }
+  if (view === 'quarter' && quarter) {
+    return quarter.quarters.map((part) => ({
+      ...{ key: `q-${part.quarter}`, label: `Q${part.quarter}`, quarter: part.quarter },
+      ...cell(part, quarter.display_currency),
+    }))
+  }
+  if (view !== 'year' || !year) return []
+  return year.years.map((part) => ({
+    ...{ key: `y-${part.year}`, label: `${part.year}年`, year: part.year },
+    ...cell(part, year.display_currency),
+  }))
+}
+
+/** The sum of what is on screen. */
+export function calendarTotal(
+  view: PnlCalendarView,
+  answers: CalendarAnswers,
+): PnlCalendarSummary | undefined {
+  const { day, year } = answers
+  if (view === 'day') {
+    return (
+      day && {
+        label: '本月合计',
+        pnl: shownProfit(
+          { pnl: day.month_total, display_pnl: day.display_month_total },
+          day.display_currency,
+        ),
+        rate: day.month_return_rate,
+      }
+    )
+  }
+  if (view === 'year') {
+    const total = year && { pnl: year.total, display_pnl: year.display_total }
+    return total && { label: '累计收益合计', pnl: shownProfit(total, year.display_currency) }
+  }
+  const whole = answers[view]
+  return (
+    whole && {
+      label: `${whole.year}年收益合计`,
+      pnl: shownProfit(
+        { pnl: whole.year_total, display_pnl: whole.display_year_total },
+        whole.display_currency,
+      ),
+      rate: whole.year_return_rate,
+    }
+  )
+}
+
+export const calendarFormat = (currency = 'CNY'): PnlCalendarFormat => ({
+  value(value) {
+    const size = Math.abs(value)
+    if (size < 1 || size >= 10_000) return cellAmount(value)
+    const whole = Math.round(value)
+    return `${whole > 0 ? '+' : ''}${whole}`
+  },
+  total: (value) => formatSignedMoney(readFigure(value), getCurrencySymbol(currency)),
+})

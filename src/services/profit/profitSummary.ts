@@ -1,0 +1,76 @@
+import type { CoverageCounts } from '@/records/profitRanks'
+import type { ProfitOverview } from '@/records/profit'
+import { readFigure, round } from '@/records/numbers'
+import { getCurrencyName, getCurrencySymbol } from '@/utils/currency'
+import { signClass, type SignClass } from '@/utils/figures'
+import { formatSignedMoney, type Figure } from '@/utils/format'
+import { fractionText } from './rankRows'
+
+interface Told {
+  text: string
+  tone?: SignClass
+}
+
+export interface ProfitCard {
+  amount: Told
+  /** What exchange rates had in it, as a whole and by currency. */
+  fx: (Told & { label: string })[]
+}
+
+/** Nothing gained and nothing lost counts as a gain. */
+const gainOrLoss = (value: Figure): SignClass | undefined => {
+  const number = readFigure(value)
+  return number === undefined ? undefined : number < 0 ? 'down' : 'up'
+}
+
+/** Between amounts in the user's currency, in the one that all holdings share, and in CNY. */
+export function shownCurrency({ display_currency, currency, is_original_currency }: ProfitOverview) {
+  const display = display_currency || 'CNY'
+  if (display !== 'CNY') return { kind: 'display', symbol: getCurrencySymbol(display) } as const
+  return is_original_currency
+    ? ({ kind: 'original', symbol: getCurrencySymbol(currency) } as const)
+    : ({ kind: 'cny', symbol: '¥' } as const)
+}
+
+function card(overview: ProfitOverview, metric: 'total' | 'cumulative'): ProfitCard {
+  const { kind, symbol } = shownCurrency(overview)
+  const amount = {
+    display: overview[`display_${metric}_pnl`],
+    original: overview[`${metric}_pnl_original`],
+    cny: overview[`${metric}_pnl`],
+  }[kind]
+  const line = (label: string, value: number) => {
+    const shown = round(value, 2)
+    return { label, text: formatSignedMoney(shown, symbol), tone: signClass(shown) }
+  }
+  const fx = kind === 'cny' ? readFigure(overview[`${metric}_fx_pnl`]) : undefined
+  const parts = (overview.fx_pnl_by_currency ?? []).flatMap((part) => {
+    const value = readFigure(part[`${metric}_fx_pnl`])
+    return value ? [line(`· ${getCurrencyName(part.currency)}资产`, value)] : []
+  })
+  return {
+    amount: { text: formatSignedMoney(amount, symbol), tone: gainOrLoss(amount) },
+    fx: fx === undefined ? [] : [line('其中 汇率损益', fx), ...(parts.length > 1 ? parts : [])],
+  }
+}
+
+export function profitCards(overview: ProfitOverview) {
+  const { return_rate, cost_coverage, maintained_assets = 0, total_assets = 0 } = overview
+  const coverage = readFigure(cost_coverage)
+  const percent = coverage === undefined ? '--' : `${Math.round(coverage * 100)}%`
+  return {
+    holding: {
+      ...card(overview, 'total'),
+      rate: { text: fractionText(return_rate), tone: gainOrLoss(return_rate) },
+      coverage: `${maintained_assets}/${total_assets}（${percent}）`,
+    },
+    cumulative: card(overview, 'cumulative'),
+  }
+}
+
+/** How many of the holdings have a cumulative profit; "--" until that is known, or when there is none to have one. */
+export function cumulativeCoverage(counts?: CoverageCounts) {
+  if (!counts?.total) return { text: '--', level: undefined }
+  const percent = Math.round((counts.computed / counts.total) * 100)
+  return { text: `${percent}%`, level: percent >= 100 ? 'good' : percent >= 70 ? 'warn' : 'bad' }
+}
