@@ -19,12 +19,12 @@ export function nextDate(account: Account, schedule: Schedule, plan: Partial<Sto
 
 export function addPlan(account: Account, assetId: unknown, body: Body): void {
   const holding = requireHolding(account, assetId)
-  save(account, {
-    id: account.newId(),
-    status: 'active',
-    asset_id: holding.id,
-    ...readPlan(body, holding),
-  })
+  const plan = readPlan(body, holding)
+  const alike = account
+    .list('recurring_plans')
+    .filter(({ asset_id, type }) => asset_id === holding.id && type === plan.type)
+  if (alike.length >= 3) fail(422, '每种类型最多添加3个计划')
+  save(account, { id: account.newId(), status: 'active', asset_id: holding.id, ...plan })
 }
 
 export function changePlan(account: Account, id: string, body: Body): void {

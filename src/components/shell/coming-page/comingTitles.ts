@@ -8,7 +8,6 @@ export const comingTitles: Record<string, string> = {
   'subpages/portfolio/asset-tag-filter/asset-tag-filter': '资产筛选',
   'subpages/portfolio/batch-tag/batch-tag': '批量打标签',
   'subpages/portfolio/dividend-preference/index': '分红方式批量设置',
-  'subpages/transaction/recurring-center/recurring-center': '定投中心',
   'subpages/my/help-feedback/help-feedback': '帮助与反馈',
   'subpages/my/about/about': '关于我们',
   'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',

@@ -45,8 +45,11 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       send: (once) => call(createPortfolio, { body: { name } }, once),
     })
     if (!stored) return false
-    await portfolios.settled()
-    portfolioId.value = stored.answer?.id ?? ''
+    const { answer: created } = stored
+    if (created) {
+      portfolios.change((known) => (known.some(({ id }) => id === created.id) ? known : [...known, created]))
+      portfolioId.value = created.id
+    }
     showToast({ title: '组合已创建，可到组合编辑修改' })
     return true
   }
@@ -54,6 +57,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
   const { write: writeAsset } = useWrite({ single: true })
   async function ensure(): Promise<Asset | undefined> {
     if (made.value) return made.value
+    await portfolios.settled()
     const { id: portfolio_id } = portfolio.value ?? {}
     if (!portfolio_id) {
       showToast({ title: '请先选择或创建所属组合' })
