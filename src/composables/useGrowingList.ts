@@ -43,12 +43,5 @@ export function useGrowingList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>,
   )
   onBeforeUnmount(stop)
 
-  return {
-    drawn: computed(() => items.value.slice(0, limit.value)),
-    isWhole,
-    /** Draws everything down to an item, so that it can be scrolled to. */
-    drawTo(index: number) {
-      limit.value = Math.max(limit.value, index + step)
-    },
-  }
+  return { drawn: computed(() => items.value.slice(0, limit.value)), isWhole }
 }
