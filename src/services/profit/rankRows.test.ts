@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest'
+import type { TodayProfitRanking } from '@/records/profitRanks'
+import { arrangeRanking, rankOrders } from './rankings'
+import { assetRows, portfolioRows, type Masks, type Ranked, type RankWords } from './rankRows'
+import { todayProgress, todayTitle } from './todayRanking'
+import { statusTags, unmaintainedGroups } from './unmaintained'
+
+const masks: Masks = {
+  maskName: (name) => name || '--',
+  maskCode: (code) => code || '--',
+  maskFormatted: (text) => text || '--',
+}
+const asset: Ranked = {
+  ...{ id: 'a', name: '潮声互联', code: '09801', portfolio_name: '港股', amount: 800, display_amount: 112.5 },
+  ...{ pnl: 645, display_pnl: -50, return_rate: -0.0525, cost_basis: 700, xirr: '7.1' },
+}
+const row = (change: Partial<Ranked>, words: Partial<RankWords>) =>
+  assetRows([{ ...asset, ...change }], { kind: 'holding', masks, ...words })[0]
+
+test.each<[string, Partial<Ranked>, Partial<RankWords>, object]>([
+  ['in CNY', {}, {}, { figure: '+¥645.00', tone: 'up', notes: ['港股 · 09801 · 市值 ¥800.00'] }],
+  [
+    'in dollars the colour follows the dollars',
+    {},
+    { currency: 'USD' },
+    { figure: '-$50.00', tone: 'down', rate: '-5.25%', notes: ['港股 · 09801 · 市值 $112.50'] },
+  ],
+  ['without its twin', { display_pnl: null }, { currency: 'USD' }, { figure: '--', tone: 'neutral' }],
+  ['without a cost there is no rate', { cost_basis: null }, {}, { rate: '--', rateTone: undefined }],
+  ['nothing gained', { pnl: 0, return_rate: 0 }, {}, { figure: '¥0.00', tone: 'up', rate: '+0.00%' }],
+  ['to be set right', { status: 'need_calibration' }, { kind: 'cumulative' }, { warning: '建议校准' }],
+  ['estimated', { status: 'estimated' }, { kind: 'cumulative' }, { warning: undefined }],
+  ['without a code, in a full list', { code: '' }, { kind: 'cumulative', isPage: true }, { notes: ['港股'] }],
+  ['annual return', {}, { kind: 'annual', isPage: true }, { figure: '+7.10%', notes: ['港股 · 09801'] }],
+  ['no annual return', { xirr: null }, { kind: 'annual' }, { figure: '--' }],
+  [
+    'sold out today',
+    { is_cleared: true, amount: 0, date: '2026-12-21' },
+    { kind: 'daily' },
+    { tag: '12-21', notes: ['09801 · 已清仓', '港股'] },
+  ],
+  ['waiting for its price', { pnl: null }, { kind: 'daily' }, { figure: '待更新', tone: 'neutral' }],
+])('a ranked asset: %s', (_, change, words, expected) => {
+  expect(row(change, words)).toMatchObject(expected)
+})
+
+test('a portfolio unfolds into its assets, which say what they are worth', () => {
+  const portfolio = { ...asset, id: 'p', name: '港股', total_amount: 900, updated_count: 1, total_count: 2 }
+  const [whole] = portfolioRows([{ ...portfolio, assets: [asset, { ...asset, code: '' }] }], {
+    kind: 'holding',
+    masks,
+  })
+  expect(whole).toMatchObject({ name: '港股', notes: ['市值 ¥900.00 · 已更新 1/2'] })
+  expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
+})
+
+test('an order turns what the backend ordered, and sorts the rest by the figure that is shown', () => {
+  const rows = (...figures: number[]) =>
+    figures.map((pnl) => ({ id: `${pnl}`, name: '', pnl, display_pnl: -pnl }))
+  const lists = { profit_top: rows(500, 300, 100), loss_top: rows(-100, -50, -10) }
+  const arranged = (kind: 'holding' | 'cumulative', place: number, currency?: string) => {
+    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][place]!, kind, currency)
+    return [...profit_top, ...loss_top].map(({ pnl }) => pnl)
+  }
+  expect(arranged('holding', 0)).toEqual([500, 300, 100, -100, -50, -10])
+  expect(arranged('holding', 1)).toEqual([100, 300, 500, -10, -50, -100])
+  expect(arranged('cumulative', 0)).toEqual([500, 300, 100, -10, -50, -100])
+  expect(arranged('cumulative', 1)).toEqual([100, 300, 500, -100, -50, -10])
+  expect(arranged('cumulative', 0, 'USD')).toEqual([100, 300, 500, -100, -50, -10])
+})
+
+const day = { pnl_mode: 'live', updated_count: 7, total_count: 10 } as TodayProfitRanking
+test.each<[Partial<TodayProfitRanking>, object]>([
+  [{ pending_no_baseline_count: 3 }, { label: '更新已完成', count: '已更新 7/10', explains: false }],
+  [{}, { label: '持续更新中', explains: false }],
+  // Late funds are still missing.
+  [{ pnl_mode: 'settled' }, { label: '持续更新中', explains: true }],
+  [
+    { total_count: 0, updated_count: 0 },
+    { label: '更新已完成', count: '', explains: false },
+  ],
+])('a day with %o', (change, expected) => {
+  expect(todayProgress({ ...day, ...change })).toMatchObject(expected)
+})
+
+test('the title names the day of the figures', () => {
+  expect(todayTitle({ effective_date: '2024-05-03', date: '2024-05-04' })).toBe('5月3日收益详情')
+  expect(todayTitle()).toBe('收益详情')
+})
+
+test('an asset is unmaintained while it is held without a cost, or has no cumulative profit', () => {
+  const item = {
+    id: 'a',
+    name: '甲',
+    amount: 10,
+    display_amount: 10,
+    portfolio_id: 'p',
+    portfolio_name: '组合',
+  }
+  const statuses = [
+    ['none', 'calibrated', 0],
+    ['calibrated', 'need_calibration', 10],
+    [null, 'estimated', 10],
+    ['estimated', 'estimated', 10],
+  ] as const
+  const items = statuses.map(([cost_price_status, cumulative_pnl_status, amount], place) => ({
+    ...{ ...item, id: `${place}`, cost_price_status, cumulative_pnl_status, amount },
+  }))
+  const [group, ...more] = unmaintainedGroups(items)
+  expect(more).toEqual([])
+  expect(group!.assets.map(({ id }) => id)).toEqual(['1', '2'])
+  expect(group!.assets.map(statusTags)).toMatchObject([
+    [
+      { text: '已校准', isDone: true },
+      { text: '待校准', isDone: false },
+    ],
+    [{ name: '成本', text: '未维护' }],
+  ])
+})
