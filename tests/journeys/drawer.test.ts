@@ -113,9 +113,9 @@ test('every kind of holding says the same on its card, wide or compact, and in i
   for (const portfolio of ['', '存款与家庭备用金']) {
     if (portfolio) await goToPortfolio(portfolio)
     const cards = page.locator('.page:not([inert]) .asset-card')
-    await cards.first().waitFor()
+    // One screen is drawn first.
+    await expect.poll(() => cards.count()).toBeGreaterThan(5)
     const worths = await cards.locator('strong').allTextContents()
-    expect(worths.length).toBeGreaterThan(5)
     for (const [index, worth] of worths.entries()) {
       await cards.nth(index).locator('strong').click()
       await row('持有金额').getByText(worth, { exact: true }).waitFor()
@@ -151,7 +151,8 @@ test('of two quick taps the last one wins, also while the backend is slow', asyn
 
 test('hidden amounts and names are hidden on every card and in its drawer', async () => {
   await openPortfolio('存款与家庭备用金')
-  await page.locator('.asset-card').first().waitFor()
+  // Below the last card stands their number.
+  await page.getByText(/^共 \d+ 项活跃资产$/).waitFor()
   const names = await page.locator('.asset-card').count()
   expect(names).toBeGreaterThan(3)
   await page.evaluate(() => {
