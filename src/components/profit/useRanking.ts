@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
+import type { Endpoint } from '@/records/endpoint'
 import type { ProfitOrder, Ranking } from '@/records/profitRanks'
 import { assetRows, portfolioRows, type Ranked } from '@/services/profit/rankRows'
 import {
@@ -10,7 +10,7 @@ import {
   type RankOrder,
   type RankScope,
 } from '@/services/profit/rankings'
-import { call } from '@/utils/call'
+import { useProfitAnswer } from './useProfitAnswer'
 
 interface Question {
   limit: number
@@ -24,9 +24,6 @@ interface Options {
   order?: () => RankOrder
 }
 
-/** What the analysis tab shows may be half an hour old, unless the books changed. */
-const freshFor = 30 * 60_000
-
 /**
  * The gains and the losses of one ranking, ready to be drawn. While another question is under way its predecessor's
  * rows stay, and `isBehind` says so; an answer that comes late is none of theirs.
@@ -38,18 +35,14 @@ export function useRanking(
   { order }: Options = {},
 ) {
   const masks = useDesensitize()
-  const endpoint = rankingCalls[kind][scope]
-  const answer = useAnswer<Question, Ranking<Ranked>>(
-    `${kind} ranking of ${scope}s`,
+  const answer = useProfitAnswer(
+    // A whole ranking leaves the device's copy of the short one alone.
+    `${order ? 'whole ' : ''}${kind} ranking of ${scope}s`,
     question,
-    (asked, display) => call(endpoint, asked as never, display) as Promise<Ranking<Ranked>>,
-    { freshFor, about: endpoint },
-  )
-  const known = computed<Ranking<Ranked> | undefined>(
-    (before) => answer.data.value ?? (answer.state.value === 'waiting' ? before : undefined),
+    rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
   )
   const lists = computed(() => {
-    const { value: found } = known
+    const found = answer.known.value?.data
     if (!found) return undefined
     const currency = found.display_currency || 'CNY'
     const { profit_top = [], loss_top = [] } = order ? arrangeRanking(found, order(), kind, currency) : found
@@ -57,12 +50,5 @@ export function useRanking(
     const words = { kind, currency, masks, isPage: order !== undefined }
     return { gains: rowsOf(profit_top, words), losses: rowsOf(loss_top, words) }
   })
-  return {
-    lists,
-    isBehind: computed(() => lists.value !== undefined && answer.data.value === undefined),
-    problem: answer.problem,
-    isAsking: answer.isAsking,
-    state: answer.state,
-    reload: answer.reload,
-  }
+  return { ...answer, lists }
 }
