@@ -19,7 +19,7 @@ export interface ProfitDay {
   displayCumulative: number
 }
 
-/** These stay as they are until a holding's next day. */
+/** These stand until they change. */
 const lasting = ['worth', 'holding', 'displayHolding', 'cumulative', 'displayCumulative'] as const
 
 const emptyDay = {
@@ -48,24 +48,30 @@ function addUp(account: Account, portfolioId: string): ProfitDay[] {
   const currency = mainCurrency(account)
   const byDate = new Map<string, ProfitDay>()
   for (const holding of portfolioId ? holdingsOf(book, portfolioId) : book.holdings()) {
-    let before: Pick<ProfitDay, (typeof lasting)[number]> = emptyDay
+    const shown = (date: string, money?: Money) => (money ? showIn(currency, money, holding, date) : 0)
+    let before = emptyDay
     for (const { date, daily, value, position, cumulative } of book.days(holding)) {
-      const shown = (money?: Money) => (money ? showIn(currency, money, holding, date) : 0)
       let day = byDate.get(date)
       if (!day) byDate.set(date, (day = { date, ...emptyDay }))
-      if (daily) {
-        day.hasProfit = true
-        day.pnl += daily.cny
-        day.displayPnl += shown(daily)
-      }
       const now = {
-        worth: shown(value),
+        hasProfit: daily !== undefined,
+        pnl: daily?.cny ?? 0,
+        displayPnl: shown(date, daily),
+        worth: shown(date, value),
         holding: position?.cny ?? 0,
-        displayHolding: shown(position),
+        displayHolding: shown(date, position),
         cumulative: cumulative?.cny ?? 0,
-        displayCumulative: shown(cumulative),
+        displayCumulative: shown(date, cumulative),
       }
-      for (const figure of lasting) day[figure] += now[figure] - before[figure]
+      day.hasProfit ||= now.hasProfit
+      day.pnl += now.pnl
+      day.displayPnl += now.displayPnl
+      // A holding without a price on a day stands as it did: each adds only what changed.
+      day.worth += now.worth - before.worth
+      day.holding += now.holding - before.holding
+      day.displayHolding += now.displayHolding - before.displayHolding
+      day.cumulative += now.cumulative - before.cumulative
+      day.displayCumulative += now.displayCumulative - before.displayCumulative
       before = now
     }
   }

@@ -1,0 +1,135 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hideToast } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { navigateBack, navigateTo } from '@/platform/pages'
+import { getProfitCalendar, getProfitOverview } from '@/records/profit'
+import { useUserStore } from '@/stores/user'
+import { forgetAnswers } from '@/utils/answers'
+import { call } from '@/utils/call'
+import { formatSignedMoney } from '@/utils/format'
+import { storage } from '@/utils/storage'
+import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { openPage, press } from '../../../tests/openPage'
+import AnalysisPage from './index.vue'
+
+vi.mock('@/components/charts/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
+
+let backend: LocalBackend
+let page: VueWrapper | undefined
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-22T18:00:00+08:00') })
+  setActivePinia(createPinia())
+  hideToast()
+  forgetAnswers()
+  backend = startLocalBackend({ today: '2026-12-22', sampleAccount: true })
+  const { access_token: token, user } = await backend.signIn('13800138000')
+  useUserStore().setAuth(token, user)
+})
+afterEach(() => {
+  page?.unmount()
+  backend.end()
+  vi.useRealTimers()
+})
+
+const settle = async () => {
+  for (let turn = 0; turn < 30; turn++) await flushPromises()
+}
+async function open() {
+  page = await openPage('pages/analysis/index', AnalysisPage)
+  await settle()
+  return page.element.querySelector<HTMLElement>('.analysis')!
+}
+const front = (home: HTMLElement) => home.querySelector('[role="tab"][aria-selected="true"]')?.textContent
+
+test('after quick changes only the last one counts, in whatever order the answers come', async () => {
+  const { portfolios } = await call(getProfitOverview, {})
+  const [, first, last] = portfolios
+  const analysis = await open()
+  const held: (() => void)[] = []
+  setTransport(async (request) => {
+    const answer = await backend.answer(request)
+    if (request.url.includes('/analysis/profit/')) await new Promise<void>((go) => held.push(go))
+    return answer
+  })
+  const choose = async ({ name }: { name: string }) => {
+    analysis.querySelector<HTMLElement>('.filter button')!.click()
+    await flushPromises()
+    const options = [...document.querySelectorAll<HTMLElement>('[role="option"]')]
+    options.find(({ textContent }) => textContent === name)!.click()
+    await flushPromises()
+  }
+  await choose(first!)
+  await press('上个月')
+  await press('近3月')
+  await choose(last!)
+  await press('上个月')
+  await press('近1年')
+  // The newest first, and what they lead to.
+  for (let turn = 0; turn < 20; turn++) {
+    held
+      .splice(0)
+      .reverse()
+      .forEach((go) => go())
+    await flushPromises()
+  }
+  setTransport(backend.answer)
+  const portfolio_id = last!.id
+  const overview = await call(getProfitOverview, { portfolio_id })
+  const month = await call(getProfitCalendar, { portfolio_id, year: 2026, month: 10 })
+  expect(analysis.textContent).toContain(formatSignedMoney(overview.total_pnl))
+  expect(analysis.textContent).toContain(`本月合计${formatSignedMoney(month.month_total)}`)
+  expect(analysis.querySelector('.time-range-picker [aria-selected="true"]')?.textContent).toBe('近1年')
+  expect(storage.get('time_range_memory')).toEqual({ profit_trend: '1y' })
+})
+
+test('the tab opens on the view chosen last, or once on the one that another page asks for', async () => {
+  storage.set('analysis_active_tab', 'dividend')
+  storage.set('analysis_tab_order', ['dividend', 'profit', 'gone'])
+  const asked: string[] = []
+  setTransport((request) => {
+    asked.push(request.url)
+    return backend.answer(request)
+  })
+  const analysis = await open()
+  const tabs = [...analysis.querySelectorAll('nav [role="tab"]')].map(({ textContent }) => textContent)
+  expect([front(analysis), tabs]).toEqual(['分红', ['分红', '收益', '配置', '自定义']])
+  expect(asked.filter((url) => url.includes('/analysis/profit/'))).toEqual([])
+  const comeBackFor = async (view: string) => {
+    await navigateTo('subpages/common/feature-center/feature-center')
+    storage.set('analysis_pending_tab', view)
+    await navigateBack()
+    await settle()
+    return [front(analysis), storage.get('analysis_pending_tab'), storage.get('analysis_active_tab')]
+  }
+  expect(await comeBackFor('industry')).toEqual(['配置', undefined, 'dividend'])
+  expect(await comeBackFor('unheard of')).toEqual(['配置', undefined, 'dividend'])
+  expect(await comeBackFor('profit')).toEqual(['收益', undefined, 'dividend'])
+  expect(analysis.textContent).toContain('+¥')
+})
+
+test('what cannot be read says so and offers another try; the device shows the last figures of this very portfolio', async () => {
+  let fails = true
+  setTransport((request) =>
+    fails && request.url.includes('/analysis/profit/')
+      ? new Response('{"detail":"暂时不可用"}', { status: 500 })
+      : backend.answer(request),
+  )
+  const analysis = await open()
+  expect(analysis.textContent).toContain('收益总览加载失败')
+  expect(analysis.textContent).toContain('覆盖率 --')
+  expect(analysis.textContent).not.toContain('100%')
+  fails = false
+  await press('收益总览加载失败')
+  await settle()
+  const total = formatSignedMoney((await call(getProfitOverview, {})).total_pnl)
+  expect(analysis.textContent).toContain(total)
+
+  page!.unmount()
+  forgetAnswers()
+  fails = true
+  const again = await open()
+  expect(again.textContent).toContain(total)
+})
