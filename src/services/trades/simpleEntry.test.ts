@@ -19,6 +19,7 @@ test.each<[Partial<SimpleForm>, number | undefined, string, object]>([
   [{ price: '1.5' }, undefined, '', { direction: 'buy', tx_date: '2026-03-02', amount: 100 }],
   [whole, 155, '', { amount: 155, price: 1.5, quantity: 100, fee: 5 }],
   [{ ...whole, direction: 'sell' }, 150, '', { amount: 150, fee: 5 }],
+  [{ ...whole, direction: 'dividend' }, 145, '', { amount: 145, fee: 5 }],
   [{ ...whole, fee: '' }, 150, '', { amount: 150, fee: 0 }],
   [{ amount: '0' }, undefined, '金额需大于 0', {}],
   [{ date: '' }, undefined, '请选择日期', {}],

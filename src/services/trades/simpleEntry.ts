@@ -31,12 +31,16 @@ const positive = (text: string) => {
   return number !== undefined && number > 0 ? number : undefined
 }
 
-/** The amount that price and quantity come to, once both are typed. */
+/**
+ * The amount that price and quantity come to, once both are typed: a buy costs its fee besides, of a dividend it is
+ * taken off.
+ */
 export function simpleAmount({ direction, price, quantity, fee }: SimpleForm): number | undefined {
   const [each, units] = [positive(price), positive(quantity)]
   if (!each || !units) return undefined
   const base = round(each * units, 2)
-  return direction === 'sell' ? base : round(base + (positive(fee) ?? 0), 2)
+  const sign = { buy: 1, dividend: -1 }[direction] ?? 0
+  return round(base + sign * (positive(fee) ?? 0), 2)
 }
 
 /** What has to be put right first; empty when nothing has. */

@@ -1,0 +1,101 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { searchInstruments } from '@/records/catalogue'
+import { createPortfolio } from '@/records/portfolios'
+import { createTransaction, getTransaction, getTransactions } from '@/records/trades'
+import { buildTransactionPayload } from '@/services/trades/transactionPayload'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import Detail from './detail.vue'
+
+let backend: LocalBackend
+let page: VueWrapper | undefined
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+})
+afterEach(() => {
+  page?.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  backend.end()
+})
+
+/** A holding of 100 units, bought on one day. */
+async function hold(code: string, change: object = {}): Promise<Asset> {
+  const { id } = await call(createPortfolio, { body: { name: '养老' } })
+  const [instrument] = await call(searchInstruments, { keyword: code })
+  const { name, type } = instrument!
+  const first = { add_mode: 'transaction', first_tx_date: '2026-02-02', first_tx_fee: 0 }
+  const body = {
+    ...{ portfolio_id: id, system_asset_id: instrument!.id, name, code, type, is_custom: false },
+    ...{ ...first, first_tx_price: 6, first_tx_quantity: 100, ...change },
+  }
+  return call(createAsset, { body: body as never })
+}
+
+const settle = async () => {
+  for (let turn = 0; turn < 30; turn++) {
+    await new Promise((go) => setTimeout(go, 5))
+    await flushPromises()
+  }
+}
+async function edit(id: string) {
+  page = await openPage(`subpages/transaction/detail/detail?id=${id}`, Detail)
+  await settle()
+  await press('编辑')
+  await settle()
+}
+const input = (name: string) => page!.get<HTMLInputElement>(`[role=group][aria-label="${name}"] input`)
+const valueOf = (name: string) => input(name).element.value
+
+test('a buy through Hong Kong Connect is corrected in CNY, and its cost keeps the fee', async () => {
+  const asset = await hold('09826', { is_hk_connect: true, first_tx_amount: 480 })
+  const note = { hkConnect: true, hkTradeAmount: 480, hkFee: 12, price: 6, quantity: 100 }
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({ asset, type: 'buy', date: '2026-03-02', ...note }),
+  })
+  const before = (await call(getAsset, { id: asset.id })).position_cost!
+  await edit(id)
+  expect(['成交金额', '费用', '实际支出'].map(valueOf)).toEqual(['480.00', '12.00', '492.00'])
+
+  await input('费用').setValue('20')
+  await press('保存')
+  await settle()
+  expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20, quantity: 100 })
+  expect((await call(getAsset, { id: asset.id })).position_cost! - before).toBeCloseTo(8, 1)
+})
+
+test('a corrected sale warns only when more is sold than there was without it', async () => {
+  const asset = await hold('980101')
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({
+      ...{ asset, type: 'sell', date: '2026-03-02', price: 6, quantity: 50, originalAmount: 300 },
+    }),
+  })
+  await edit(id)
+  await input('卖出份额').setValue('60')
+  await press('保存')
+  await settle()
+  expect(openLayers.dialogs).toEqual([])
+  expect((await call(getAsset, { id: asset.id })).quantity).toBe(40)
+
+  await press('编辑')
+  await input('卖出份额').setValue('150')
+  await press('保存')
+  await settle()
+  expect(openLayers.dialogs.at(-1)?.content).toMatch(/当前持有 100\.00 份，本次卖出 150 份，超出 50\.00 份/)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  expect([valueOf('卖出份额'), (await call(getAsset, { id: asset.id })).quantity]).toEqual(['150', 40])
+  expect(await call(getTransactions, { asset_id: asset.id })).toHaveLength(2)
+})
