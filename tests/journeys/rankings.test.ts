@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+let page: Page
+beforeEach(async () => {
+  walk = await startWalk({ today: '2026-12-22' })
+  page = walk.page
+  await walk.signIn()
+})
+afterEach(() => walk.end())
+
+const front = () => page.locator('.page:not([inert])')
+const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
+
+test('an asset without a cost gets one, and then stands in the ranking', async () => {
+  await walk.open('pages/analysis/profit/pages/holding-rank?tab=asset')
+  const ranked = front().getByText('南丫茶饮')
+  await press(/展开更多/)
+  expect(await ranked.count()).toBe(0)
+
+  await walk.open('pages/analysis/profit/pages/unmaintained-assets?metric_type=cost_price')
+  await press(/南丫茶饮/)
+  await press('去「数据校准」→')
+  const cost = front().locator('section').filter({ hasText: '单位成本校准' })
+  await cost.getByRole('button', { name: '手动校准' }).click()
+  await page.getByRole('button', { name: '继续校准' }).click()
+  await page.getByRole('group', { name: '单位成本' }).getByRole('textbox').fill('1')
+  await page.getByRole('button', { name: '保存' }).last().click()
+  await cost.getByText('上次校准').waitFor()
+  await press('返回')
+  await press('返回')
+  await front().getByText('未维护资产').waitFor()
+  await expect.poll(() => front().getByText('南丫茶饮').count()).toBe(0)
+
+  await walk.open('pages/analysis/profit/pages/holding-rank?tab=asset')
+  await press(/展开更多/)
+  await ranked.waitFor()
+})
+
+test('of quick choices the last one stands on screen, and home leads to what its figure is made of', async () => {
+  await walk.open('pages/home/home')
+  const shown = (await front().locator('.day .profit').innerText()).match(/[\d,]+\.\d\d/)![0]
+  await press('查看每日收益详情')
+  await front().getByText('收益日历').waitFor()
+  await front().locator('.hero-figure', { hasText: shown }).waitFor()
+
+  await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
+  // Each answer takes less time than the one before.
+  let wait = 1500
+  await page.route('**/xirr/assets?**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, (wait -= 300)))
+    await route.continue()
+  })
+  for (const name of ['养老定投', '股票账户', '养老定投', '股票账户']) {
+    await front().locator('.choices .portfolio').click()
+    await page.getByRole('option', { name }).click()
+    await page.getByRole('listbox').waitFor({ state: 'detached' })
+  }
+  await front().locator('[aria-busy=false]').waitFor()
+  await page.waitForTimeout(1500)
+  const rows = await front().locator('.rank-list li').allInnerTexts()
+  expect(rows.length).toBeGreaterThan(0)
+  expect(rows.filter((row) => !row.includes('股票账户'))).toEqual([])
+})
