@@ -23,6 +23,12 @@ export function formatMoney(value: Figure, currency?: string | null, decimals = 
   return getCurrencySymbol(currency) + formatAmount(value, decimals)
 }
 
+/** An amount in the user's display currency; one that couldn't be converted stands in CNY. */
+export function formatConverted(currency: string | undefined, converted: Figure, cny: Figure, decimals = 2) {
+  const isForeign = currency && currency !== 'CNY' && leadingNumber(converted) !== undefined
+  return isForeign ? formatMoney(converted, currency, decimals) : formatMoney(cny, 'CNY', decimals)
+}
+
 export function formatSignedMoney(value: Figure, symbol = '¥', decimals = 2): string {
   const number = leadingNumber(value)
   if (number === undefined) return '--'

@@ -1,0 +1,30 @@
+import type { HomeStats } from '@/records/home'
+import { readFigure } from '@/records/numbers'
+import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
+import type { RankLine } from '@/services/profit/rankRow'
+import { isCustomAsset } from './homeFigures'
+import { wholeMoney } from './homeOverview'
+
+interface Masks {
+  maskName(name: string): string
+  maskCode(code: string): string
+  maskFormatted(text: string): string
+}
+
+/** All holdings as the ranking lists them, the largest first. */
+export function holdingRanking(stats: HomeStats, withCustom: boolean, masks: Masks): RankLine[] {
+  return (stats.allRankAssets ?? []).flatMap((asset, place) => {
+    const isCustom = isCustomAsset(asset)
+    if (isCustom && !withCustom) return []
+    const code = !isCustom && asset.code ? masks.maskCode(asset.code) : ''
+    const portfolios = [asset.portfolioNames ?? []].flat().join(', ')
+    return {
+      id: asset.id || asset._id || `rank-${place}-${asset.name}`,
+      name: masks.maskName(getAssetAliasOrName(asset)),
+      tag: getMarketBadgeLabel({ ...asset, is_custom: isCustom }),
+      notes: [[code, portfolios].filter(Boolean).join(' · ')],
+      figure: masks.maskFormatted(wholeMoney(stats, asset.displayAmount, asset.amount)),
+      rate: `${(readFigure(asset.percentage) ?? 0).toFixed(1)}%`,
+    }
+  })
+}

@@ -1,0 +1,30 @@
+import type { PortfolioDay, PortfolioDayHolding } from '@/records/portfolios'
+import { readFigure } from '@/records/numbers'
+import type { RankLine } from '@/services/profit/rankRow'
+import { formatAmount, formatConverted } from '@/utils/format'
+
+/** What the history of a portfolio says of a day and of what was held then. */
+
+interface Masks {
+  maskName(name: string): string
+  maskCode(code?: string): string
+  maskFormatted(text: string): string
+}
+
+export const dayTotal = (day: PortfolioDay): string =>
+  formatConverted(day.display_currency, day.display_amount, day.totalAmount)
+
+export function dayLine(holding: PortfolioDayHolding, masks: Masks): RankLine {
+  const { display_currency, display_amount, amount } = holding
+  const quantity = readFigure(holding.quantity) ?? 0
+  const notes = [
+    holding.isCustom ? '自定义' : masks.maskCode(holding.assetCode),
+    quantity > 0 && `${masks.maskFormatted(formatAmount(quantity))} 份`,
+  ]
+  return {
+    id: holding.id,
+    name: masks.maskName(holding.assetName),
+    notes: [notes.filter(Boolean).join(' · ')],
+    figure: masks.maskFormatted(formatConverted(display_currency, display_amount, amount)),
+  }
+}

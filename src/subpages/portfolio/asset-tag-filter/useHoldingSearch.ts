@@ -1,0 +1,83 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { filterByTags, type TagFilterAnswer } from '@/records/tags'
+import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
+import { analytics } from '@/utils/analytics'
+
+/** Typing rests for so long before it is searched for, in ms. */
+const typingPause = 300
+
+/** Finds holdings by a word or by tags: the later of the two holds, and the other gives way. */
+export function useHoldingSearch() {
+  const text = shallowRef('')
+  const keyword = shallowRef('')
+  const conditions = shallowRef<Condition[]>([])
+  const relation = shallowRef<Relation>('and')
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function searchWord() {
+    clearTimeout(timer)
+    keyword.value = text.value.trim()
+    if (!keyword.value) return
+    conditions.value = []
+    relation.value = 'and'
+  }
+  watch(text, () => {
+    clearTimeout(timer)
+    timer = setTimeout(searchWord, typingPause)
+  })
+  onScopeDispose(() => clearTimeout(timer))
+
+  function searchTags(chosen: Condition[], by: Relation = relation.value) {
+    conditions.value = chosen
+    relation.value = by
+    if (!chosen.length) return
+    text.value = ''
+    keyword.value = ''
+  }
+
+  const question = computed(() => {
+    const body = filterQuestion(keyword.value, conditions.value, relation.value)
+    return body && { body }
+  })
+  const answer = useAnswer('tag filter', () => question.value, filterByTags)
+
+  /** What was found last stays while the next search runs. */
+  const latest = shallowRef<TagFilterAnswer>()
+  watch(
+    () => question.value && answer.data.value,
+    (found) => {
+      if (found || !question.value) latest.value = found
+    },
+    { immediate: true },
+  )
+  watch(
+    () => (answer.data.value ? answer.shown.value : undefined),
+    (asked) => {
+      if (!asked) return
+      const word = asked.body.keyword ?? ''
+      analytics.track('asset_tag_filter_search', {
+        mode: word ? 'keyword' : 'tag',
+        has_keyword: word !== '',
+        keyword_len: word.length,
+        tag_count: conditions.value.length,
+        relation: relation.value,
+        result_count: answer.data.value?.total ?? 0,
+      })
+    },
+  )
+
+  return {
+    text,
+    keyword,
+    conditions,
+    relation,
+    searchWord,
+    searchTags,
+    drop: (condition: Condition) =>
+      searchTags(conditions.value.filter((each) => keyOf(each) !== keyOf(condition))),
+    isAsked: computed(() => question.value !== undefined),
+    found: computed(() => (question.value ? (answer.data.value ?? latest.value) : undefined)),
+    answer,
+  }
+}
