@@ -26,7 +26,8 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
   if (value !== undefined && value < 0) fail(422, '请输入有效市值')
   const known = before.quote!.price
   const market = held * known
-  const isMarket = value === undefined || Math.abs(value - market) <= 0.01 + market * 1e-5
+  const isMarket =
+    value === undefined || isMoneyMarketFund(instrument) || Math.abs(value - market) <= 0.01 + market * 1e-5
   const typed = value && held && !isMarket ? priceFor(value, held) : undefined
   const price = typed ?? known
   const rate = exchangeRate(holding.original_currency, today)
