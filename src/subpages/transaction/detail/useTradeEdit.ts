@@ -40,7 +40,8 @@ export function useTradeEdit(entry: TransactionDetail) {
     set: (text) => (typedUnits.value = text),
   })
   const tax = useDividendTaxCalc(() => numberIn(typedTotal.value))
-  if (storedMode === 'cash') tax.setActual(received)
+  // Without a tax what arrives follows the total when that is corrected.
+  if (storedMode === 'cash' && gross && gross !== numberIn(received)) tax.setActual(received)
 
   const remark = shallowRef(entry.remark ?? '')
   const form = computed<TradeEdit>(() => {
