@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import type { Asset } from '@/records/assets'
+import { preferenceBatches, preferenceRows } from './dividendPreference'
+
+it('asks once for everything, else for each portfolio', () => {
+  const held = (portfolio_id: string, is_custom = false) => ({ portfolio_id, is_custom }) as Asset
+  const portfolios = [
+    { id: 'a', name: '甲' },
+    { id: 'b', name: '' },
+    { id: 'c', name: '丙' },
+  ]
+  const rows = preferenceRows(portfolios, [held('a'), held('a', true), held('b'), held('c', true)])
+  expect(rows).toEqual([
+    { id: 'a', name: '甲', count: 1 },
+    { id: 'b', name: '未命名组合', count: 1 },
+  ])
+  const form = { dividendMode: 'cash', autoRecord: false, overwrites: false } as const
+  const plain = { dividend_mode: 'cash', mode: 'only_unset' }
+  expect(preferenceBatches(rows, true, form)).toEqual([{ scope: 'account', ...plain }])
+  expect(preferenceBatches(rows.slice(1), false, { ...form, autoRecord: true, overwrites: true })).toEqual([
+    {
+      ...{ scope: 'portfolio', portfolio_id: 'b', dividend_mode: 'cash' },
+      ...{ mode: 'overwrite', dividend_auto_record: true },
+    },
+  ])
+})

@@ -1,0 +1,38 @@
+import { expect, it, vi } from 'vitest'
+import type { TagFilterItem } from '@/records/tags'
+import { filterQuestion, foundLine, readConditions, toggleCondition } from './tagFilter'
+
+const offered = [{ id: 'risk', name: '风险', tags: [{ id: '1', name: '50%+' }] }]
+const condition = { tag_type_id: 'risk', tag_value_id: '1', tag_name: '50%+' }
+
+it('takes conditions from an address by id or by name, and drops what is no longer there', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const read = (asked: object[]) => readConditions(JSON.stringify(asked), offered)
+  expect(read([condition])).toEqual([condition])
+  expect(read([{ tag_type_id: 'risk', tag_name: '50%+' }])).toEqual([condition])
+  expect(read([{ tag_type_id: 'risk', tag_name: '高' }, { tag_type_id: 'gone' }])).toEqual([])
+  expect([readConditions(undefined, offered), readConditions('%5B', offered)]).toEqual([[], []])
+  expect(toggleCondition([condition], { ...condition })).toEqual([])
+  vi.restoreAllMocks()
+})
+
+it('asks by a word or by tags, never by both', () => {
+  expect(filterQuestion('', [], 'or')).toBeUndefined()
+  expect(filterQuestion('债', [condition], 'or')).toMatchObject({ keyword: '债', tags: [], relation: 'and' })
+  const tags = [{ tag_type_id: 'risk', tag_value_id: '1' }]
+  expect(filterQuestion('', [condition], 'or')).toMatchObject({ keyword: '', tags, relation: 'or' })
+})
+
+it.each([
+  ['USD', 100, '$100'],
+  ['USD', null, '¥712'],
+  ['CNY', 100, '¥712'],
+])('shows an amount in %s, converted to %s, as %s', (currency, converted, figure) => {
+  const item = {
+    ...{ asset_id: 'a', asset_name: '基金', asset_code: '980101', portfolio_name: '养老' },
+    ...{ market_value: 712.4, display_amount: converted, account_ratio: 12.34 },
+  } as TagFilterItem
+  const same = (text: string) => text
+  const masks = { maskName: same, maskCode: same, maskFormatted: same }
+  expect(foundLine(item, currency, masks)).toMatchObject({ figure, rate: '12.3%', notes: ['980101 · 养老'] })
+})
