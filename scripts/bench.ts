@@ -1,3 +1,4 @@
+import { benchAnalysis } from './bench/analysis'
 import { benchBooks } from './bench/books'
 import { benchCharts } from './bench/charts'
 import { benchPortfolio } from './bench/portfolio'
@@ -5,7 +6,13 @@ import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
 
 /** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
-const benches: (() => Promise<Row[]>)[] = [benchStartup, benchCharts, benchBooks, benchPortfolio]
+const benches: (() => Promise<Row[]>)[] = [
+  benchStartup,
+  benchCharts,
+  benchBooks,
+  benchPortfolio,
+  benchAnalysis,
+]
 
 const rows: Row[] = []
 for (const bench of benches) rows.push(...(await bench()))

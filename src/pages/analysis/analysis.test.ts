@@ -40,7 +40,7 @@ const settle = async () => {
 async function open() {
   page = await openPage('pages/analysis/index', AnalysisPage)
   await settle()
-  return page.element.querySelector<HTMLElement>('.analysis')!
+  return (page.element as HTMLElement).querySelector<HTMLElement>('.analysis')!
 }
 const front = (home: HTMLElement) => home.querySelector('[role="tab"][aria-selected="true"]')?.textContent
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProfitMonth } from '@/records/profit'
-import { calendarFormat, calendarTotal, dayCells, firstColumn, groupCells, shiftMonth } from './dailyCalendar'
+import { calendarFormat, calendarTotal, dayCells, groupCells } from './dailyCalendar'
 import { calendarTexts } from './pnlCalendar'
 
 test('cells are short, and no small gain disappears', () => {
@@ -55,11 +55,6 @@ test('a month has all its days, each with the figure in the currency that is sho
   expect(dayCells(month, '2024-02-06', { ...answer, display_currency: 'CNY' })[4]).toMatchObject({ pnl: 645 })
   expect(calendarTotal('day', { day: answer })).toEqual({ label: '本月合计', pnl: -50, rate: -0.01 })
   expect(calendarTotal('day', {})).toBeUndefined()
-  expect([firstColumn(month), firstColumn({ year: 2024, month: 6 })]).toEqual([5, 7])
-  expect([shiftMonth({ year: 2024, month: 1 }, -1), shiftMonth({ year: 2023, month: 12 }, 1)]).toEqual([
-    { year: 2023, month: 12 },
-    { year: 2024, month: 1 },
-  ])
 })
 
 test('longer periods name themselves, and those without a figure open nothing', () => {

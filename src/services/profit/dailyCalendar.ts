@@ -1,5 +1,6 @@
 import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitYears } from '@/records/profit'
 import { readFigure } from '@/records/numbers'
+import type { CalendarMonth } from '@/services/assets/assetCalendar'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedMoney } from '@/utils/format'
 import {
@@ -12,12 +13,6 @@ import {
 } from './pnlCalendar'
 import { shownProfit } from './rankRows'
 
-export interface CalendarMonth {
-  year: number
-  /** From 1. */
-  month: number
-}
-
 /** What the calendar knows of the view on screen. */
 export type CalendarAnswers = {
   day?: ProfitMonth
@@ -27,14 +22,6 @@ export type CalendarAnswers = {
 }
 
 const two = (value: number) => String(value).padStart(2, '0')
-
-/** The month after so many others; before January comes December. */
-export function shiftMonth({ year, month }: CalendarMonth, months: number): CalendarMonth {
-  const date = new Date(year, month - 1 + months, 1)
-  return { year: date.getFullYear(), month: date.getMonth() + 1 }
-}
-
-export const firstColumn = ({ year, month }: CalendarMonth) => new Date(year, month - 1, 1).getDay() + 1
 
 /** Every day of the month, also those without a figure. */
 export function dayCells(

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core'
+import { startWalk } from '../../tests/journeys/support'
+import { median, type Row } from './table'
+
+const runs = 5
+
+/** From the tap on the tab until every section has its figures. */
+async function openAnalysis(page: Page): Promise<number> {
+  const ready = page.evaluate(
+    (place) =>
+      new Promise<number>((resolve) => {
+        let tappedAt = 0
+        document.addEventListener('click', () => (tappedAt = performance.now()), {
+          capture: true,
+          once: true,
+        })
+        const look = () => {
+          const view = document.querySelector(place)
+          const isComplete =
+            view?.querySelector('.hero-figure') && !view.querySelector('[aria-label="加载中"]')
+          if (tappedAt && isComplete) requestAnimationFrame(() => resolve(performance.now() - tappedAt))
+          else requestAnimationFrame(look)
+        }
+        look()
+      }),
+    '[data-page="pages/analysis/index"]',
+  )
+  await page.locator('.tab-bar').getByText('分析', { exact: true }).click()
+  return ready
+}
+
+/** The sample household's profits, beside the same from the device's copy. */
+export async function benchAnalysis(): Promise<Row[]> {
+  const walk = await startWalk()
+  const { page } = walk
+  // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
+  await page.addInitScript('globalThis.__name = (named) => named')
+  await walk.signIn()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const fresh: number[] = []
+  const copied: number[] = []
+  const open = async () => {
+    await page.goto(`${walk.address}/static/icon.svg`)
+    await walk.open('pages/home/home')
+    await page.waitForLoadState('networkidle')
+    return openAnalysis(page)
+  }
+  for (let run = 0; run < runs; run++) {
+    await page.evaluate(() => {
+      for (const key of Object.keys(localStorage))
+        if (key.startsWith('profit_tab')) localStorage.removeItem(key)
+    })
+    fresh.push(await open())
+    copied.push(await open())
+  }
+  await walk.end()
+  return [
+    {
+      what: 'tap on the analysis tab to all its figures',
+      app: median(fresh),
+      bare: median(copied),
+      unit: 'ms',
+    },
+  ]
+}

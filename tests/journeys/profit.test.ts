@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+beforeEach(async () => {
+  walk = await startWalk({ today: '2026-12-22' })
+  await walk.signIn()
+})
+afterEach(() => walk.end())
+
+test('from the profit of all years down to one day, to what made it up, and back to the month', async () => {
+  const { page } = walk
+  await walk.open('pages/home/home')
+  await page.getByRole('button', { name: '分析', exact: true }).click()
+  const calendar = page.locator('.pnl-calendar')
+  await calendar.getByRole('tab', { name: '年', exact: true }).click()
+  for (const period of [/^2026年/, /^Q4/, /^12月/])
+    await calendar.getByRole('button', { name: period }).click()
+  const day = calendar.getByRole('button', { name: /^16/ })
+  const shown = (await day.locator('.amount').textContent())!.trim()
+  await day.click()
+
+  const detail = page.locator('[data-page$="daily-detail"]')
+  await detail.getByRole('heading', { name: '12月16日 收益详情' }).waitFor()
+  const total = Number((await detail.locator('.hero-figure').textContent())!.replace(/[^\d.-]/g, ''))
+  expect(shown).toBe(`+${(total / 10_000).toFixed(2)}万`)
+  await detail.getByRole('button', { name: '后一天' }).click()
+  await detail.getByRole('heading', { name: '12月17日 收益详情' }).waitFor()
+  await detail.getByRole('tab', { name: '资产贡献' }).click()
+  await detail.getByRole('button', { name: /云雀机器人/ }).click()
+  await page.getByRole('dialog').getByText('云雀机器人').first().waitFor()
+
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await detail.getByRole('button', { name: '返回' }).click()
+  await calendar.getByText('2026年12月').waitFor()
+})
