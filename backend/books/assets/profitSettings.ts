@@ -3,7 +3,7 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { toDay } from '../../market/calendar'
 import type { Holding } from '../holding'
-import { isBaseline, isBeginning } from '../ledger'
+import { isBaseline } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
 
 /** A holding with all its figures, also those that the user has switched off. */
@@ -53,7 +53,7 @@ export function heldDays({ firstDate, clearedDate, cleared }: Valuation, today: 
 
 export function xirrConfig({ book, today }: Account, holding: Holding): XirrConfig {
   const figures = book.valuation(holding)
-  const traded = book.entries(holding.id).filter((entry) => entry.date <= today && !isBeginning(entry))
+  const traded = book.entries(holding.id).filter((entry) => entry.date <= today && !isBaseline(entry))
   const days = heldDays(figures, today)
   const status = () => {
     if (!traded.length) return 'no_transaction'
