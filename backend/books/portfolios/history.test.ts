@@ -1,0 +1,123 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Asset } from '../../../src/records/assets'
+import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
+import type { TagType } from '../../../src/records/tags'
+import { createBackend, type Backend } from '../../app'
+
+/** What is done to whole portfolios: their past, their order, and many of their holdings at once. */
+let backend: Backend
+let token: string
+let portfolio: string
+
+async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const answer: unknown = await response.json()
+  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
+  return answer as Answer
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(new Date('2026-03-02T10:00:00+08:00'))
+  backend = createBackend({ file: ':memory:', loginCode: '123456' })
+  token = ''
+  const identity = '13900007778'
+  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
+  const signIn = { identity, code: '123456' }
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  portfolio = (await ask<Portfolio>('POST', '/portfolios/', { name: '测试' })).id
+})
+afterEach(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+const addFund = (portfolio_id = portfolio) =>
+  ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 })
+const addDollars = () =>
+  ask<Asset>('POST', '/assets/', {
+    ...{ portfolio_id: portfolio, is_custom: true, name: '美元存款' },
+    ...{ original_currency: 'USD', original_amount: 1000 },
+  })
+
+test('the newest day of a history is what the portfolio shows, and each day the sum of its holdings', async () => {
+  await addFund()
+  await addDollars()
+  vi.setSystemTime(new Date('2026-03-12T10:00:00+08:00'))
+  await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
+  const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+  const now = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)
+  expect(history[0]).toMatchObject({ assetCount: 2, totalAmount: now.total_amount, display_currency: 'USD' })
+  expect(history.map(({ date }) => date)).toEqual(
+    history
+      .map(({ date }) => date)
+      .toSorted()
+      .reverse(),
+  )
+
+  const past = history[3]!
+  const path = `/portfolios/${portfolio}/history/details?date=${past.date}`
+  const holdings = await ask<PortfolioDayHolding[]>('GET', path)
+  const total = holdings.reduce((sum, { amount }) => sum + amount, 0)
+  expect(total).toBeCloseTo(past.totalAmount, 2)
+  // Dollars stay dollars, whatever the exchange rate did.
+  const dollars = holdings.find(({ isCustom }) => isCustom)
+  expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
+})
+
+test('many holdings take tags and dividend preferences at once, and keep what they had besides', async () => {
+  const [one, other, deposit] = [await addFund(), await addFund(), await addDollars()]
+  const tags: { tag_type_id: string; tag_value_id: string }[] = []
+  for (const name of ['风险', '用途']) {
+    const { id } = await ask<TagType>('POST', '/tags/types', { name, scope: ['asset'], color: '#0052D9' })
+    await ask('POST', `/tags/types/${id}/batch-values`, { values: [{ value: '甲' }, { value: '乙' }] })
+    const type = (await ask<TagType[]>('GET', '/tags/types')).find((each) => each.id === id)!
+    tags.push(...type.values.map((value) => ({ tag_type_id: id, tag_value_id: value.id })))
+  }
+  const give = (ids: string[], tag_data: typeof tags, expected?: number) =>
+    ask(
+      'PUT',
+      '/tags/relations/batch',
+      { target_type: 'asset', mode: 'merge', updates: ids.map((target_id) => ({ target_id, tag_data })) },
+      expected,
+    )
+  const [riskA, riskB, useA] = tags as [(typeof tags)[0], (typeof tags)[0], (typeof tags)[0]]
+  await give([one.id, deposit.id], [riskA, useA])
+  await give([one.id, other.id], [riskB])
+  // One that is gone spoils the whole batch, not half of it.
+  await give([other.id, 'gone'], [useA], 404)
+  const valuesOf = (asset: Asset) => ask<string[]>('GET', `/assets/${asset.id}/tags`)
+  expect((await valuesOf(one)).toSorted()).toEqual([riskB.tag_value_id, useA.tag_value_id].toSorted())
+  expect(await valuesOf(other)).toEqual([riskB.tag_value_id])
+  expect(await valuesOf(deposit)).toEqual([riskA.tag_value_id, useA.tag_value_id])
+
+  await ask('PUT', `/assets/${one.id}/dividend-preference`, { dividend_mode: 'reinvest' })
+  const prefer = (more: object) =>
+    ask('POST', '/assets/dividend-preference/batch', { scope: 'account', dividend_mode: 'cash', ...more })
+  const modes = async () =>
+    (await ask<Asset[]>('GET', '/assets/')).map((asset) => [asset.dividend_mode, asset.dividend_auto_record])
+  await prefer({ mode: 'only_unset', dividend_auto_record: true })
+  expect(await modes()).toEqual([
+    ['reinvest', false],
+    ['cash', true],
+    [null, false],
+  ])
+  await prefer({ mode: 'overwrite', scope: 'portfolio', portfolio_id: portfolio })
+  expect((await modes()).map(([mode]) => mode)).toEqual(['cash', 'cash', null])
+})
+
+test('holdings are listed as their portfolios and they themselves were arranged', async () => {
+  const second = (await ask<Portfolio>('POST', '/portfolios/', { name: '第二' })).id
+  const [a, b, c] = [await addFund(), await addFund(), await addFund(second)]
+  await ask('POST', '/portfolios/reorder', {
+    order_list: [
+      { id: second, order: 0 },
+      { id: portfolio, order: 1 },
+    ],
+  })
+  await ask('POST', '/assets/reorder', { portfolio_id: portfolio, orders: [{ id: b.id, order: 0 }] })
+  expect((await ask<Asset[]>('GET', '/assets/')).map(({ id }) => id)).toEqual([c.id, b.id, a.id])
+})
