@@ -118,7 +118,7 @@ test('an order is completed when its price is out, and stays in the ledger', asy
     expect((await find('980101')).quantity).toBeCloseTo(quantity + units, 2)
 
     await page.getByRole('tab', { name: '已完成' }).click()
-    await top().getByText('¥10,000.00').click()
+    await top().locator('.ledger-row', { hasText: '¥10,000.00' }).click()
     await top().getByText('交易详情').waitFor()
     await top().getByText('¥9,988.00').waitFor()
   } finally {

@@ -1,0 +1,82 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { createAsset } from '@/records/assets'
+import { searchInstruments } from '@/records/catalogue'
+import { createPortfolio } from '@/records/portfolios'
+import { createSimpleTransactions } from '@/records/simpleTransactions'
+import { getTransactions } from '@/records/trades'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import List from './list.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-03-04' })
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  backend.end()
+})
+
+const settle = async () => {
+  for (let turn = 0; turn < 40; turn++) {
+    await new Promise((go) => setTimeout(go, 5))
+    await flushPromises()
+  }
+}
+
+test('a deletion that breaks off says what is left, and goes on from there', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const [instrument] = await call(searchInstruments, { keyword: '980101' })
+  const { id: system_asset_id, name, type } = instrument!
+  const first = { first_tx_date: '2026-02-02', first_tx_price: 1.5, first_tx_quantity: 10, first_tx_fee: 0 }
+  const { id } = await call(createAsset, {
+    body: {
+      ...{ portfolio_id, system_asset_id, name, type, code: '980101', is_custom: false },
+      ...{ add_mode: 'transaction', ...first },
+    } as never,
+  })
+  const items = Array.from({ length: 249 }, (_, day) => ({
+    ...{ direction: 'buy' as const, amount: 15, price: 1.5, quantity: 10, allow_duplicate: true },
+    tx_date: new Date(Date.UTC(2025, 0, 1 + day)).toISOString().slice(0, 10),
+  }))
+  await call(createSimpleTransactions, { body: { asset_id: id, mode: 'full', items } })
+  const left = async () => (await call(getTransactions, { asset_id: id, limit: 2000 })).length
+  expect(await left()).toBe(250)
+
+  let pieces = 0
+  setTransport(async (request) => {
+    const isPiece = request.url.endsWith('/batch-delete')
+    if (isPiece && ++pieces === 2) return Response.json({ detail: '忙' }, { status: 400 })
+    return backend.answer(request)
+  })
+  page = await openPage(`subpages/transaction/list/list?assetId=${id}`, List)
+  await settle()
+  await press('批量删除')
+  await press('全选')
+  const confirm = async () => {
+    await press('删除 (')
+    openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+    await settle()
+  }
+  await confirm()
+  expect(openLayers.dialogs.at(-1)?.content).toBe('已删除 200 笔，剩余 50 笔未删除，可再次点击删除继续。')
+  expect([await left(), page.text().includes('已选 50 笔')]).toEqual([50, true])
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+
+  await confirm()
+  expect([await left(), page.text().includes('暂无交易记录')]).toEqual([0, true])
+})
