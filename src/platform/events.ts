@@ -7,6 +7,8 @@ export interface AppEvents {
   'auth:user-switch': undefined
   transactionListNeedRefresh: undefined
   dividend_recorded: undefined
+  /** A catalogue entry for the page that asked for one. */
+  'vision:asset-picked': object
 }
 
 type Listener<Name extends keyof AppEvents> = (payload: AppEvents[Name]) => void

@@ -17,6 +17,9 @@ export const systemAssetTypeLabels: Record<string, string> = {
   bond_cb: '可转债',
   reits: 'REITs',
   gold: '黄金',
+  bond: '债券',
+  cash: '现金',
+  other: '其他',
   custom: '自定义',
 }
 

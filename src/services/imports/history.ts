@@ -73,11 +73,10 @@ function badge(status: string | undefined, failed: number): { text: string; tone
   return failed ? { text: '部分失败', tone: 'warning' } : { text: '已完成', tone: 'good' }
 }
 
-export function quantityText({ quantity, amount, currency }: ImportResultRow): string {
+/** Units and worth of a row; each is masked by itself. */
+export function rowFigures({ quantity, amount, currency }: ImportResultRow): string[] {
   return [
-    quantity && `份额 ${toRoundedString(quantity)}`,
-    amount && `市值 ${formatMoney(amount, currency || 'CNY')}`,
+    ...(quantity ? [`份额 ${toRoundedString(quantity)}`] : []),
+    ...(amount ? [`市值 ${formatMoney(amount, currency || 'CNY')}`] : []),
   ]
-    .filter(Boolean)
-    .join(' · ')
 }

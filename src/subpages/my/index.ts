@@ -1,6 +1,20 @@
 import type { Component } from 'vue'
 import CommonSettings from './common-settings/common-settings.vue'
+import DataExport from './data-export/data-export.vue'
+import AssetPicker from './data-import/asset-picker.vue'
+import DataImport from './data-import/data-import.vue'
+import EAccountImport from './data-import/e-account-import.vue'
+import ImportDetail from './data-import/import-detail.vue'
+import ImportHistory from './data-import/import-history.vue'
+import VisionImport from './data-import/vision-import.vue'
 
 export default {
   'common-settings/common-settings': CommonSettings,
+  'data-export/data-export': DataExport,
+  'data-import/data-import': DataImport,
+  'data-import/asset-picker': AssetPicker,
+  'data-import/e-account-import': EAccountImport,
+  'data-import/vision-import': VisionImport,
+  'data-import/import-history': ImportHistory,
+  'data-import/import-detail': ImportDetail,
 } satisfies Record<string, Component>

@@ -5,7 +5,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { onPage } from '../../../../tests/onPage'
+import { onPage } from '../../../tests/onPage'
 import { useCatalogueSearch } from './useCatalogueSearch'
 
 /** Each keyword that was asked for, with the way to answer it. */
@@ -43,7 +43,7 @@ afterEach(() => {
 })
 
 function open() {
-  const { result } = onPage(useCatalogueSearch)
+  const { result } = onPage(() => useCatalogueSearch())
   return {
     ...result,
     async type(text: string, pause = typingPause) {

@@ -8,7 +8,7 @@ import { showError } from '@/utils/toast'
 const typingPause = 500
 
 /** Finds catalogue entries while the user types; what is found answers the keyword as it stands. */
-export function useCatalogueSearch() {
+export function useCatalogueSearch(pause = typingPause) {
   const keyword = ref('')
   const text = computed(() => keyword.value.trim())
   /** The keyword once the user has paused, and until it changes. */
@@ -32,7 +32,7 @@ export function useCatalogueSearch() {
     () => {
       clearTimeout(timer)
       searched.value = ''
-      timer = setTimeout(search, typingPause)
+      timer = setTimeout(search, pause)
     },
     { flush: 'sync' },
   )

@@ -1,0 +1,42 @@
+/** Files that outlive a run of the app, outside of the small key-value storage. The device may clear them. */
+
+const store = 'files'
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('velmora', 1)
+    opening.onupgradeneeded = () => opening.result.createObjectStore(store)
+    opening.onsuccess = () => resolve(opening.result)
+    opening.onerror = () => reject(opening.error)
+  })
+}
+
+async function inStore<Result>(
+  mode: IDBTransactionMode,
+  work: (files: IDBObjectStore) => IDBRequest<Result>,
+): Promise<Result> {
+  const database = await openDatabase()
+  try {
+    return await new Promise<Result>((resolve, reject) => {
+      const transaction = database.transaction(store, mode)
+      const asked = work(transaction.objectStore(store))
+      transaction.oncomplete = () => resolve(asked.result)
+      transaction.onabort = () => reject(transaction.error)
+    })
+  } finally {
+    database.close()
+  }
+}
+
+export async function saveFiles(name: string, files: Blob[]): Promise<void> {
+  await inStore('readwrite', (all) => all.put(files, name))
+}
+
+export async function readSavedFiles(name: string): Promise<Blob[]> {
+  const files = await inStore<unknown>('readonly', (all) => all.get(name))
+  return Array.isArray(files) ? files : []
+}
+
+export async function dropSavedFiles(name: string): Promise<void> {
+  await inStore('readwrite', (all) => all.delete(name))
+}

@@ -1,0 +1,153 @@
+import { expect, test, vi } from 'vitest'
+import type { SystemAsset } from '@/records/catalogue'
+import type { EAccountHolding, ImportRecord } from '@/records/imports'
+import { classifyImportFailure, getImportErrorMessage, normalizeImportFileName } from './attempts'
+import { buildEAccountResultRows, confirmedHoldings, importFileProblem } from './eAccount'
+import { emailProblem, exportRequest } from './exports'
+import { importDetail, importTime, isExpired, isResumable } from './history'
+import { countRows, pruneImportResults, readImportResult, saveImportResult } from './results'
+import {
+  applyPickedAsset,
+  buildVisionConfirmItems,
+  fillByPrice,
+  isImportRowReady,
+  markDuplicateRows,
+  normalizeVisionItem,
+  recomputeVisionRow,
+} from './visionRows'
+
+test('a chosen file is refused with its reason, by its name and by the bytes really read', () => {
+  expect(importFileProblem('持仓.XLSX', 1)).toBe('')
+  expect(importFileProblem('持仓.csv', 1)).toContain('仅支持')
+  expect(importFileProblem('持仓.xls', 10_485_761)).toContain('10MB')
+  expect(importFileProblem('持仓.xls', 0)).toBe('文件内容为空')
+  expect([normalizeImportFileName(' a.xls '), normalizeImportFileName(' ')]).toEqual([
+    'a.xls',
+    '未命名文件.xlsx',
+  ])
+})
+
+test('failures are named for telemetry and told in words, never as an object', () => {
+  const kinds = [400, 408, 413, 422, 429, 503, 404].map((statusCode) => classifyImportFailure({ statusCode }))
+  expect(kinds.join(' ')).toBe('validation timeout file_too_large no_rows rate_limited upstream unknown')
+  expect(classifyImportFailure({ errMsg: 'x' }, 'file_format')).toBe('unknown')
+  const told = [{ detail: '太大' }, { detail: { message: '太多' } }, { detail: [{ msg: 'x' }] }]
+  expect(told.map((data) => getImportErrorMessage({ data }))).toEqual(['太大', '太多', '导入失败，请重试'])
+})
+
+const fund = (row_index: number, more: Partial<EAccountHolding> = {}): EAccountHolding => ({
+  ...{ row_index, code: `00000${row_index}`, name: `基金${row_index}`, match_status: 'matched' },
+  ...{ shares: 10, nav: 1, amount: 10, ...more },
+})
+
+test('each row of a file ends as what became of it', () => {
+  const items = [
+    fund(1),
+    fund(2, { duplicate_portfolio_id: 'p' }),
+    fund(3, { match_status: 'failed' }),
+    fund(4),
+  ]
+  const sent = [items[0]!, items[1]!, items[3]!]
+  expect(confirmedHoldings(sent, 'p').map((row) => row.duplicate_action)).toEqual(['skip', 'create', 'skip'])
+  const results = [
+    { row_index: 1, success: true },
+    { row_index: 2, success: false, error: '组合已满' },
+  ]
+  const rows = buildEAccountResultRows({ items }, sent, { results, skipped_count: 1 })
+  expect(rows.map(({ row_index, error }) => [row_index, error])).toEqual([
+    ...[
+      [3, '资产未能入库'],
+      [2, '组合已满'],
+      [4, ''],
+      [1, ''],
+    ],
+  ])
+  expect(countRows(rows)).toEqual({ imported_count: 1, skipped_count: 1, failed_count: 2 })
+  expect(buildEAccountResultRows({ items }, sent, {})).toEqual([])
+})
+
+test('an import is shown by what this device knows, and is never called done without a word of its end', () => {
+  vi.useFakeTimers({ now: new Date('2026-12-22T20:00:00+08:00') })
+  const record = (more: Partial<ImportRecord>): ImportRecord => ({
+    ...{
+      id: 'r',
+      source: 'vision_screenshot',
+      status: 'parsing',
+      create_time: '2026-12-22T07:30:00',
+      ...more,
+    },
+  })
+  const changed = Date.now() - 11 * 3_600_000
+  expect([isExpired(record({})), isExpired(record({}), changed), isResumable(record({}), changed)]).toEqual([
+    ...[true, false, true],
+  ])
+  // Another device holds the draft.
+  expect(isResumable(record({ create_time: '2026-12-22T19:00:00' }))).toBe(false)
+  expect(importTime('2026-12-22T07:30:00')).toMatch(/^2026-12-2\d \d\d:30$/)
+
+  const result = { record_id: 'r', channel: 'e_account', portfolio_id: 'p', portfolio_name: '家' } as const
+  const counts = { total_count: 3, imported_count: 3, skipped_count: 0, failed_count: 0 }
+  saveImportResult({ ...result, ...counts, file_name: 'a.xlsx', rows: [] }, 'me')
+  expect(readImportResult('r', 'someone else')).toBeUndefined()
+  const local = readImportResult('r', 'me')
+  const completed = record({ status: 'completed', failed_count: 2, imported_count: 1 })
+  expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项', failed: 0 })
+  expect(importDetail(undefined, completed)).toMatchObject({
+    ...{ headline: '导入完成，1 项成功', badge: { text: '部分失败' } },
+  })
+  expect(importDetail(undefined, undefined)).toMatchObject({ isKnown: false, badge: undefined })
+
+  for (let number = 0; number < 25; number++) {
+    vi.advanceTimersByTime(1000)
+    saveImportResult({ ...result, ...counts, record_id: `n${number}`, file_name: '', rows: [] }, 'me')
+  }
+  pruneImportResults('me')
+  expect([readImportResult('n4', 'me'), readImportResult('n5', 'me')?.record_id]).toEqual([undefined, 'n5'])
+  vi.useRealTimers()
+})
+
+const share: SystemAsset = {
+  id: 'hk',
+  name: '港股',
+  code: '00700',
+  type: 'stock_hk',
+  market: '港股',
+  currency: 'HKD',
+}
+
+test('a holding of a picture is completed by the price of its day, and told in the currency of its asset', () => {
+  const read = normalizeVisionItem({ row_index: 1, name: '某股', market_value: '36,800', amount: 36800 })
+  expect(read).toMatchObject({ market_value: 36800, row_state: 'need_asset', selected: false })
+  const matched = applyPickedAsset(read, share, 1 / 0.92)
+  expect(matched).toMatchObject({ currency: 'HKD', market_value: 40000, row_state: 'need_quantity' })
+  const priced = recomputeVisionRow(fillByPrice(matched, 400, '2026-12-21'))
+  expect(priced).toMatchObject({ quantity: 100, nav: 400, row_state: 'ready', confidence: 'medium' })
+
+  // The units came from the price of another asset.
+  const other = applyPickedAsset(priced, { ...share, id: 'other' }, 1, 'p')
+  expect(other).toMatchObject({ quantity: null, derived_nav: null, blocked: true, selected: false })
+
+  // Cost is no worth: the price of the day decides.
+  const bought = { row_index: 2, system_asset_id: 'a', quantity: 100, cost_price: 1.25 }
+  const unpriced = recomputeVisionRow(normalizeVisionItem(bought))
+  expect(unpriced).toMatchObject({ amount: null, row_state: 'need_amount' })
+  const whole = recomputeVisionRow(fillByPrice(unpriced, 1.5))
+  expect(whole).toMatchObject({ amount: 150, nav: 1.5, row_state: 'ready', quantity_derived: false })
+
+  const held = markDuplicateRows([{ ...whole, duplicate_portfolio_id: 'p' }], 'p')
+  expect(isImportRowReady(held[0]!)).toBe(false)
+  expect(buildVisionConfirmItems([{ ...held[0]!, blockedConfirmed: true }], 'p')).toMatchObject([
+    { duplicate_action: 'create', shares: 100, amount: 150, cost_price: 1.25 },
+  ])
+})
+
+test('an export names its contents and its days', () => {
+  expect(['', 'a@b', 'a b@c.d', 'a@b.c'].map(emailProblem)).toEqual([
+    ...['请输入合法的接收邮箱', '邮箱格式不正确', '邮箱格式不正确', ''],
+  ])
+  expect(exportRequest('a@b.c', ['holdings'], '6m', '2026-08-31')).toEqual({
+    ...{ email: 'a@b.c', include_holdings: true, include_transactions: false, include_net_worth: false },
+    ...{ start_date: '2026-03-03', end_date: '2026-08-31' },
+  })
+  expect(exportRequest('a@b.c', [], 'all', '2026-08-31')).not.toHaveProperty('start_date')
+})

@@ -1,0 +1,64 @@
+import { keepFile, readFile } from '@/platform/files'
+import { dropSavedFiles, readSavedFiles, saveFiles } from '@/platform/savedFiles'
+import { readItem, removeItem, storageKeys } from '@/platform/storage'
+import type { VisionParseResult } from '@/records/imports'
+import { storage, userScopedKey, type User } from '@/utils/storage'
+import { draftLasts } from './history'
+import type { VisionImportItem } from './visionRows'
+
+/** An import from pictures that isn't confirmed yet; its pictures lie beside it, under the same name. */
+export interface VisionImportDraft {
+  items: VisionImportItem[]
+  summary: VisionParseResult['summary']
+  portfolioId: string
+  visionLogId: string
+  savedAt: number
+}
+
+const prefix = 'vision_import_draft_' as const
+const nameOf = (recordId: string, user: User) => userScopedKey(`${prefix}${recordId}`, user)
+/** Without its pictures a draft is still a draft. */
+const told = (error: unknown) => console.warn('[Import] 截图未能保存:', error)
+
+export function saveVisionDraft(
+  recordId: string,
+  draft: Omit<VisionImportDraft, 'savedAt'>,
+  user: User,
+): void {
+  if (recordId) storage.keep(`${prefix}${recordId}`, { ...draft, savedAt: Date.now() }, user)
+}
+
+export async function saveDraftPictures(recordId: string, paths: string[], user: User): Promise<void> {
+  const files = await Promise.all(paths.map(readFile))
+  const found = files.filter((file) => file !== undefined)
+  await saveFiles(nameOf(recordId, user), found).catch(told)
+}
+
+export function readVisionDraft(recordId: string, user: User): VisionImportDraft | undefined {
+  const draft = storage.get(`${prefix}${recordId}`, user) as VisionImportDraft | undefined
+  const isFresh = draft && Date.now() - (draft.savedAt ?? 0) <= draftLasts
+  return isFresh && Array.isArray(draft.items) && draft.items.length ? draft : undefined
+}
+
+export const draftSavedAt = (recordId: string, user: User) => readVisionDraft(recordId, user)?.savedAt ?? 0
+
+/** The pictures of a draft, to be shown again. */
+export async function readDraftPictures(recordId: string, user: User): Promise<string[]> {
+  const files = await readSavedFiles(nameOf(recordId, user)).catch(() => [])
+  return files.map(keepFile)
+}
+
+const drop = (name: string) => {
+  removeItem(name)
+  dropSavedFiles(name).catch(told)
+}
+export const dropVisionDraft = (recordId: string, user: User) => drop(nameOf(recordId, user))
+
+/** Nobody's pictures stay longer than they can be of use. */
+export function sweepVisionDrafts(): void {
+  for (const key of storageKeys()) {
+    if (!key.startsWith(prefix)) continue
+    const { savedAt = 0 } = Object(readItem(key)) as Partial<VisionImportDraft>
+    if (Date.now() - savedAt > draftLasts) drop(key)
+  }
+}

@@ -1,0 +1,178 @@
+import type { SystemAsset } from '@/records/catalogue'
+import type { ConfirmedVisionHolding, ImportConfirmResult, VisionHolding } from '@/records/imports'
+import { round } from '@/records/numbers'
+import { resultRows } from './eAccount'
+
+export type RowState = 'ready' | 'need_asset' | 'need_quantity' | 'need_amount'
+
+const figures = [
+  ...(['quantity', 'cost_price', 'market_value', 'nav', 'amount', 'derived_nav'] as const),
+  ...(['holding_pnl', 'cumulative_pnl'] as const),
+] as const
+type Figures = Record<(typeof figures)[number], number | null>
+
+/** One holding on its way from a picture into the books. */
+export interface VisionImportItem extends Omit<VisionHolding, keyof Figures>, Figures {
+  currency: string
+  row_state: RowState
+  /** The target portfolio holds the asset already. */
+  blocked: boolean
+  selected: boolean
+  /** The user wants another one beside it. */
+  blockedConfirmed?: boolean
+}
+
+/** A figure as it was typed or read, with grouping commas and blanks. */
+export function parseImportNumber(value: unknown): number | null {
+  if (value === null || value === undefined) return null
+  const text = typeof value === 'number' ? value : String(value).replace(/[,\s]/g, '')
+  const number = text === '' ? Number.NaN : Number(text)
+  return Number.isFinite(number) ? number : null
+}
+
+const isPositive = (value: number | null): value is number => value !== null && value > 0
+
+type Facts = Pick<VisionImportItem, 'system_asset_id' | 'quantity' | 'amount'>
+
+export function getImportRowStatus({ system_asset_id: id, quantity, amount }: Facts): RowState {
+  if (!id) return 'need_asset'
+  if (!isPositive(quantity)) return 'need_quantity'
+  return isPositive(amount) ? 'ready' : 'need_amount'
+}
+
+export function getImportRowConfidence(row: VisionImportItem): 'high' | 'medium' | 'low' {
+  if (!row.system_asset_id || !isPositive(row.quantity)) return 'low'
+  return row.confidence === 'high' && !row.quantity_derived ? 'high' : 'medium'
+}
+
+export const isImportRowReady = ({ row_state, blocked }: VisionImportItem) =>
+  row_state === 'ready' && !blocked
+
+export function normalizeVisionItem(item: VisionHolding): VisionImportItem {
+  const read = Object.fromEntries(figures.map((key) => [key, parseImportNumber(item[key])])) as Figures
+  return {
+    ...item,
+    ...read,
+    currency: (item.currency || 'CNY').toUpperCase(),
+    nav_date: item.nav_date || null,
+    quantity_derived: Boolean(item.quantity_derived),
+    row_state: (item.row_state as RowState) || 'need_asset',
+    reason: item.reason || 'none',
+    system_asset_code: item.system_asset_code || null,
+    ...{ blocked: false, selected: false },
+  }
+}
+
+export const markDuplicateRows = (rows: VisionImportItem[], portfolioId: string): VisionImportItem[] =>
+  rows.map((row) => {
+    const blocked = Boolean(portfolioId) && row.duplicate_portfolio_id === portfolioId
+    return { ...row, blocked }
+  })
+
+/** Amount and unit value follow from the market value; without one the price of the day is asked for, never the cost. */
+export function recomputeVisionRow(row: VisionImportItem): VisionImportItem {
+  const { quantity, market_value: amount } = row
+  const nav = isPositive(quantity) && amount !== null ? round(amount / quantity, 4) : null
+  const next = { ...row, amount, nav }
+  const isWhole = isPositive(quantity) && isPositive(amount)
+  const match_status = !row.system_asset_id ? 'unmatched' : isWhole ? 'matched' : 'incomplete'
+  const row_state = getImportRowStatus(next)
+  return { ...next, match_status, row_state, confidence: getImportRowConfidence(next) }
+}
+
+/** Money of one currency in another, at `rate` of the new one for one of the old. */
+const converted = (row: VisionImportItem, rate: number) => {
+  const at = (value: number | null, decimals: number) => value && round(value * rate, decimals)
+  return {
+    market_value: at(row.market_value, 2),
+    amount: at(row.amount, 2),
+    cost_price: at(row.cost_price, 4),
+    holding_pnl: at(row.holding_pnl, 2),
+    cumulative_pnl: at(row.cumulative_pnl, 2),
+  }
+}
+
+export const currencyOf = (entry: SystemAsset, row: VisionImportItem) =>
+  (entry.currency || row.currency).toUpperCase()
+
+/** Nothing that was found out about the former asset stays. `heldIn` is the portfolio that has the new one already. */
+export function applyPickedAsset(
+  row: VisionImportItem,
+  entry: SystemAsset,
+  rate = 1,
+  heldIn: string | null = null,
+): VisionImportItem {
+  const next = {
+    ...row,
+    ...(rate !== 1 && converted(row, rate)),
+    // What the former asset's price told is nothing of this one.
+    ...(row.derived_nav &&
+      (row.quantity_derived ? { quantity: null } : { market_value: null, amount: null })),
+    ...{ quantity_derived: false, derived_nav: null, nav_date: null },
+    system_asset_id: entry.id,
+    system_asset_name: entry.display_name || entry.name,
+    ...{ code: entry.code, system_asset_code: entry.code, asset_type: entry.type },
+    is_exchange_traded: Boolean(entry.is_exchange_traded),
+    is_dual_form: Boolean(entry.is_dual_form),
+    currency: currencyOf(entry, row),
+    ...{ duplicate_portfolio_id: heldIn, duplicate_asset_id: null, blocked: Boolean(heldIn) },
+    ...{ duplicate_status: heldIn ? 'exists' : 'none', blockedConfirmed: undefined },
+  }
+  const match_status = isPositive(next.quantity) ? 'matched' : 'incomplete'
+  const row_state = getImportRowStatus(next)
+  return { ...next, match_status, row_state, selected: row.selected && !next.blocked }
+}
+
+/** What a price of the day can complete: units from the worth, or the worth from the units. */
+export function missingFigure(row: VisionImportItem): 'quantity' | 'market_value' | undefined {
+  if (!row.system_asset_id) return undefined
+  if (isPositive(row.quantity)) return isPositive(row.market_value) ? undefined : 'market_value'
+  return isPositive(row.market_value) ? 'quantity' : undefined
+}
+
+export function fillByPrice(row: VisionImportItem, price: number, date?: string | null): VisionImportItem {
+  const missing = missingFigure(row)
+  if (!missing || !(price > 0)) return row
+  const found = { ...row, derived_nav: price, nav_date: date || null }
+  return missing === 'quantity'
+    ? { ...found, quantity: round(row.market_value! / price, 4), quantity_derived: true }
+    : { ...found, market_value: round(row.quantity! * price, 2) }
+}
+
+export const buildVisionConfirmItems = (
+  rows: VisionImportItem[],
+  portfolio_id: string,
+): ConfirmedVisionHolding[] =>
+  rows.map((row) => {
+    const name = row.system_asset_name || row.name || ''
+    return {
+      ...{ row_index: row.row_index, selected: true, portfolio_id },
+      duplicate_action: row.blockedConfirmed ? 'create' : 'skip',
+      code: row.system_asset_code || row.code || '',
+      name,
+      alias: row.name && row.name !== name ? row.name : null,
+      ...{ system_asset_id: row.system_asset_id, match_status: 'matched', is_money_fund: false },
+      ...{ sales_org: '', trade_account: '', shares: row.quantity, nav: row.nav ?? 0 },
+      ...{ nav_date: row.nav_date || undefined, amount: row.amount ?? 0, currency: row.currency },
+      duplicate_status: row.duplicate_status || 'none',
+      duplicate_asset_id: row.duplicate_asset_id ?? null,
+      ...{ cost_price: row.cost_price, holding_pnl: row.holding_pnl, cumulative_pnl: row.cumulative_pnl },
+      ...{ asset_type: row.asset_type || null, is_exchange_traded: Boolean(row.is_exchange_traded) },
+    }
+  })
+
+export const buildVisionResultRows = (rows: VisionImportItem[], answer: Partial<ImportConfirmResult>) =>
+  resultRows(rows, answer, (row) => ({
+    ...{ code: row.system_asset_code || row.code || '', name: row.name || row.system_asset_name || '' },
+    ...{ quantity: row.quantity, amount: row.market_value, currency: row.currency },
+  })).sort((one, other) => Number(one.success) - Number(other.success))
+
+/** What a row says of itself, by the first that holds. */
+export function rowBadge(row: VisionImportItem): { text: string; tone: string } {
+  if (row.blocked) return { text: '组合已有', tone: '' }
+  if (row.row_state === 'ready')
+    return row.quantity_derived ? { text: '推算', tone: 'warning' } : { text: '可导入', tone: 'good' }
+  if (row.row_state === 'need_quantity') return { text: '缺份额', tone: 'warning' }
+  if (row.row_state === 'need_amount') return { text: '缺金额', tone: 'warning' }
+  return { text: '待选资产', tone: 'error' }
+}

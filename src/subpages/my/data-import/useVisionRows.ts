@@ -1,0 +1,164 @@
+import { computed, shallowRef } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { showDialog } from '@/platform/dialogs'
+import { onEvent } from '@/platform/events'
+import { navigateTo } from '@/platform/pages'
+import { getAssets } from '@/records/assets'
+import { searchInstruments, type SystemAsset } from '@/records/catalogue'
+import { getVisionAssetPrice } from '@/records/imports'
+import { getExchangeRate } from '@/records/market'
+import {
+  applyPickedAsset,
+  currencyOf,
+  fillByPrice,
+  getImportRowStatus,
+  isImportRowReady,
+  markDuplicateRows,
+  missingFigure,
+  recomputeVisionRow,
+  type VisionImportItem,
+} from '@/services/imports/visionRows'
+import { call } from '@/utils/call'
+import { showInfo } from '@/utils/toast'
+
+/** The holdings of a picture, matched and completed until they are imported. `changed` is told of each change. */
+export function useVisionRows(portfolioId: () => string, changed: () => void) {
+  const rows = shallowRef<VisionImportItem[]>([])
+  const selected = computed(() => rows.value.filter((row) => row.selected))
+  const held = useAnswer(
+    'assets',
+    () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined),
+    getAssets,
+  )
+
+  const find = (index: number) => rows.value.find(({ row_index }) => row_index === index)
+
+  function replace(row: VisionImportItem): VisionImportItem {
+    rows.value = rows.value.map((known) => (known.row_index === row.row_index ? row : known))
+    changed()
+    return row
+  }
+
+  const markDuplicates = () => (rows.value = markDuplicateRows(rows.value, portfolioId()))
+
+  /** Completes units or worth by the price of the day, unless the row was changed meanwhile. */
+  async function complete(index: number): Promise<void> {
+    const asked = find(index)
+    if (!asked?.system_asset_id || !missingFigure(asked)) return
+    const question = { system_asset_id: asked.system_asset_id }
+    const answer = await call(getVisionAssetPrice, question, { errorDisplay: 'silent' }).catch(
+      () => undefined,
+    )
+    const row = find(index)
+    const isSame =
+      row?.system_asset_id === asked.system_asset_id &&
+      row.quantity === asked.quantity &&
+      row.market_value === asked.market_value
+    if (isSame && answer) replace(fillByPrice(row, Number(answer.price), answer.price_date))
+  }
+
+  async function save(row: VisionImportItem) {
+    replace(recomputeVisionRow(row))
+    await complete(row.row_index)
+    const done = find(row.row_index)
+    if (!done) return
+    const { row_state } = replace(recomputeVisionRow(done))
+    if (row_state === 'need_amount') showInfo('请补充市值')
+    if (row_state === 'need_quantity') showInfo('请补充份额')
+  }
+
+  /** All rows whose worth or units the picture didn't show. */
+  const completeAll = () =>
+    Promise.all(
+      rows.value.filter(missingFigure).map(async ({ row_index }) => {
+        await complete(row_index)
+        const row = find(row_index)
+        if (row) replace(recomputeVisionRow(row))
+      }),
+    )
+
+  /** False when the figures of the row can't be told in the asset's currency. */
+  async function match(index: number, entry: SystemAsset): Promise<boolean> {
+    const asked = find(index)
+    if (!asked) return false
+    const [from, to] = [asked.currency, currencyOf(entry, asked)]
+    const quote = from === to ? { rate: 1 } : await call(getExchangeRate, { from, to }).catch(() => undefined)
+    const rate = Number(quote?.rate)
+    const row = find(index)
+    if (!row || !(rate > 0)) return false
+    const isHeld = held.data.value?.some(({ system_asset_id: id }) => id === entry.id)
+    replace(applyPickedAsset(row, entry, rate, isHeld ? portfolioId() : null))
+    await complete(index)
+    return true
+  }
+
+  // Another asset
+
+  /** The row for which the catalogue is open. */
+  let picking: number | undefined
+
+  /** The row comes as it is being edited. */
+  function openImportAssetPicker(row: VisionImportItem) {
+    const { row_index, code, name, reason } = replace(row)
+    picking = row_index
+    const keyword = code || (reason === 'name_ambiguous' && name) || undefined
+    void navigateTo('/subpages/my/data-import/asset-picker', { keyword })
+  }
+
+  async function handlePickedAsset(entry: SystemAsset) {
+    const index = picking
+    picking = undefined
+    if (index === undefined) return
+    if (!(await match(index, entry))) return showInfo('暂时取不到汇率，请稍后再选')
+    const row = find(index)
+    if (!row) return
+    const judged = { ...row, row_state: getImportRowStatus(row) }
+    const isChosen = row.selected || isImportRowReady(judged)
+    replace(recomputeVisionRow({ ...judged, selected: isChosen }))
+  }
+  onEvent('vision:asset-picked', (entry) => void handlePickedAsset(entry as SystemAsset))
+
+  /** The same fund on or off the exchange. */
+  async function switchFundForm(row: VisionImportItem, isTraded: boolean) {
+    const code = row.system_asset_code || row.code
+    if (!code || Boolean(row.is_exchange_traded) === isTraded) return
+    replace(row)
+    const question = { keyword: code, limit: 20 }
+    const found = await call(searchInstruments, question, { errorDisplay: 'silent' }).catch(() => undefined)
+    if (!found) return showInfo('切换失败，请重试')
+    const other = found.find((entry) => entry.code === code && Boolean(entry.is_exchange_traded) === isTraded)
+    if (!other) return showInfo('该形态暂不可用')
+    if (!(await match(row.row_index, other))) return showInfo('切换失败，请重试')
+    const matched = find(row.row_index)
+    if (matched) replace(recomputeVisionRow(matched))
+  }
+
+  // Ticks
+
+  async function toggle(row: VisionImportItem) {
+    if (row.selected) return replace({ ...row, selected: false })
+    if (row.row_state !== 'ready') {
+      return showInfo(row.row_state === 'need_asset' ? '请先选择资产' : '请先补全份额')
+    }
+    if (!row.blocked) return replace({ ...row, selected: true })
+    const { confirm } = await showDialog({
+      title: '组合里已有该资产',
+      content: `${row.name || row.system_asset_code || '该资产'} 已经在当前组合里。继续勾选会新增一份，不会覆盖已有持仓。`,
+      confirmText: '仍然添加',
+    })
+    const now = find(row.row_index)
+    if (confirm && now) replace({ ...now, selected: true, blockedConfirmed: true })
+  }
+
+  const allSelected = computed(() => rows.value.length > 0 && rows.value.every((row) => row.selected))
+  function toggleAll() {
+    const isOn = !allSelected.value
+    rows.value = rows.value.map((row) => ({ ...row, selected: isOn && isImportRowReady(row) }))
+    changed()
+  }
+
+  return {
+    ...{ rows, selected, allSelected, toggle, toggleAll, markDuplicates, completeAll, save },
+    ...{ openImportAssetPicker, switchFundForm },
+  }
+}

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { writeWorkbook } from '../../backend/books/imports/spreadsheet'
+import { ask } from './books'
+import { startWalk, type Walk } from './support'
+
+interface Held {
+  name: string
+  quantity: number
+  original_currency: string
+  portfolio_id: string
+}
+const holdings = ({ page }: Walk, portfolio: string) =>
+  ask<Held[]>(page, `/assets/?portfolio_id=${portfolio}`)
+
+async function choose({ page }: Walk, button: RegExp, name: string, buffer: Buffer) {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: button }).click()
+  await (await chooser).setFiles({ name, mimeType: '', buffer })
+}
+
+test('an oversized, a renamed and a broken file are told apart; one of 60 funds ends in 58 holdings', async () => {
+  const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
+  const { page } = walk
+  try {
+    await walk.signIn('13900002727')
+    await walk.open('pages/home/home')
+    const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
+    const found = await ask<{ code: string; type: string; is_exchange_traded: boolean }[]>(
+      ...[page, '/assets/system/list?keyword=98&limit=100'],
+    )
+    const codes = found
+      .filter((one) => one.type === 'fund' && !one.is_exchange_traded)
+      .map(({ code }) => code)
+    const funds = Array.from({ length: 60 }, (_, place) => codes[place] ?? String(100_000 + place))
+    const known = funds.filter((code) => codes.includes(code)).length
+    const head = [
+      '基金代码',
+      '基金名称',
+      '销售机构',
+      '持有份额',
+      '基金净值',
+      '资产情况（结算币种）',
+      '结算币种',
+    ]
+    const rows = funds.map((code, place) => [code, `基金${place}`, '某银行', 100 + place, 2, 200, '人民币'])
+    const file = Buffer.from(writeWorkbook([{ name: '持仓', rows: [head, ...rows] }]))
+
+    await walk.open(`subpages/my/data-import/data-import?portfolio_id=${id}`)
+    await page.getByRole('button', { name: '基金E账户' }).click()
+    const box = /选择 Excel 文件|持仓文件/
+    await choose(walk, box, '持仓.csv', file)
+    await page.getByText('仅支持 .xlsx / .xls 格式的 Excel 文件').waitFor()
+    await page.getByRole('button', { name: '知道了' }).click()
+    await choose(walk, box, '大.xlsx', Buffer.alloc(10_485_761))
+    await page.getByText('文件大小不能超过 10MB').waitFor()
+    await choose(walk, box, '坏.xlsx', Buffer.from('这不是表格'))
+    await page.getByText(/文件无法识别/).waitFor()
+    const told = page.getByRole('button', { name: '知道了' })
+    if (await told.isVisible()) await told.click()
+
+    await choose(walk, box, '持仓.xlsx', file)
+    await page.getByText(`已选 ${known} 项`).waitFor()
+    await page.getByRole('button', { name: `确认导入（${known} 项）` }).click()
+    // The books have them, the answer was lost: trying again adds none twice.
+    await page.getByRole('button', { name: '再试一次' }).click()
+    await page.getByText(`导入完成，${known} 项成功`).waitFor()
+    await page.getByText('导入明细（60 项）').waitFor()
+    const held = await holdings(walk, id)
+    expect(held).toHaveLength(known)
+    expect(held.map(({ quantity }) => quantity).sort((one, other) => one - other)).toEqual(
+      Array.from({ length: known }, (_, place) => 100 + place),
+    )
+  } finally {
+    await walk.end()
+  }
+})
+
+test('holdings of a picture wait through a restart, and are imported with what was put right', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  const { page } = walk
+  try {
+    await walk.signIn('13900002728')
+    await walk.open('pages/home/home')
+    const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '券商' })
+    await walk.open(`subpages/my/data-import/vision-import?portfolio_id=${id}`)
+    const picture = await page.screenshot()
+    await choose(walk, /选择截图/, '持仓.png', picture)
+    await page.getByRole('img', { name: '已选截图' }).waitFor()
+    await page.getByRole('button', { name: '开始识别' }).click()
+    await page.getByText(/共 5 项，已选 4 项/).waitFor()
+
+    await page.reload()
+    await walk.open('subpages/my/data-import/import-history')
+    await page.getByRole('button', { name: '继续编辑' }).click()
+    await page.getByRole('img', { name: '已识别的截图' }).waitFor()
+    await page.getByText(/共 5 项，已选 4 项/).waitFor()
+
+    // The last row isn't matched yet: it gets a share of Hong Kong, and its worth is told in that currency.
+    await page.getByRole('button', { name: /选择资产 ›/ }).click()
+    await page.getByRole('searchbox', { name: '输入资产代码' }).fill('港')
+    await page
+      .getByRole('button', { name: /港股.*HKD/ })
+      .first()
+      .click()
+    await page.getByText(/共 5 项，已选 5 项/).waitFor()
+    await page.getByRole('button', { name: '确认导入' }).click()
+    await page.getByText('已导入 5 项').waitFor()
+    const held = await holdings(walk, id)
+    expect(held).toHaveLength(5)
+    expect(held.every(({ quantity }) => quantity > 0)).toBe(true)
+  } finally {
+    await walk.end()
+  }
+})
