@@ -86,7 +86,7 @@ export const tags = [
     for (const { target_id, tag_data } of readRecords(body.updates, '标签')) {
       const holding = requireHolding(account, target_id)
       const chosen = readRecords(tag_data, '标签').map(({ tag_type_id, tag_value_id }) => ({
-        tagTypeId: tag_type_id,
+        tagTypeId: requireOwnType(account, readText(tag_type_id, '标签')).id,
         tagValueId: tag_value_id,
       }))
       const added = readTagData(account, chosen)

@@ -1,0 +1,78 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setTransport } from '@/platform/http'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { createTagType, getTagTypes, saveTagValues, tagMany } from '@/records/tags'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
+import { openPage, press } from '../../../../tests/openPage'
+import AssetTagFilter from './asset-tag-filter.vue'
+
+let backend: LocalBackend
+let page: VueWrapper
+let typeId: string
+
+const settle = async () => {
+  for (let turn = 0; turn < 20; turn++) await flushPromises()
+}
+const says = () => page.element.textContent ?? ''
+async function type(text: string) {
+  await page.find('input').setValue(text)
+  await page.find('input').trigger('keydown', { key: 'Enter' })
+  await settle()
+}
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  backend = startLocalBackend()
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家底' } })
+  const add = (name: string) =>
+    call(createAsset, { body: { name, portfolio_id, is_custom: true, amount: 5, original_amount: 5 } })
+  const [car] = [await add('旧车'), await add('存款')]
+  typeId = (await call(createTagType, { body: { name: '去向', scope: ['asset'] } })).id
+  await call(saveTagValues, { id: typeId, body: { values: [{ value: '50%+自用' }] } })
+  const value = (await call(getTagTypes))[0]!.values[0]!
+  const tag_data = [{ tag_type_id: typeId, tag_value_id: value.id }]
+  const updates = [{ target_id: car.id, tag_data }]
+  await call(tagMany, { body: { target_type: 'asset', mode: 'merge', updates } })
+})
+afterEach(() => {
+  page.unmount()
+  useUserStore().logout()
+  backend.end()
+  vi.restoreAllMocks()
+})
+
+test('a leaf of a chart finds its holdings by the names of their tags, and a word takes over', async () => {
+  const tags = encodeURIComponent(JSON.stringify([{ tag_type_id: typeId, tag_name: '50%+自用' }]))
+  const address = `subpages/portfolio/asset-tag-filter/asset-tag-filter?source=allocation_tree&tags=${tags}`
+  page = await openPage(address, AssetTagFilter)
+  await settle()
+  expect(says()).toMatch(/50%\+自用.*共匹配 1 个资产.*旧车/)
+
+  await type('存')
+  expect(says()).toMatch(/共匹配 1 个资产.*存款/)
+  expect(says()).not.toContain('自用')
+  await type('没有')
+  expect(says()).toContain('未找到「没有」')
+})
+
+test('a search that fails says so, and is tried again', async () => {
+  page = await openPage('subpages/portfolio/asset-tag-filter/asset-tag-filter', AssetTagFilter)
+  await settle()
+  expect(says()).toContain('输入名称或代码，快速找到资产')
+  setTransport(async () => Response.json({}, { status: 400 }))
+  await type('存')
+  expect(says()).toContain('搜索失败')
+  expect(says()).not.toContain('未找到')
+  setTransport(backend.answer)
+  await press('重新加载')
+  await settle()
+  expect(says()).toContain('存款')
+})
