@@ -16,7 +16,7 @@ it('says what gives way to the new tags, and sends only those', () => {
     id,
     portfolio_id: 'p',
     name: id,
-    tags_detail: value ? [{ id: value, tag_id: 'risk', value }] : null,
+    tags_detail: value ? [{ id: value, tag_id: 'risk', value }] : undefined,
   })
   const holdings = [
     holding('a', '高'),
