@@ -18,7 +18,7 @@ async function choose({ page }: Walk, button: RegExp, name: string, buffer: Buff
   await (await chooser).setFiles({ name, mimeType: '', buffer })
 }
 
-test('an oversized, a renamed and a broken file are told apart; one of 60 funds ends in 58 holdings', async () => {
+test('an oversized, a renamed and a broken file are told apart; one with 60 funds ends in the right holdings', async () => {
   const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
   const { page } = walk
   try {
@@ -61,8 +61,7 @@ test('an oversized, a renamed and a broken file are told apart; one of 60 funds 
     await choose(walk, box, '持仓.xlsx', file)
     await page.getByText(`已选 ${known} 项`).waitFor()
     await page.getByRole('button', { name: `确认导入（${known} 项）` }).click()
-    // The books have them, the answer was lost: trying again adds none twice.
-    await page.getByRole('button', { name: '再试一次' }).click()
+    // The books have them, the answer was lost: the app asks again, and none is added twice.
     await page.getByText(`导入完成，${known} 项成功`).waitFor()
     await page.getByText('导入明细（60 项）').waitFor()
     const held = await holdings(walk, id)
@@ -90,6 +89,7 @@ test('holdings of a picture wait through a restart, and are imported with what w
     await page.getByText(/共 5 项，已选 4 项/).waitFor()
 
     await page.reload()
+    await page.getByText('截图导入持仓').waitFor()
     await walk.open('subpages/my/data-import/import-history')
     await page.getByRole('button', { name: '继续编辑' }).click()
     await page.getByRole('img', { name: '已识别的截图' }).waitFor()

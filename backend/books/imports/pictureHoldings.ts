@@ -66,7 +66,13 @@ function sampleHoldings({ today }: Account): VisionHolding[] {
     read(4, abroad, { quantity: 100, match_status: 'incomplete', row_state: 'need_amount' }),
     {
       ...{ row_index: 5, name: fund.name.slice(0, 4), code: null, reason: 'name_ambiguous', currency: 'CNY' },
-      ...{ quantity: null, market_value: 3000, match_status: 'unmatched', row_state: 'need_asset' },
+      ...{
+        quantity: null,
+        market_value: 3000,
+        amount: 3000,
+        match_status: 'unmatched',
+        row_state: 'need_asset',
+      },
       confidence: 'low',
     },
   ]
