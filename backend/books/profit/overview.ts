@@ -25,34 +25,39 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
   const currency = mainCurrency(account)
   const holdings = holdingsIn(account, portfolioId)
   const totals = totalsOf(book, holdings, currency, today)
-  const { position, cumulative, original, fx } = totals
+  const { position, cumulative, fx } = totals
   const { X: maintained, Y: all } = totals.positionCoverage
   // Rates between two foreign currencies aren't kept: the parts are only told in CNY.
   const foreign = holdings.filter(({ original_currency }) => original_currency !== 'CNY')
-  const isSplit = currency === 'CNY' && !original && foreign.length > 0
+  const parts = [...groupBy(foreign, ({ original_currency }) => original_currency)].map(([own, group]) => {
+    const { position: total_fx_pnl, cumulative: cumulative_fx_pnl } = totalsOf(
+      book,
+      group,
+      currency,
+      today,
+    ).fx
+    return { currency: own, total_fx_pnl, cumulative_fx_pnl }
+  })
+  const isSplit = currency === 'CNY'
   return {
     latest_date: totals.priceDate,
     total_pnl: position?.cny ?? null,
-    total_pnl_original: original ? (original.position ?? null) : (position?.cny ?? null),
+    total_pnl_original: position?.cny ?? null,
     display_total_pnl: position?.display ?? null,
     return_rate: fraction(totals.positionRate),
     cumulative_pnl: cumulative?.cny ?? null,
-    cumulative_pnl_original: original ? (original.cumulative ?? null) : (cumulative?.cny ?? null),
+    cumulative_pnl_original: cumulative?.cny ?? null,
     display_cumulative_pnl: cumulative?.display ?? null,
     cost_coverage: all ? round(maintained / all, 4) : null,
     maintained_assets: maintained,
     total_assets: all,
-    currency: original?.currency ?? 'CNY',
-    is_original_currency: currency === 'CNY' && original !== undefined,
+    // Days, trends and rankings beside it are in the user's currency, whatever is held.
+    currency: 'CNY',
+    is_original_currency: false,
     display_currency: currency,
-    total_fx_pnl: isSplit ? fx.position : null,
-    cumulative_fx_pnl: isSplit ? fx.cumulative : null,
-    fx_pnl_by_currency: isSplit
-      ? [...groupBy(foreign, ({ original_currency }) => original_currency)].map(([own, group]) => {
-          const parts = totalsOf(book, group, currency, today).fx
-          return { currency: own, total_fx_pnl: parts.position, cumulative_fx_pnl: parts.cumulative }
-        })
-      : null,
+    total_fx_pnl: isSplit && parts.some((part) => part.total_fx_pnl) ? fx.position : null,
+    cumulative_fx_pnl: isSplit && parts.some((part) => part.cumulative_fx_pnl) ? fx.cumulative : null,
+    fx_pnl_by_currency: isSplit ? parts : null,
     portfolios: [
       { id: 'all', name: '全部组合' },
       ...listPortfolios(account).map(({ id, name }) => ({ id, name })),

@@ -6,12 +6,12 @@ import { buildExtremeMarkPoint, normalizeDateKeys, type ChartOptions } from '@/s
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
 
-/** The lines in the user's currency; in CNY where there are none. */
-function linesOf({ display_series = [], series = [], display_currency = 'CNY' }: ProfitTrend) {
+/** The lines in the user's currency; else in the one that they come in. */
+function linesOf({ display_series = [], series = [], display_currency = 'CNY', currency }: ProfitTrend) {
   const isForeign = display_currency !== 'CNY' && display_series.length > 0
   return {
     lines: isForeign ? display_series : series,
-    symbol: isForeign ? getCurrencySymbol(display_currency) : '¥',
+    symbol: getCurrencySymbol(isForeign ? display_currency : currency),
   }
 }
 
