@@ -18,6 +18,8 @@ export interface CallOptions extends Pick<
 
 /** So long somebody looks at a button that waits for its answer, in milliseconds. */
 export const patience = 20_000
+/** Many rows at once take longer, and their user knows. */
+export const forManyRows = 60_000
 
 type Arguments<E> =
   object extends GivenTo<E>

@@ -11,7 +11,7 @@ import {
   isIncomplete,
   type ImportRow,
 } from '@/services/bulk/importRows'
-import { call } from '@/utils/call'
+import { call, forManyRows } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { serverReason, showInfo } from '@/utils/toast'
 
@@ -106,7 +106,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       draft: body,
       send: async (once) => {
         try {
-          return await call(createSimpleTransactions, { body }, once)
+          return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
         } catch (failure) {
           reason = serverReason(failure)
           throw failure

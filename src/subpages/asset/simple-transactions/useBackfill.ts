@@ -29,7 +29,7 @@ import { executionLabel, frequencies, type RecurringForm } from '@/services/bulk
 import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
+import { call, forManyRows } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { randomId } from '@/utils/randomId'
 import { explain, showInfo, showSuccess } from '@/utils/toast'
@@ -208,7 +208,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
       draft: body,
       send: async (once) => {
         try {
-          return await call(createSimpleTransactions, { body }, once)
+          return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
         } catch (failure) {
           clashes = conflictsIn(failure)
           if (clashes.length) return { created: 0, items: [], skipped: [] }
