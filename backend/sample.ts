@@ -246,7 +246,7 @@ function saveTags(account: Account): TagType[] {
 function saveExtras(account: Account) {
   const { today } = account
   const holdings = account.book.holdings()
-  const of = (id: string) => holdings.find((holding) => holding.system_asset_id === id)!
+  const of = (id: string) => holdings.findLast((holding) => holding.system_asset_id === id)!
   for (const [currency, monthsAgo, amount, entry_type, remark] of [
     ['CNY', 3, 32000, 'deposit', '年终奖留下的'],
     ['USD', 3, 1250, 'deposit', ''],
