@@ -108,6 +108,34 @@ test('who tries again later with the same draft sends the same entry; a changed 
   expect(books.map(({ amount }) => amount)).toEqual([100, 250])
 })
 
+test('a form opened anew asks whether an entry like the unclear one is another, and books it then', async () => {
+  const { result: form } = onPage(() => useWrite({ single: true }))
+  const lose = async (entry: object) => {
+    ends = ['lost', 'lost', 'lost', 'lost']
+    const lost = form.write({ ...job(100), ...entry })
+    await settle()
+    await answerDialog(false)
+    await lost
+    form.begin()
+  }
+  const deposit = { ...job(100), findSame: findSame(100) }
+  for (const [isAnother, count] of [
+    [false, 1],
+    [true, 2],
+  ] as const) {
+    if (!books.length) await lose(deposit)
+    const again = form.write(deposit)
+    await settle()
+    await answerDialog(isAnother)
+    expect([Boolean(await again), books.length]).toEqual([isAnother, count])
+  }
+  // What can't be looked up is a change, which may be made again after others.
+  form.begin()
+  await lose({})
+  await form.write(job(100))
+  expect(books).toHaveLength(4)
+})
+
 test('an answer to the last question may still change what is written, and tried again', async () => {
   const { result: form } = onPage(() => useWrite())
   let amount = 100

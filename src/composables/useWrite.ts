@@ -22,7 +22,10 @@ export interface WriteJob<Stored, Same> {
   check?(): Promise<boolean>
   /** An entry of the books like this one. */
   findSame?(): Promise<Same | null | undefined>
-  /** True when the user says that theirs is another one. Without it an entry like this one stands in no way. */
+  /**
+   * True when the user says that theirs is another one. Without it an entry like this one stands in no way, unless it
+   * may be the one whose fate was unknown.
+   */
   confirmSame?(same: Same): Promise<boolean>
   /** What other pages must learn, also when this one was left. */
   onStored?(stored: Stored | undefined): void
@@ -38,6 +41,8 @@ export interface Written<Stored> {
 interface Unclear {
   key: string
   content: string
+  /** Of the form. */
+  opening: number
   job: WriteJob<unknown, unknown>
 }
 
@@ -77,16 +82,21 @@ export function useWrite({ single = false } = {}) {
   async function run<Stored, Same>(job: WriteJob<Stored, Same>): Promise<Written<Stored> | undefined> {
     if (job.check && !(await job.check())) return undefined
     const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
-    const isSecondTry = unclear?.content === content
-    if (!isSecondTry && !(await isSettled())) return undefined
+    const isAlike = unclear?.content === content
+    // In a form that was opened anew, what was filled in alike may be the same entry or another one.
+    const isSecondTry = isAlike && unclear?.opening === opening
+    if (!isAlike && !(await isSettled())) return undefined
     const known = isSecondTry && keepsIdempotencyKeys() ? null : await look(job)
-    if (known === 'unknown' && isSecondTry) {
+    if (known === 'unknown' && isAlike) {
       showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
       return undefined
     }
-    if (known && known !== 'unknown' && !((await job.confirmSame?.(known)) ?? true)) return undefined
+    if (known && known !== 'unknown') {
+      const isAnother = job.confirmSame?.(known) ?? (!isAlike || wantsAnother(job.name))
+      if (!(await isAnother)) return undefined
+    }
     const key = isSecondTry && unclear ? unclear.key : randomId()
-    return send(job, { key, content, job: job as WriteJob<unknown, unknown> }, Boolean(known))
+    return send(job, { key, content, opening, job: job as WriteJob<unknown, unknown> }, Boolean(known))
   }
 
   /** Before another entry: an earlier one that may be stored is looked for, so that it isn't written under both. */
@@ -165,6 +175,16 @@ function tellRefusal(failure: unknown, { name, refused }: { name: string; refuse
 
 const hasBeenTold = (failure: unknown) =>
   (failure as { _errorNotified?: boolean } | null)?._errorNotified === true
+
+async function wantsAnother(name: string): Promise<boolean> {
+  const { confirm } = await showDialog({
+    title: '刚才已经保存了',
+    content: `${name}刚才没有等到结果，现在核对到已经保存。还要再记一笔一样的吗？`,
+    cancelText: '不用了',
+    confirmText: '再记一笔',
+  })
+  return confirm
+}
 
 async function wantsAnotherTry(name: string): Promise<boolean> {
   const isSafe = keepsIdempotencyKeys()
