@@ -374,6 +374,17 @@ test('after a calibration the figures are what the user entered', async () => {
       ...{ cumulative_pnl_original: own, cumulative_pnl_status: 'calibrated' },
     })
   }
+  // A value of the user's own goes again with the calibration that brought it.
+  const before = await ask<Asset>('GET', `/assets/${fund.id}`)
+  const market_value = cents([before.original_amount! * 1.01])
+  await ask('POST', `/assets/${fund.id}/align`, { quantity: before.quantity, market_value })
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ original_amount: market_value })
+  const path = `/transactions/?asset_id=${fund.id}&type=calibration`
+  const [calibration] = await ask<Transaction[]>('GET', path)
+  await ask('DELETE', `/transactions/${calibration!.id}`)
+  vi.advanceTimersByTime(10_000)
+  const after = await ask<Asset>('GET', `/assets/${fund.id}`)
+  expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
 })
 
 test('a fund bought before its net value is out becomes a transaction with it', async () => {

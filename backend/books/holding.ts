@@ -44,8 +44,6 @@ export interface Holding {
   manual_cumulative_pnl_original: number | null
   manual_pnl_updated_at: string | null
 
-  /** A price that the user typed over the market's; it holds until a newer one is published. */
-  typed_price?: { price: number; date: string } | null
   /** When the user said that its transactions are complete. */
   flows_confirmed_at?: string
   /** When its trades last changed, in ms: its profit counts as being worked out for a few seconds. */

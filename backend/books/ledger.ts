@@ -12,6 +12,8 @@ export interface Entry extends Transaction {
   original_cost_price?: number | null
   cost_price?: number | null
   cumulative_pnl_original?: number | null
+  /** The user typed its price over the market's; it holds until a newer one is published. */
+  has_typed_price?: boolean
   /** The debt that it paid. */
   liability_id?: string
 }

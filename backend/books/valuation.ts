@@ -82,10 +82,12 @@ export function marketOf(instrument: Instrument, currency: string): Market {
   }
 }
 
-export function quoteOf(holding: Holding, instrument: Instrument, today: string): Quote {
+function quoteOf(instrument: Instrument, entries: Entry[], today: string): Quote {
   const published = latestQuote(instrument, today)
-  const typed = holding.typed_price
-  return typed && typed.date >= published.date ? typed : published
+  const typed = entries.findLast((entry) => entry.has_typed_price)
+  return typed && typed.date >= published.date
+    ? { price: typed.original_price!, date: typed.date }
+    : published
 }
 
 /** What is dated later changes nothing yet, but may not take out more than there will be. */
@@ -106,7 +108,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const money = isMoneyMarketFund(instrument)
   const market = marketOf(instrument, instrument.currency)
   const published = latestQuote(instrument, today)
-  const quote = quoteOf(holding, instrument, today)
+  const quote = quoteOf(instrument, entries, today)
   const position = followHolding(entries, market, published.date)
   const rate = market.rateOn(today)
   const figures = figuresOf(holding, instrument, position, { price: quote.price, rate }, published.date)

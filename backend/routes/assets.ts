@@ -85,8 +85,12 @@ export const assets = [
     const holding = requireHolding(account, id)
     if (!holding.system_asset_id) return { success: false, error: '自定义资产没有行情价格' }
     // A price that was typed gives way to the market's.
-    const updated = Boolean(holding.typed_price)
-    const fresh = record(account, updated ? change(account, id, () => ({ typed_price: null })) : holding)
+    const before = account.book.valuation(holding).quote?.price
+    for (const entry of account.book.entries(id)) {
+      if (entry.has_typed_price) account.book.saveEntry({ ...entry, has_typed_price: false })
+    }
+    const fresh = record(account, holding)
+    const updated = fresh.original_price !== before
     const { price, original_price, price_date, amount, original_amount, yield_per_10k, yield_7d } = fresh
     return {
       success: true,

@@ -25,6 +25,7 @@ import {
   rerunExecution,
   restoreExecution,
   revokeExecution,
+  statusOf,
 } from '../books/plans/corrections'
 import { planRecord } from '../books/plans/planRecord'
 import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../books/plans/plans'
@@ -34,8 +35,10 @@ import { serve } from '../serve'
 /** In the order in which they were made, each with its executions counted. */
 function listPlans(account: Account): RecurringPlan[] {
   const counts = new Map<string, number>()
-  for (const { plan_id, status } of account.list('plan_executions'))
-    if (status === 'executed') counts.set(plan_id, (counts.get(plan_id) ?? 0) + 1)
+  for (const execution of account.list('plan_executions')) {
+    const { plan_id } = execution
+    if (statusOf(account, execution) === 'executed') counts.set(plan_id, (counts.get(plan_id) ?? 0) + 1)
+  }
   return account.list('recurring_plans').map((plan) => ({
     ...planRecord(account, plan),
     executed_count: counts.get(plan.id) ?? 0,

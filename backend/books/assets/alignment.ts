@@ -42,6 +42,7 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
     original_amount: round(held * price, 2),
     amount: round(held * price * rate, 2),
     original_price: price,
+    has_typed_price: typed !== undefined,
     price: price * rate,
     exchange_rate: rate,
     original_currency: holding.original_currency,
@@ -50,11 +51,7 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
     remark: '',
     create_time: clock.now().toISOString(),
   })
-  book.saveHolding({
-    ...holding,
-    ...(typed !== undefined && { typed_price: { price: typed, date: today } }),
-    changed_at: clock.now().getTime(),
-  })
+  book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
 }
 
 /** With no more decimals than it takes to come to this value. */

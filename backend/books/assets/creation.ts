@@ -83,9 +83,8 @@ function saveSnapshot(account: Account, holding: Holding, instrument: Instrument
   const published = latestQuote(instrument, today)
   const typed = readNumber(body.original_price, '价格')
   if (typed !== undefined && typed < 0) fail(422, '价格不能小于 0')
-  const own =
-    !typed || body.price_date || typed === published.price ? undefined : { price: typed, date: today }
-  const price = own?.price ?? published.price
+  const has_typed_price = Boolean(typed) && !body.price_date && typed !== published.price
+  const price = has_typed_price ? typed! : published.price
   const amount = readNumber(body.original_amount, '持有金额') ?? 0
   const quantity = readNumber(body.quantity, '持有份额') || round(amount / price, 4)
   if (quantity < 0 || amount < 0) fail(422, '持有份额和金额不能小于 0')
@@ -94,7 +93,6 @@ function saveSnapshot(account: Account, holding: Holding, instrument: Instrument
   const profit = readNumber(body.cumulative_pnl_original, '累计收益')
   if (!quantity && profit === undefined) return
   const rate = exchangeRate(instrument.currency, today)
-  account.book.saveHolding({ ...holding, typed_price: own, changed_at: account.clock.now().getTime() })
   const entry: Entry = {
     ...beginning(account, holding),
     type: 'calibration',
@@ -102,6 +100,7 @@ function saveSnapshot(account: Account, holding: Holding, instrument: Instrument
     original_amount: round(quantity * price, 2),
     amount: round(quantity * price * rate, 2),
     original_price: price,
+    has_typed_price,
     price: price * rate,
     exchange_rate: rate,
     original_cost_price: cost ?? null,

@@ -84,6 +84,17 @@ test('entries by hand and by trades add up to the balance, and can be taken back
   expect(account.book.entry(trade.id)).toMatchObject({ cash_account_id: null })
 })
 
+test('a transfer of a later day is in balance and statement from that day on', () => {
+  const custom = { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 500 }
+  const { id: asset_id } = createHolding(account, custom)
+  const body = { asset_id, date: '2026-03-02', type: 'sell', original_amount: 200 }
+  recordEntry(account, readEntry(account, body), { cash_account_id: cashAccounts(account)[0]!.id })
+  const standing = () => [balance(), listCashEntries(account, 'CNY', {}).length]
+  expect(standing()).toEqual([0, 0])
+  today = '2026-03-02'
+  expect(standing()).toEqual([200, 1])
+})
+
 test('what a removed holding paid stays paid, and can be deleted like an entry by hand', () => {
   const { holding } = buyFund('2026-02-03', 50, 50)
   removeHolding(account, holding.id)

@@ -30,8 +30,10 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
     (!categories || categories.has(entry.transaction_type || 'manual')) &&
     (!assets || assets.has(entry.asset_id ?? '')) &&
     (!portfolio || (entry.asset_id && portfolio === (entry.portfolio_id || 'ungrouped')))
-  const found = account.book.cash.entries(currency).map((entry) => withHolding(account, entry))
-  return found
+  // A transfer that an asset has for a later day moves no money yet.
+  const booked = account.book.cash.entries(currency).filter(({ entry_date }) => entry_date <= account.today)
+  return booked
+    .map((entry) => withHolding(account, entry))
     .filter(isWanted)
     .reverse()
     .sort((one, other) =>

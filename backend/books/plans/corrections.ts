@@ -16,7 +16,7 @@ const requireExecution = (account: Account, id: unknown): StoredExecution =>
 const tradeOf = ({ book }: Account, { transaction_id }: StoredExecution) => book.entry(transaction_id ?? '')
 
 /** Whoever deleted its trade took the execution back. */
-const statusOf = (account: Account, execution: StoredExecution) =>
+export const statusOf = (account: Account, execution: StoredExecution) =>
   execution.status === 'executed' && execution.transaction_id && !tradeOf(account, execution)
     ? 'revoked'
     : execution.status

@@ -177,6 +177,7 @@ test('a correction, a revocation and its end are followed by holding, money and 
   const [{ transaction_id }] = (await records('&status=executed')) as [RecurringRecord]
   await ask('DELETE', `/transactions/${transaction_id}`)
   expect(await standing()).toMatchObject({ status: 'revoked', left: 5000 })
+  expect(await ask('GET', '/recurring-plans/')).toMatchObject([{ executed_count: 0 }])
   await ask('POST', '/transactions/', {
     ...{ asset_id: fund.id, type: 'buy', date: '2026-09-21', quantity: 1500, original_amount: 2000 },
   })

@@ -44,8 +44,17 @@ const addDollars = () =>
   })
 
 test('the newest day of a history is what the portfolio shows, and each day the sum of its holdings', async () => {
+  const newest = async () => {
+    const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+    const { total_amount } = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)
+    return { shown: total_amount, kept: day?.totalAmount }
+  }
   await addFund()
+  const onlyFund = await newest()
+  expect(onlyFund.kept).toBe(onlyFund.shown)
   await addDollars()
+  const both = await newest()
+  expect(both.kept).toBe(both.shown)
   vi.setSystemTime(new Date('2026-03-12T10:00:00+08:00'))
   await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
   const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)

@@ -26,11 +26,11 @@ function standingsOn({ book }: Account, holding: Holding, dates: string[]): (Sta
     : now.steps
   let next = 0
   return dates.map((date, place) => {
+    // The newest day says what the portfolio's own page says.
+    if (place === dates.length - 1) return now
     while (next < known.length && known[next]!.date <= date) next++
     const last = known[next - 1]
     if (!last) return undefined
-    // The newest day says what the portfolio's own page says.
-    if (place === dates.length - 1) return now
     if (last.value) return { quantity: last.quantity, value: last.value }
     const cny = round(last.quantity * exchangeRate(holding.original_currency, date), 2)
     return { quantity: last.quantity, value: { own: last.quantity, cny } }
@@ -41,9 +41,11 @@ function standingsOn({ book }: Account, holding: Holding, dates: string[]): (Sta
 function portfolioDays(account: Account, portfolioId: string): Day[] {
   const { book } = account
   const holdings = holdingsOf(book, portfolioId)
-  const recorded = holdings.flatMap((one) =>
-    one.system_asset_id ? book.days(one) : book.valuation(one).steps,
-  )
+  // What was only just bought has no price of its own yet.
+  const recorded = holdings.flatMap((one): { date: string }[] => {
+    const priced = book.days(one)
+    return priced.length ? priced : book.valuation(one).steps
+  })
   const dates = [...new Set(recorded.map(({ date }) => date))].sort()
   const days = dates.map((date): Day => ({ date, held: [] }))
   for (const holding of holdings) {

@@ -13,6 +13,7 @@ export function transactionRecord(entry: Entry, { holding: find, portfolios }: R
     original_cost_price: _cost,
     cost_price: _costCny,
     cumulative_pnl_original: _profit,
+    has_typed_price: _typed,
     ...kept
   } = entry
   return {
