@@ -1,3 +1,4 @@
+import { formatDate } from './format'
 import { storage } from './storage'
 
 /** When the figures behind the analysis views last changed, so that these know to load anew. */
@@ -50,7 +51,5 @@ export function readAnalysisDirtyAt(): number {
 }
 
 export function formatDayKey(date?: Date | null): string {
-  const day = date && !Number.isNaN(date.getTime()) ? date : new Date()
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
+  return formatDate(date && !Number.isNaN(date.getTime()) ? date : new Date())
 }

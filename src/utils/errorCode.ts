@@ -1,6 +1,7 @@
 import { showDialog, showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
 import { topPage } from '@/platform/pages'
+import { formatDateTime, twoDigits } from './format'
 import { showInfo } from './toast'
 
 export const systemErrorCodes: Record<string, { title: string; message: string }> = {
@@ -35,15 +36,12 @@ export function isSystemErrorCode(value: unknown): value is string {
 
 /** What a user can send us: the error, and where it happened. */
 export function buildErrorReport({ code, title, message }: SystemError): string {
-  const two = (value: number) => String(value).padStart(2, '0')
   const now = new Date()
-  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
-  const time = `${two(now.getHours())}:${two(now.getMinutes())}:${two(now.getSeconds())}`
   const lines = [
     `错误代码 ${code || '未知'}`,
     title && `错误类型 ${title}`,
     message && `提示信息 ${message}`,
-    `发生时间 ${day} ${time}`,
+    `发生时间 ${formatDateTime(now)}:${twoDigits(now.getSeconds())}`,
   ]
   try {
     const { appVersion, system, platform } = phoneHost().systemInfo()

@@ -1,5 +1,9 @@
 import { readFigure } from '@/records/numbers'
 
+/** Something was answered or chosen; 0 and false count as well. */
+export const isGiven = <Value>(value: Value): value is Exclude<Value, null | undefined | ''> =>
+  value !== null && value !== undefined && value !== ''
+
 export type SignClass = 'up' | 'down' | 'neutral'
 
 /** The class that colours a figure by the user's scheme of rises and falls. */

@@ -80,10 +80,10 @@ export function readDate(value: DateInput): Date | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-const monthDay = (date: Date) => `${two(date.getMonth() + 1)}-${two(date.getDate())}`
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
+const monthDay = (date: Date) => `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 const dayOf = (date: Date) => `${date.getFullYear()}-${monthDay(date)}`
-const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
+const timeOf = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 export function formatDate(value: DateInput): string {
   const date = readDate(value)
@@ -102,6 +102,11 @@ export function formatMonthDay(value: DateInput): string {
 
 export function getTodayString(): string {
   return dayOf(new Date())
+}
+
+/** "03-05" of a date, whatever time follows it; a text that is no date stands as it is. */
+export function monthDayOf(text: string | null | undefined): string {
+  return /^(?:\d{4}-)?(\d{2}-\d{2})(?!\d)/.exec(text ?? '')?.[1] ?? text ?? ''
 }
 
 /** Without the year when it is this one. */
@@ -142,11 +147,11 @@ export function formatDuration(value: number | string | null | undefined): strin
   if (ms < 1000) return `${ms}毫秒`
   if (ms < 60_000) return `${Math.floor(ms / 100) / 10}秒`
   const seconds = Math.floor(ms / 1000)
-  if (seconds < 3600) return `${Math.floor(seconds / 60)}分${two(seconds % 60)}秒`
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}分${twoDigits(seconds % 60)}秒`
   const minutes = Math.floor(seconds / 60)
-  if (seconds < 86_400) return `${Math.floor(minutes / 60)}小时${two(minutes % 60)}分`
+  if (seconds < 86_400) return `${Math.floor(minutes / 60)}小时${twoDigits(minutes % 60)}分`
   const hours = Math.floor(minutes / 60)
-  return `${Math.floor(hours / 24)}天${two(hours % 24)}小时`
+  return `${Math.floor(hours / 24)}天${twoDigits(hours % 24)}小时`
 }
 
 /** A time of the server's: without a zone it is China's. A bare date is a day of the calendar. */

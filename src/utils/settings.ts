@@ -1,5 +1,6 @@
 import { getSetting, removeSetting, saveSetting, saveSettings } from '@/records/account'
 import { call } from './call'
+import { isGiven } from './figures'
 
 /** Preferences that the server keeps for the user. */
 
@@ -9,12 +10,10 @@ let generation = 0
 /** Raised by each change: what was asked before tells of the former value. */
 let changes = 0
 
-const isUnset = (value: unknown) => value === null || value === undefined || value === ''
-
 function remember(key: string, value: unknown): void {
   changes += 1
-  if (isUnset(value)) memory.delete(key)
-  else memory.set(key, value)
+  if (isGiven(value)) memory.set(key, value)
+  else memory.delete(key)
 }
 
 async function attempt(what: string, save: () => Promise<void>, done: () => void): Promise<boolean> {

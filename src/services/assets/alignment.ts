@@ -1,6 +1,7 @@
 import type { AlignPayload, Asset } from '@/records/assets'
 import { readFigure, round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
+import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'
 import { statusTag, type StatusTag } from './assetCardView'
 import { getAssetDisplayCurrency } from './holdingMoney'
@@ -10,12 +11,10 @@ import { getAssetDisplayCurrency } from './holdingMoney'
  * CNY and sent in HKD; units and unit cost are sent as typed.
  */
 
-const has = (value: unknown) => value !== null && value !== undefined && value !== ''
-
 /** The figures of a holding in the currency in which they are shown and typed. */
 export function alignedFigures(asset: Asset) {
   const isConnect = asset.is_hk_connect === true
-  const pick = (own: unknown, cny: unknown) => readFigure(isConnect && has(cny) ? cny : own)
+  const pick = (own: unknown, cny: unknown) => readFigure(isConnect && isGiven(cny) ? cny : own)
   return {
     symbol: getCurrencySymbol(getAssetDisplayCurrency(asset)),
     value: pick(asset.original_amount, asset.amount),
@@ -23,10 +22,10 @@ export function alignedFigures(asset: Asset) {
     profit: pick(asset.cumulative_pnl_original, asset.cumulative_pnl),
     lastProfit: pick(asset.cumulative_pnl_last_anchor_value_original, asset.cumulative_pnl_last_anchor_value),
     isCleared: readFigure(asset.quantity) === 0,
-    hasCost: has(asset.original_cost_price),
-    hasProfit: has(asset.cumulative_pnl_original),
-    hasCostBaseline: has(asset.cost_price_last_anchor_value_original),
-    hasProfitBaseline: has(asset.cumulative_pnl_last_anchor_value_original),
+    hasCost: isGiven(asset.original_cost_price),
+    hasProfit: isGiven(asset.cumulative_pnl_original),
+    hasCostBaseline: isGiven(asset.cost_price_last_anchor_value_original),
+    hasProfitBaseline: isGiven(asset.cumulative_pnl_last_anchor_value_original),
     keepsDividend: Boolean(readFigure(asset.cumulative_cash_dividend_at_anchor)),
   }
 }

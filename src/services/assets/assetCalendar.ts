@@ -1,6 +1,7 @@
 import type { HistoryDay } from '@/records/assetHistory'
 import { readFigure, round } from '@/records/numbers'
 import type { PnlCalendarView } from '@/services/profit/pnlCalendar'
+import { twoDigits } from '@/utils/format'
 import { isReinvested, type Trade } from './assetTrades'
 import { tradesByDay } from './tradeMarkers'
 
@@ -21,7 +22,6 @@ export interface AssetCalendarSource {
   today: string
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
 const dayProfit = (day: HistoryDay, isConnect: boolean) =>
   readFigure(isConnect ? day.daily_pnl : day.daily_pnl_original)
 
@@ -46,7 +46,7 @@ export function calendarDays(
   const traded = tradesByDay(trades)
   const count = new Date(shown.year, shown.month, 0).getDate()
   return Array.from({ length: count }, (_, index) => {
-    const dateStr = `${shown.year}-${two(shown.month)}-${two(index + 1)}`
+    const dateStr = `${shown.year}-${twoDigits(shown.month)}-${twoDigits(index + 1)}`
     const record = known.get(dateStr)
     const weekday = new Date(shown.year, shown.month - 1, index + 1).getDay()
     const entries = traded.get(dateStr) ?? []
@@ -104,7 +104,9 @@ export function calendarSummary(
   view: PnlCalendarView,
   { year, month }: CalendarMonth,
 ) {
-  const period = { day: `${year}-${two(month)}`, month: `${year}-`, quarter: `${year}-`, year: '' }[view]
+  const period = { day: `${year}-${twoDigits(month)}`, month: `${year}-`, quarter: `${year}-`, year: '' }[
+    view
+  ]
   const label = { day: '本月每日收益合计', year: '全部收益合计' }[view as 'day'] ?? `${year}年收益合计`
   const days = series.filter(({ date }) => date.startsWith(period))
   const isKnown =

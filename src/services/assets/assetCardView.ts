@@ -3,7 +3,7 @@ import { readFigure, round } from '@/records/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, isGiven, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,
   formatDateTag,
@@ -13,6 +13,7 @@ import {
   formatPrice,
   formatSignedMoney,
   formatTrimmedNumber,
+  monthDayOf,
   parseServerDate,
 } from '@/utils/format'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
@@ -54,8 +55,6 @@ export interface DetailItem {
   calibrates?: boolean
 }
 
-const isSet = (value: unknown) => value !== null && value !== undefined && value !== ''
-
 const statusTexts: Record<string, [text: string, className: string]> = {
   calibrated: ['已校准', 'calibrated'],
   estimated: ['估算值', 'estimated'],
@@ -69,18 +68,12 @@ const statusTexts: Record<string, [text: string, className: string]> = {
 
 export function statusTag(status: ProfitStatus | string, anchorDate?: string | null): StatusTag {
   const [text, className] = statusTexts[status] ?? [status, '']
-  const day = anchorDate ? (/(\d{2}-\d{2})$/.exec(anchorDate.slice(0, 10))?.[1] ?? anchorDate) : ''
+  const day = monthDayOf(anchorDate)
   return { text: status === 'calibrated' && day ? `${text}(${day})` : text, className }
 }
 
-const monthDay = (date: string | null | undefined) => {
-  const [day = ''] = String(date ?? '').split(/[ T]/)
-  const parts = day.split('-')
-  return parts.length === 3 ? `${parts[1]}-${parts[2]}` : day
-}
-
 const isForeign = (item: Asset) => !item.is_hk_connect && getOriginalCurrency(item) !== 'CNY'
-const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isSet(item.annual_rate)
+const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isGiven(item.annual_rate)
 const annualRateText = (item: Asset) => `${(Number(item.annual_rate) * 100).toFixed(2)}%`
 const signedRate = (rate: unknown) => formatSignedPercent(rate) || '--'
 
@@ -90,15 +83,15 @@ const hasPrice = (item: Asset) => Boolean(readFigure(item.price))
 
 /** Nothing is held any more. */
 export function isEmptyHolding(item: Asset): boolean {
-  if (!item.is_custom && isSet(item.quantity) && Number(item.quantity) === 0) return true
+  if (!item.is_custom && isGiven(item.quantity) && Number(item.quantity) === 0) return true
   const own = item.original_amount
-  const usesOwn = item.is_custom && getOriginalCurrency(item) !== 'CNY' && isSet(own)
+  const usesOwn = item.is_custom && getOriginalCurrency(item) !== 'CNY' && isGiven(own)
   return round(readFigure(usesOwn ? own : item.amount) ?? 0, 2) <= 0
 }
 
 /** An amount in the holding's own currency where there is one, else in CNY: each behind its own symbol. */
 function ownMoney(item: Asset, own: number | null | undefined, cny: number | null | undefined) {
-  const takesOwn = isForeign(item) && isSet(own)
+  const takesOwn = isForeign(item) && isGiven(own)
   const value = takesOwn ? own : cny
   return {
     value,
@@ -110,7 +103,7 @@ function ownMoney(item: Asset, own: number | null | undefined, cny: number | nul
 export function marketValueText(item: Asset): string {
   if (!isForeign(item)) return cnyText(item)
   const symbol = getCurrencySymbol(item.original_currency)
-  if (isSet(item.original_amount)) return symbol + formatAmount(item.original_amount)
+  if (isGiven(item.original_amount)) return symbol + formatAmount(item.original_amount)
   const [amount, rate] = [Number(item.amount), Number(item.exchange_rate)]
   return amount && rate ? symbol + formatAmount(amount / rate) : cnyText(item)
 }
@@ -120,13 +113,13 @@ export function displayValueText(item: Asset): string {
   const currency = item.display_currency || 'CNY'
   const own = getAssetDisplayCurrency(item)
   if (currency === own) return ''
-  if (isSet(item.display_amount))
+  if (isGiven(item.display_amount))
     return `≈ ${getCurrencySymbol(currency)}${formatAmount(item.display_amount)}`
   return own === 'CNY' ? '' : `≈ ${cnyText(item)}`
 }
 
 export function priceText(item: Asset): string {
-  if (isSet(item.original_price))
+  if (isGiven(item.original_price))
     return getCurrencySymbol(item.original_currency) + formatPrice(item.original_price)
   const [price, rate] = [Number(item.price), Number(item.exchange_rate)]
   if (price && rate) {
@@ -140,7 +133,7 @@ const datedPrice = (item: Asset) => ({ text: priceText(item), note: formatDateTa
 
 const isUsableCost = (item: Asset) =>
   (item.cost_price_status === 'calibrated' || item.cost_price_status === 'estimated') &&
-  isSet(item.original_cost_price)
+  isGiven(item.original_cost_price)
 const isRecomputing = (item: Asset) => ['pending', 'running'].includes(item.cost_price_status ?? '')
 
 function costDetail(item: Asset): DetailItem {
@@ -182,7 +175,7 @@ export function dailyRow(item: Asset, preferences: CardPreferences): ProfitRow |
   if (!showsRow(item, preferences, item.holding_pnl) || (item.is_custom && !item.interest_enabled))
     return undefined
   const { text, tone } = ownMoney(item, item.holding_pnl_original, item.holding_pnl)
-  const hasRate = !item.is_custom && !isMoneyMarketFund(item) && isSet(item.holding_pnl_rate)
+  const hasRate = !item.is_custom && !isMoneyMarketFund(item) && isGiven(item.holding_pnl_rate)
   return {
     key: 'daily',
     label: item.is_custom ? '存款利息' : '每日收益',
@@ -194,7 +187,7 @@ export function dailyRow(item: Asset, preferences: CardPreferences): ProfitRow |
 
 function showsRow(item: Asset, { profitDisplayDensity }: CardPreferences, value: unknown): boolean {
   if (isEmptyHolding(item) || profitDisplayDensity === 'minimal') return false
-  return profitDisplayDensity === 'full' || isSet(value)
+  return profitDisplayDensity === 'full' || isGiven(value)
 }
 
 function interestRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
@@ -206,7 +199,7 @@ function interestRow(item: Asset, preferences: CardPreferences): ProfitRow | und
 
 function positionMoney(item: Asset): { text: string; tone: SignClass } {
   const currency = item.position_currency || getOriginalCurrency(item)
-  const takesOwn = (currency !== 'CNY' && isSet(item.position_pnl)) || !isSet(item.position_pnl_cny)
+  const takesOwn = (currency !== 'CNY' && isGiven(item.position_pnl)) || !isGiven(item.position_pnl_cny)
   const value = takesOwn ? item.position_pnl : item.position_pnl_cny
   return {
     text: formatSignedMoney(value, getCurrencySymbol(takesOwn ? currency : 'CNY')),
@@ -215,13 +208,13 @@ function positionMoney(item: Asset): { text: string; tone: SignClass } {
 }
 
 const rateOf = (rate: unknown) =>
-  isSet(rate) ? { text: signedRate(rate), tone: signClass(rate) } : undefined
+  isGiven(rate) ? { text: signedRate(rate), tone: signClass(rate) } : undefined
 
 export function positionRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
   const row = { key: 'position', label: '持仓收益' } as const
   if (item.is_custom) {
     const profit = item.manual_holding_pnl_original
-    if (!isSet(profit)) return undefined
+    if (!isGiven(profit)) return undefined
     return {
       ...row,
       text: formatSignedMoney(profit, getCurrencySymbol(getOriginalCurrency(item))),
@@ -242,7 +235,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
     rate: rateOf(item.position_pnl_rate),
     // A calibrated cost speaks through its rate.
     status:
-      status && status !== 'estimated' && !(status === 'calibrated' && isSet(item.position_pnl_rate))
+      status && status !== 'estimated' && !(status === 'calibrated' && isGiven(item.position_pnl_rate))
         ? statusTag(status, item.cost_price_last_anchor_date)
         : undefined,
   }
@@ -251,7 +244,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
 /** Profit on what was paid in; a holding that earned its price back has no rate any more. */
 function cumulativeRate(item: Asset): { text: string; tone: SignClass } | undefined {
   if (!['calibrated', 'estimated'].includes(item.cumulative_pnl_status ?? '')) return undefined
-  const takesOwn = isForeign(item) && isSet(item.cumulative_pnl_original)
+  const takesOwn = isForeign(item) && isGiven(item.cumulative_pnl_original)
   const profit = readFigure(takesOwn ? item.cumulative_pnl_original : item.cumulative_pnl)
   const worth = readFigure(takesOwn ? item.original_amount : item.amount)
   if (profit === undefined || worth === undefined) return undefined
@@ -267,7 +260,7 @@ export function cumulativeRow(item: Asset, preferences: CardPreferences): Profit
   const money = ownMoney(item, item.cumulative_pnl_original, item.cumulative_pnl)
   if (item.is_custom) {
     const profit = item.cumulative_pnl_original
-    if (!isSet(profit)) return undefined
+    if (!isGiven(profit)) return undefined
     return {
       ...row,
       text: money.text,
@@ -277,7 +270,7 @@ export function cumulativeRow(item: Asset, preferences: CardPreferences): Profit
   }
   const status = item.cumulative_pnl_status
   const isFull = profitDisplayDensity === 'full'
-  const isKnown = item.enable_cumulative_pnl !== false && Boolean(status) && isSet(item.cumulative_pnl)
+  const isKnown = item.enable_cumulative_pnl !== false && Boolean(status) && isGiven(item.cumulative_pnl)
   if (isMoneyMarketFund(item) || profitDisplayDensity === 'minimal' || !(isKnown || isFull)) return undefined
   return {
     ...row,
@@ -299,7 +292,7 @@ export function xirrText(
   item: Asset,
   { profitDisplayDensity, showXirrUnavailable }: CardPreferences,
 ): { text: string; tone: SignClass } | undefined {
-  const hasValue = isSet(item.xirr)
+  const hasValue = isGiven(item.xirr)
   if (profitDisplayDensity === 'minimal' || isMoneyMarketFund(item)) return undefined
   if (isEmptyHolding(item) && !hasValue) return undefined
   const isShown = item.xirr_enabled === true && (hasValue || showXirrUnavailable)
@@ -313,7 +306,7 @@ export function profitSection(item: Asset, preferences: CardPreferences) {
   const rows = profitRows(item, preferences)
   const isListed = !item.is_custom && !isMoneyMarketFund(item)
   if (!isListed && rows.length === 0) return undefined
-  const day = monthDay(item.effective_date)
+  const day = monthDayOf(item.effective_date)
   return {
     title: `收益信息${day ? `（${day}）` : ''}`,
     xirr: xirrText(item, preferences),
@@ -339,7 +332,7 @@ export function profitStrip(item: Asset, preferences: CardPreferences) {
 
 function dailyNote(item: Asset): string {
   if (item.is_custom) return hasInterestRate(item) ? `· 年利率 ${annualRateText(item)}` : ''
-  return !isMoneyMarketFund(item) && isSet(item.holding_pnl_rate)
+  return !isMoneyMarketFund(item) && isGiven(item.holding_pnl_rate)
     ? `(${signedRate(item.holding_pnl_rate)})`
     : ''
 }
@@ -353,10 +346,10 @@ interface PositionStrip {
 }
 
 function positionStrip(item: Asset): PositionStrip | undefined {
-  const note = isSet(item.position_pnl_rate) ? `(${signedRate(item.position_pnl_rate)})` : ''
+  const note = isGiven(item.position_pnl_rate) ? `(${signedRate(item.position_pnl_rate)})` : ''
   if (item.is_custom) {
     const profit = item.manual_holding_pnl_original
-    if (!isSet(profit)) return undefined
+    if (!isGiven(profit)) return undefined
     const symbol = getCurrencySymbol(getOriginalCurrency(item))
     return { text: formatSignedMoney(profit, symbol), tone: signClass(profit), note }
   }
@@ -391,7 +384,7 @@ export function clearedFacts(item: Asset, preferences: CardPreferences) {
     history: [item.cleared_date ? `${item.cleared_date} 清仓` : '无交易记录', days && `持有 ${days}`]
       .filter(Boolean)
       .join(' · '),
-    xirr: isSet(item.xirr) ? xirrText(item, preferences) : undefined,
+    xirr: isGiven(item.xirr) ? xirrText(item, preferences) : undefined,
     price: hasPrice(item) ? datedPrice(item) : undefined,
   }
 }

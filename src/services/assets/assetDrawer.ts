@@ -4,7 +4,7 @@ import { readFigure, round } from '@/records/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, isGiven, signClass, type SignClass } from '@/utils/figures'
 import {
   formatAmount,
   formatDateTag,
@@ -43,7 +43,6 @@ export interface DrawerRow {
   leadsTo?: 'form' | 'settings'
 }
 
-const isSet = (value: unknown) => value !== null && value !== undefined && value !== ''
 const missing: Figure = { text: '--', quiet: true }
 
 function signed(value: unknown, currency: string | null | undefined): Figure {
@@ -63,7 +62,7 @@ const cleared = (item: Asset) => item.is_cleared === true
 
 /** A profit in the display currency, split into what the price did and what the exchange rate did. */
 function currencySplit(item: Asset, key: string, asset?: number | null, fx?: number | null) {
-  if (!isSet(asset) || !isSet(fx)) return undefined
+  if (!isGiven(asset) || !isGiven(fx)) return undefined
   // What rounds to nothing is neither a gain nor a loss.
   const money = (value: number) => ({
     ...signed(value, item.display_currency),
@@ -83,7 +82,7 @@ function currencySplit(item: Asset, key: string, asset?: number | null, fx?: num
 
 function dailyRow(item: Asset): DrawerRow {
   const own = getOriginalCurrency(item)
-  const takesOwn = !item.is_hk_connect && own !== 'CNY' && isSet(item.holding_pnl_original)
+  const takesOwn = !item.is_hk_connect && own !== 'CNY' && isGiven(item.holding_pnl_original)
   const figure = takesOwn ? signed(item.holding_pnl_original, own) : signed(item.holding_pnl, 'CNY')
   return { key: 'daily', label: '每日收益', figures: [figure, ...rate(item.holding_pnl_rate)] }
 }
@@ -100,7 +99,7 @@ function positionRow(item: Asset): DrawerRow {
     ...row,
     figures: [
       signed(item.position_pnl, currency),
-      ...(isSet(item.position_pnl_rate) ? rate(item.position_pnl_rate) : unrated),
+      ...(isGiven(item.position_pnl_rate) ? rate(item.position_pnl_rate) : unrated),
     ],
     parts:
       profit !== undefined && dividend > 0
@@ -187,7 +186,8 @@ function cumulativeRow(item: Asset): DrawerRow {
 
 function xirrRow(item: Asset): DrawerRow {
   const row = { key: 'xirr', label: '年化收益' }
-  if (!isSet(item.xirr)) return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
+  if (!isGiven(item.xirr))
+    return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
   return {
     ...row,
     figures: [{ text: formatSignedPercent(item.xirr) || '--', tone: signClass(item.xirr), masked: true }],
@@ -225,7 +225,7 @@ export function costSection(item: Asset): DrawerRow[] {
   }
   const own = getOriginalCurrency(item)
   const latest =
-    own !== 'CNY' && isSet(item.original_price) ? price(item.original_price, own) : price(item.price, 'CNY')
+    own !== 'CNY' && isGiven(item.original_price) ? price(item.original_price, own) : price(item.price, 'CNY')
   const costDay: Figure[] = item.cost_price_date
     ? [{ text: shortDay(item.cost_price_date), quiet: true }]
     : []
@@ -234,7 +234,7 @@ export function costSection(item: Asset): DrawerRow[] {
       key: 'cost',
       label: '单位成本',
       help: 'cost',
-      figures: [price(item.original_cost_price, own), ...(isSet(item.original_cost_price) ? costDay : [])],
+      figures: [price(item.original_cost_price, own), ...(isGiven(item.original_cost_price) ? costDay : [])],
     },
     { key: 'price', label: '最新价格', help: 'price', figures: [latest, ...priceDay] },
   ])
@@ -278,7 +278,7 @@ export function countdownText(date: string | null | undefined, today: string): s
 function worthRow(item: Asset): DrawerRow {
   const { amount, currency } = pickMoney(item, item.original_amount, item.amount)
   const shown = item.display_currency || 'CNY'
-  const other = isSet(item.display_amount)
+  const other = isGiven(item.display_amount)
     ? { value: item.display_amount, currency: shown }
     : { value: item.amount, currency: 'CNY' }
   const approximate = shown !== currency && other.currency !== currency

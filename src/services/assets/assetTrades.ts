@@ -7,7 +7,7 @@ import { moneyText, tradeAmount } from '@/services/trades/tradeMoney'
 import { isBaselineType } from '@/services/trades/tradeRow'
 import { getTransactionTypeLabel } from '@/services/trades/transactionLabels'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatAmount, formatPrice, formatSignedMoney } from '@/utils/format'
+import { formatAmount, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { hkConnectValueToCny } from './hkConnect'
 
@@ -155,11 +155,4 @@ export function planLine(plan: RecurringPlan, asset: Asset | undefined) {
     when: (frequencies[plan.frequency] ?? plan.frequency) + next,
     status: statuses[plan.status] ?? (plan.status || '--'),
   }
-}
-
-/** Month and day of a date, whatever follows it; a text that is no date stands as it is. */
-export function monthDayOf(date: string | null | undefined): string {
-  const text = date ?? ''
-  if (/\d{2}-\d{2}$/.test(text)) return text.slice(-5)
-  return text.length >= 10 && text.includes('-') ? text.slice(5, 10) : text
 }

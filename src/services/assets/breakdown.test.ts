@@ -9,7 +9,6 @@ import {
   dropPreview,
   holdingRate,
   percentText,
-  priceDay,
   rateCase,
   switchRows,
   verdict,
@@ -81,7 +80,6 @@ test('words follow the figures beside them', () => {
     ...['成本已为负', '成本为 0', '--', '--'],
   ])
   expect([0.123, -0.05, 0, '', null].map(percentText)).toEqual(['+12.30%', '-5.00%', '0.00%', '--', '--'])
-  expect(['2026-03-05 15:00:00', '20260305', ''].map(priceDay)).toEqual(['03-05', '20260305', '--'])
   const young = { efficiency: { annualized_unavailable_reason: 'holding_less_than_one_year' } }
   expect(annualNote(given({ ...young, composition: { shares: { held: 3 } } }))).toBe('持有满 1 年后显示')
   expect(annualNote(given(young))).toBe('持有不足 1 年，年化不适用')

@@ -1,24 +1,22 @@
 import type { FlowAnalysis } from '@/records/assetHistory'
 import { readFigure, round } from '@/records/numbers'
 import { currencyNames, getCurrencySymbol } from '@/utils/currency'
-import { signClass, type SignClass } from '@/utils/figures'
+import { isGiven, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatGroupedPrice, formatPrice, formatSignedMoney } from '@/utils/format'
 import { formatQuantity } from './holdingUnits'
 
 /** How the breakdown of an asset's profit words the backend's figures. Nothing here works out a total. */
 
 type Figure = number | string | null | undefined
-const isThere = (value: Figure): value is number | string =>
-  value !== null && value !== undefined && value !== ''
 const orNone = (format: (value: number | string) => string) => (value: Figure) =>
-  isThere(value) ? format(value) : '--'
+  isGiven(value) ? format(value) : '--'
 
 export const amountText = orNone((value) => formatAmount(value))
 export const priceText = orNone(formatPrice)
 export const unitCostText = orNone(formatGroupedPrice)
 export const signedText = (value: Figure, symbol = '') => formatSignedMoney(readFigure(value), symbol)
 export const quantityText = (value: Figure, type?: string | null) =>
-  isThere(value) ? formatQuantity(value, { type }) : '--'
+  isGiven(value) ? formatQuantity(value, { type }) : '--'
 
 /** Of a fraction. */
 export function percentText(value: Figure): string {
@@ -32,13 +30,6 @@ export const quoteCurrency = (analysis: FlowAnalysis) =>
   analysis.asset.quote_currency || bookCurrency(analysis)
 export const bookSymbol = (analysis: FlowAnalysis) => getCurrencySymbol(bookCurrency(analysis))
 export const currencyName = (code: string) => (currencyNames as Record<string, string>)[code] ?? code
-
-/** "03-05" of a date, whatever time follows it. */
-export function priceDay(date: string | null | undefined): string {
-  const [day = ''] = (date ?? '').split(' ')
-  const parts = day.split('-')
-  return parts.length === 3 ? `${parts[1]}-${parts[2]}` : date || '--'
-}
 
 /** Both sides are rounded before and after, as they stand on the screen. */
 export function diffRounded(one: Figure, other: Figure, decimals = 2): number | null {
@@ -133,7 +124,7 @@ export function cumulativeRate({ conclusion, composition }: FlowAnalysis): RateS
   const returned = invested !== undefined && invested <= 0
   const rate = conclusion?.cumulative_pnl_rate
   const isHeld = readFigure(composition?.shares?.held) !== 0
-  if (isThere(rate) && isHeld) return { text: percentText(rate), tone: signClass(rate), returned }
+  if (isGiven(rate) && isHeld) return { text: percentText(rate), tone: signClass(rate), returned }
   return returned ? { text: '已回本', returned } : { text: '--' }
 }
 
@@ -176,7 +167,7 @@ export function annualNote({ efficiency, composition }: FlowAnalysis): string {
 }
 
 export function holdingRate(method: NonNullable<FlowAnalysis['cost_methods']>['average_buy']) {
-  if (isThere(method?.rate)) return { text: percentText(method.rate), tone: signClass(method.rate) }
+  if (isGiven(method?.rate)) return { text: percentText(method.rate), tone: signClass(method.rate) }
   const basis = readFigure(method?.cost_basis)
   const text = basis === undefined || basis > 0 ? '--' : basis < 0 ? '成本已为负' : '成本为 0'
   return { text, tone: 'neutral' as const }

@@ -1,5 +1,6 @@
 import type { TimeRange } from '@/records/charts'
 import type { TimeRangeOption } from '@/services/charts/timeRange'
+import { formatDate } from '@/utils/format'
 
 /** Which part of an asset's history a chart shows. Dates are texts "YYYY-MM-DD" and compared as such. */
 
@@ -24,9 +25,6 @@ const rangeDays: Partial<Record<TimeRange, number>> = {
   ...{ '1y': 365, '2y': 730, '3y': 1095, '5y': 1825, '10y': 3650 },
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-const formatYmd = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-
 /** The first day of a range that goes by the calendar: a month back from 31 March is the last of February. */
 export function getCalendarRangeStart(range: TimeRange, endDate: string): string | undefined {
   const [year, month, day] = endDate.split('-').map(Number)
@@ -36,7 +34,7 @@ export function getCalendarRangeStart(range: TimeRange, endDate: string): string
   if (!back) return undefined
   const first = new Date(year, month - 1 - back, 1)
   const length = new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate()
-  return formatYmd(new Date(first.getFullYear(), first.getMonth(), Math.min(day, length)))
+  return formatDate(new Date(first.getFullYear(), first.getMonth(), Math.min(day, length)))
 }
 
 /** The first day of a range that counts days, back from today unless a day is given. */
@@ -47,7 +45,7 @@ export function getDayRangeStart(range: TimeRange, baseDate?: string | null): st
   const days = rangeDays[range]
   return days === undefined
     ? undefined
-    : formatYmd(new Date(base.getFullYear(), base.getMonth(), base.getDate() - days))
+    : formatDate(new Date(base.getFullYear(), base.getMonth(), base.getDate() - days))
 }
 
 function readDay(text?: string | null): Date | undefined {

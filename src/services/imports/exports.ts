@@ -1,4 +1,5 @@
 import type { ExportRequest } from '@/records/imports'
+import { formatDate } from '@/utils/format'
 
 export const exportContents = [
   { value: 'holdings', label: '当前持仓快照' },
@@ -21,13 +22,10 @@ export function emailProblem(email: string): string {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? '' : '邮箱格式不正确'
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-
 /** A day that the earlier month doesn't have runs over into the next. */
 function monthsBefore(today: string, months: number): string {
   const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
-  const date = new Date(Date.UTC(year, month - 1 - months, day))
-  return `${date.getUTCFullYear()}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`
+  return formatDate(new Date(year, month - 1 - months, day))
 }
 
 export function exportRequest(

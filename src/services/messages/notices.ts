@@ -1,4 +1,5 @@
 import type { Notification, NotificationActionData } from '@/records/messages'
+import { isGiven } from '@/utils/figures'
 
 /** A message, or what the home tab makes of a version, as the pop-up takes it. */
 export type ImportantNotice = Pick<Notification, 'id' | 'title' | 'content'> &
@@ -27,9 +28,9 @@ export function readActionData(data: ImportantNotice['action_data']): Notificati
 /** The page that an action leads to, with its query. */
 export function actionPath({ page = '', asset_id: assetId, params }: NotificationActionData): string {
   const query = new URLSearchParams()
-  if (assetId !== undefined && assetId !== null && assetId !== '') query.append('assetId', String(assetId))
+  if (isGiven(assetId)) query.append('assetId', String(assetId))
   for (const [name, value] of Object.entries(params ?? {})) {
-    if (value !== null && value !== undefined && value !== '') query.append(name, String(value))
+    if (isGiven(value)) query.append(name, String(value))
   }
   const path = page.startsWith('/') ? page : `/${page}`
   const text = query.toString()

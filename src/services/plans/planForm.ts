@@ -9,6 +9,7 @@ import type {
 import { hkConnectAmountsFromCny, hkConnectAmountsToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatRateValue, isOffExchangeFund } from '@/services/trades/feeMath'
+import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'
 
 /** A plan as its form holds it: amounts as typed, in the currency in which they are paid. */
@@ -42,8 +43,7 @@ export const emptyPlanForm = (startDate: string): PlanForm => ({
   remark: '',
 })
 
-const isMissing = (value: unknown) => value === null || value === undefined || value === ''
-const cents = (value: unknown) => (isMissing(value) ? '' : Number(value).toFixed(2))
+const cents = (value: unknown) => (isGiven(value) ? Number(value).toFixed(2) : '')
 
 export function planFormOf(plan: RecurringPlan, asset: Partial<Asset>): PlanForm {
   const feeMode = plan.fee_mode ?? 'fixed'
@@ -54,7 +54,7 @@ export function planFormOf(plan: RecurringPlan, asset: Partial<Asset>): PlanForm
   return {
     mode: plan.invest_mode ?? 'fixed_amount',
     amount: cents(amount),
-    quantity: isMissing(plan.quantity) ? '' : String(plan.quantity),
+    quantity: isGiven(plan.quantity) ? String(plan.quantity) : '',
     feeMode,
     fee: feeMode === 'percent' ? String(plan.fee_value ?? '') : cents(feeValue),
     frequency: plan.frequency,

@@ -2,7 +2,7 @@ import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitY
 import { readFigure } from '@/records/numbers'
 import type { CalendarMonth } from '@/services/assets/assetCalendar'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedMoney } from '@/utils/format'
+import { formatSignedMoney, twoDigits } from '@/utils/format'
 import {
   cellAmount,
   type PnlCalendarDay,
@@ -21,8 +21,6 @@ export type CalendarAnswers = {
   year?: ProfitYears
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-
 /** Every day of the month, also those without a figure. */
 export function dayCells(
   { year, month }: CalendarMonth,
@@ -31,7 +29,7 @@ export function dayCells(
 ): PnlCalendarDay[] {
   const known = new Map(answer?.days.map((day) => [day.date, day]))
   return Array.from({ length: new Date(year, month, 0).getDate() }, (_, index) => {
-    const dateStr = `${year}-${two(month)}-${two(index + 1)}`
+    const dateStr = `${year}-${twoDigits(month)}-${twoDigits(index + 1)}`
     const found = known.get(dateStr)
     const pnl = found && shownProfit(found, answer?.display_currency)
     const hasFigure = pnl !== undefined

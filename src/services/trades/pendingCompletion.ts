@@ -1,6 +1,7 @@
 import type { PendingTransaction, PendingTransactionChange, TransactionPayload } from '@/records/trades'
 import { formatQuantity } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
+import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
@@ -14,7 +15,6 @@ export interface PendingRow {
   isOwn?: boolean
 }
 
-const isThere = (value: unknown) => value !== null && value !== undefined && value !== ''
 export const isBuyOrder = ({ direction }: Pick<PendingTransaction, 'direction'>) => direction !== 'sell'
 
 function sourceRow(order: PendingTransaction): PendingRow {
@@ -30,10 +30,10 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
   const money = (value: unknown) =>
     getCurrencySymbol(order.original_currency) + (Number(value) || 0).toFixed(2)
   const weekday = weekdayOf(nav_date ?? '')
-  const units = isThere(quantity) ? `${formatQuantity(quantity, { type })} 份` : undefined
+  const units = isGiven(quantity) ? `${formatQuantity(quantity, { type })} 份` : undefined
   const size: PendingRow[] = isBuyOrder(order)
     ? [
-        { label: '申购金额', text: isThere(amount) ? money(amount) : '--', isOwn: true },
+        { label: '申购金额', text: isGiven(amount) ? money(amount) : '--', isOwn: true },
         units
           ? { label: '份额', text: units, isOwn: true }
           : { label: '份额', text: nav_ready ? '按金额 ÷ 净值计算' : '净值公布后计算', quiet: true },
@@ -46,7 +46,7 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
     { label: '净值日', text: nav_date ? nav_date + (weekday && `（${weekday}）`) : '--' },
     numberIn(price) > 0 ? { label: '净值', text: price } : { label: '净值', text: '未公布', quiet: true },
     ...size,
-    isThere(fee)
+    isGiven(fee)
       ? { label: '手续费', text: money(fee), isOwn: true }
       : { label: '手续费', text: '未填，补全时再填', quiet: true },
     sourceRow(order),
@@ -58,15 +58,15 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
 export function orderedTrade(order: PendingTransaction, price: string): Partial<TypedTrade> {
   const { amount, quantity, fee } = order
   const figures = {
-    amount: isThere(amount) ? figureText(Number(amount), 2) : '',
-    quantity: isThere(quantity) ? figureText(Number(quantity), 4) : '',
+    amount: isGiven(amount) ? figureText(Number(amount), 2) : '',
+    quantity: isGiven(quantity) ? figureText(Number(quantity), 4) : '',
   }
   const leading = isBuyOrder(order) && figures.amount ? 'amount' : 'quantity'
   return {
     price,
     leading,
     size: figures[leading],
-    ...(isThere(fee) && { fee: figureText(Number(fee), 2) }),
+    ...(isGiven(fee) && { fee: figureText(Number(fee), 2) }),
     ...(figures.amount && figures.quantity && { kept: figures }),
   }
 }
@@ -114,7 +114,7 @@ export function toPendingChange(
     ...(isPositive(form.price) && { price: form.price.trim() }),
     ...(isPositive(form.quantity) && { quantity: form.quantity.trim() }),
     ...(isBuyOrder(order) && isPositive(form.amount) && { amount: form.amount.trim() }),
-    ...((fee || isThere(order.fee)) && { fee: fee || null }),
+    ...((fee || isGiven(order.fee)) && { fee: fee || null }),
     remark: form.remark,
     ...(source && { linked_asset_id, cash_account_id }),
   }

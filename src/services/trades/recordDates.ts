@@ -1,5 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { TradingDayCheck } from '@/records/market'
+import { formatDate, monthDayOf } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 
 const day = 24 * 60 * 60 * 1000
@@ -16,16 +17,12 @@ export function weekdayOf(date: string): string {
 export function dayBefore(date: string): string {
   const moment = midnight(date)
   moment.setDate(moment.getDate() - 1)
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
+  return formatDate(moment)
 }
 
 /** Today first, unless its net value is among the recent ones already. */
 export function navDateChips(recent: string[], today: string): { date: string; label: string }[] {
-  const chips = recent.map((date) => ({
-    date,
-    label: /^\d{4}-\d{2}-\d{2}/.test(date) ? date.slice(5, 10) : date,
-  }))
+  const chips = recent.map((date) => ({ date, label: monthDayOf(date) }))
   return recent.includes(today) ? chips : [{ date: today, label: '今日' }, ...chips]
 }
 
