@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { asks, done, get, post, record, sends } from '@/records/endpoint'
+import { asks, done, get, patch, post, record, sends } from '@/records/endpoint'
 import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
@@ -26,6 +26,8 @@ let total: number
 let held: (() => void)[]
 let holds: boolean
 let fails: boolean
+/** How changes of a record are answered. */
+let refusal = 404
 let asked: string[]
 
 const range = shallowRef('1m')
@@ -48,6 +50,7 @@ beforeEach(async () => {
   holds = fails = false
   setTransport(async (request) => {
     const { pathname, searchParams } = new URL(request.url)
+    if (request.method === 'PATCH') return Response.json({ detail: '记录不存在' }, { status: refusal })
     if (request.method !== 'GET') {
       if (pathname.endsWith('/transactions/')) total += 1
       return new Response('')
@@ -90,6 +93,21 @@ test('what was asked before a write is no answer any more, and one question foll
   expect(line.data.value?.total).toBe(102)
   await release()
   expect([line.data.value?.total, asked.length]).toEqual([102, 2])
+})
+
+test('a write that finds its record gone shows what others made of the books meanwhile', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  total = 0
+  const change = patch('/transactions/:id', done)
+  const answered = (status: number) => {
+    refusal = status
+    return call(change, { id: '7' }, { errorDisplay: 'silent' }).catch(() => flushPromises())
+  }
+  await answered(422)
+  expect(line.data.value?.total).toBe(100)
+  await answered(404)
+  expect(line.data.value?.total).toBe(0)
 })
 
 test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {

@@ -54,8 +54,8 @@ export async function call<E extends Endpoint>(
     if (isWrite) announceWrite(endpoint.path, body)
     return answer as AnswerOf<E>
   } catch (failure) {
-    // What got no answer may be stored all the same.
-    if (isWrite && isUnclear(failure)) announceWrite(endpoint.path, body)
+    // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
+    if (isWrite && (isUnclear(failure) || isGone(failure))) announceWrite(endpoint.path, body)
     throw failure
   }
 }
@@ -65,6 +65,9 @@ export function isUnclear(failure: unknown): boolean {
   const { statusCode } = (failure ?? {}) as { statusCode?: number }
   return statusCode === undefined || statusCode >= 500
 }
+
+const isGone = (failure: unknown) =>
+  [404, 409, 410].includes((failure as { statusCode?: number } | null)?.statusCode ?? 0)
 
 /** Ids fill the path, everything else is the query. */
 function addressOf(path: string, given: Record<string, unknown>) {
