@@ -3,9 +3,10 @@ import type { Asset } from '@/records/assets'
 import { readFigure } from '@/records/numbers'
 import type { RecurringPlan } from '@/records/plans'
 import type { Transaction } from '@/records/trades'
+import { frequencyLabels, planStatusLabel } from '@/services/plans/plans'
 import { moneyText, tradeAmount } from '@/services/trades/tradeMoney'
-import { isBaselineType } from '@/services/trades/tradeRow'
-import { getTransactionTypeLabel } from '@/services/trades/transactionLabels'
+import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
+import { dividendLabel, getTransactionTypeLabel } from '@/services/trades/transactionLabels'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'
 import { getAssetDisplayCurrency } from './holdingMoney'
@@ -17,7 +18,6 @@ import { hkConnectValueToCny } from './hkConnect'
 export type Trade = Transaction & { as_of_date?: string | null }
 
 export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date || date || '').slice(0, 10)
-export const isCashDividend = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'cash'
 export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
 export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
 /** The holding as it stood when it was added. */
@@ -26,8 +26,7 @@ const isBeginning = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_t
 export const withoutBaselines = (trades: Trade[]) => trades.filter(({ type }) => !isBaselineType(type))
 
 export function assetTradeLabel(trade: Trade): string {
-  if (isCashDividend(trade)) return '现金分红'
-  if (isReinvested(trade)) return '红利再投'
+  if (isCashDividend(trade) || isReinvested(trade)) return dividendLabel(trade.sub_type)
   if (isBeginning(trade)) return '基准点'
   return trade.type === 'calibration' ? '份额校准' : getTransactionTypeLabel(trade.type) || '--'
 }
@@ -124,16 +123,6 @@ export function investedSteps(
     .sort((one, other) => one.day.localeCompare(other.day))
 }
 
-const frequencies: Record<string, string> = {
-  ...{ daily: '每日', weekly: '每周', biweekly: '每双周', monthly: '每月' },
-}
-const statuses: Record<string, string> = {
-  ...{ active: '运行中', paused: '已暂停', terminated: '已终止', completed: '已完成' },
-}
-
-export const runningPlans = (plans: RecurringPlan[]) =>
-  plans.filter(({ status }) => status === 'active' || status === 'pending_execution').length
-
 export const shownPlans = (plans: RecurringPlan[]) =>
   plans
     .filter(({ status }) => status === 'active' || status === 'paused')
@@ -152,7 +141,7 @@ export function planLine(plan: RecurringPlan, asset: Asset | undefined) {
     amount: isByQuantity
       ? `${formatAmount(plan.quantity, 4).replace(/\.?0+$/, '')} 份`
       : formatSignedMoney(amount, getCurrencySymbol(currency)),
-    when: (frequencies[plan.frequency] ?? plan.frequency) + next,
-    status: statuses[plan.status] ?? (plan.status || '--'),
+    when: (frequencyLabels[plan.frequency] ?? plan.frequency) + next,
+    status: planStatusLabel(plan),
   }
 }

@@ -1,7 +1,7 @@
 import { readFigure } from '@/records/numbers'
-import { isBaselineType } from '@/services/trades/tradeRow'
+import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { storage } from '@/utils/storage'
-import { amountOfTrade, dayOfTrade, isCashDividend, isReinvested, isTrade, type Trade } from './assetTrades'
+import { amountOfTrade, dayOfTrade, isReinvested, isTrade, type Trade } from './assetTrades'
 
 /** The marks of transactions on an asset's charts: at most one a day. */
 

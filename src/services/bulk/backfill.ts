@@ -4,6 +4,7 @@ import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/record
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { automaticFee, numberIn, sizeOf, type TypedTrade } from '@/services/trades/trade'
+import { dividendModes } from '@/services/trades/transactionLabels'
 import { readNumber } from '@/utils/numberInput'
 
 /** One past transaction as it is being typed, or as it was laid out. What isn't typed follows from the rest. */
@@ -38,8 +39,7 @@ export interface BackfillBatch {
 export const directionChoices = [
   { value: 'buy', label: '买入' },
   { value: 'sell', label: '卖出' },
-  { value: 'cash', label: '现金分红' },
-  { value: 'reinvest', label: '红利再投' },
+  ...dividendModes,
 ] as const
 export type DirectionChoice = (typeof directionChoices)[number]['value']
 

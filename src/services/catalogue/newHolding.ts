@@ -10,6 +10,7 @@ import { readFigure, round } from '@/records/numbers'
 import type { FeeDetail } from '@/records/trades'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { sourceIds, type MoneySource } from '@/services/trades/moneySource'
+import { figureText } from '@/services/trades/trade'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { readNumber } from '@/utils/numberInput'
 
@@ -113,7 +114,6 @@ export const isAbove = (value: number | null | undefined): value is number =>
 
 /** Nothing counts as 0. */
 const typedNumber = (text: string) => readNumber(text) ?? 0
-const toText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
 export function usableRate(currency: string, rate: unknown): number | null {
@@ -151,10 +151,10 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
   if (!isAbove(price) || !factor) return {}
   if (form.derived === 'quantity') {
     const amount = readNumber(form.amount)
-    return isAbove(amount) ? { quantity: toText(amount / (price * factor), 4) } : {}
+    return isAbove(amount) ? { quantity: figureText(amount / (price * factor), 4) } : {}
   }
   const quantity = readNumber(form.quantity)
-  return isAbove(quantity) ? { amount: toText(quantity * price * factor, 2) } : {}
+  return isAbove(quantity) ? { amount: figureText(quantity * price * factor, 2) } : {}
 }
 
 /** The fee that counts: the one in sight. */
@@ -172,7 +172,7 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
   const convert = (text: string) => {
     const amount = readNumber(text)
     if (amount === undefined || !rate) return ''
-    return toText(hkConnect ? amount * rate : amount / rate, 2)
+    return figureText(hkConnect ? amount * rate : amount / rate, 2)
   }
   return { hkConnect, amount: convert(form.amount), cumulativePnl: convert(form.cumulativePnl) }
 }

@@ -21,7 +21,7 @@ const statusLabels: Record<string, string> = {
 }
 export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
 
-const frequencyLabels: Record<string, string> = {
+export const frequencyLabels: Record<string, string> = {
   daily: '每日',
   weekly: '每周',
   biweekly: '每双周',
@@ -29,17 +29,20 @@ const frequencyLabels: Record<string, string> = {
 }
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
 
-export function formatPlanSchedule(
-  plan: Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_of_month'> & { frequency: string },
-): string {
-  const { frequency } = plan
-  const word = frequencyLabels[frequency] ?? frequency
-  if (frequency === 'daily')
-    return `${word}${plan.execution_day_type === 'calendar_day' ? '（自然日）' : '（交易日）'}`
-  if (frequency === 'weekly' || frequency === 'biweekly')
-    return word + (weekdays[(plan.day_of_week ?? 0) - 1] ?? '')
-  return frequency === 'monthly' ? `${word}${plan.day_of_month ?? 1}号` : word
+type Schedule = Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_of_month'> & {
+  frequency: string
 }
+
+/** The day within its week or month, or which days of all. */
+export function scheduledDay(plan: Schedule): string {
+  const { frequency } = plan
+  if (frequency === 'daily') return plan.execution_day_type === 'calendar_day' ? '（自然日）' : '（交易日）'
+  if (frequency === 'weekly' || frequency === 'biweekly') return weekdays[(plan.day_of_week ?? 0) - 1] ?? ''
+  return frequency === 'monthly' ? `${plan.day_of_month || 1}号` : ''
+}
+
+export const formatPlanSchedule = (plan: Schedule): string =>
+  (frequencyLabels[plan.frequency] ?? plan.frequency) + scheduledDay(plan)
 
 /** Money that is kept in the holding's own currency, shown as its owner pays it. */
 export interface OwnMoney {

@@ -14,7 +14,8 @@ export interface TypedDividend {
   handedOver: string
 }
 
-const fixed = (value: number, decimals: number) =>
+/** Empty while there is nothing to show. */
+export const positiveText = (value: number, decimals: number) =>
   value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 
 /** Total and shares, as texts. `rate` brings the price into the currency of the total; 0 while it isn't known. */
@@ -25,10 +26,10 @@ export function dividendFigures(
 ): { amount: string; quantity: string } {
   if (mode === 'cash') {
     const byUnit = numberIn(typed.baseQuantity) * numberIn(typed.unitPrice)
-    return { amount: typed.cashMode === 'unit' ? fixed(byUnit, 2) : typed.total, quantity: '' }
+    return { amount: typed.cashMode === 'unit' ? positiveText(byUnit, 2) : typed.total, quantity: '' }
   }
   const each = numberIn(price)
-  const quantity = typed.quantity ?? fixed(numberIn(typed.handedOver) / rate / each, 4)
-  const amount = fixed(numberIn(quantity) * each * rate, 2)
+  const quantity = typed.quantity ?? positiveText(numberIn(typed.handedOver) / rate / each, 4)
+  const amount = positiveText(numberIn(quantity) * each * rate, 2)
   return { quantity, amount: amount || (typed.quantity === undefined ? typed.handedOver : '') }
 }

@@ -3,6 +3,7 @@ import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
 import { moneyText, tradeAmount, tradeFee } from './tradeMoney'
 import {
+  dividendLabel,
   getTransactionBadgeClass,
   getTransactionTypeLabel,
   transactionSubTypeLabels,
@@ -21,7 +22,7 @@ export interface TradeRow {
 }
 
 export const isBaselineType = (type: string) => type === 'initial' || type === 'calibration'
-const isCashDividend = ({ type, sub_type }: Transaction) => type === 'dividend' && sub_type === 'cash'
+export const isCashDividend = ({ type, sub_type }: Transaction) => type === 'dividend' && sub_type === 'cash'
 
 const unitOf = (entry: Transaction) => getAssetUnit(entry.asset_type).per
 const priceText = ({ original_price, price, original_currency }: Transaction) =>
@@ -38,7 +39,7 @@ export function holdingRow(entry: Transaction): TradeRow {
   const fee = tradeFee(entry)
   return {
     badge: getTransactionBadgeClass(type, sub_type),
-    label: isDividend ? (sub_type === 'reinvest' ? '红利再投' : '现金分红') : getTransactionTypeLabel(type),
+    label: isDividend ? dividendLabel(sub_type) : getTransactionTypeLabel(type),
     tags,
     details: is_simple ? ['--'] : holdingDetails(entry),
     amount: is_pending ? pendingAmount(entry) : amountText(entry),

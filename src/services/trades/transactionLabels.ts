@@ -18,6 +18,12 @@ export const transactionSubTypeLabels: Record<string, string> = {
   align: '对齐',
 }
 
+export const dividendModes = [
+  { value: 'cash', label: '现金分红' },
+  { value: 'reinvest', label: '红利再投' },
+] as const
+export const dividendLabel = (mode?: string | null) => dividendModes[mode === 'reinvest' ? 1 : 0].label
+
 export function getTransactionTypeLabel(type: string): string {
   return transactionTypeLabels[type] ?? type
 }

@@ -3,11 +3,9 @@ import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { useTrade } from '@/components/trades/useTrade'
 import type { DividendMode } from '@/records/assets'
 import type { TransactionDetail, TransactionType } from '@/records/trades'
+import { positiveText } from '@/services/trades/dividend'
 import { figureText, numberIn } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
-
-const fixed = (value: number, decimals: number) =>
-  value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 
 /** The form that corrects a stored transaction; it begins with what is in the books. */
 export function useTradeEdit(entry: TransactionDetail) {
@@ -36,7 +34,8 @@ export function useTradeEdit(entry: TransactionDetail) {
   const typedUnits = shallowRef(numberIn(stored.size) ? stored.size : undefined)
   const units = computed({
     get: () =>
-      typedUnits.value ?? fixed(numberIn(typedTotal.value) / scale.value / numberIn(trade.price.value), 4),
+      typedUnits.value ??
+      positiveText(numberIn(typedTotal.value) / scale.value / numberIn(trade.price.value), 4),
     set: (text) => (typedUnits.value = text),
   })
   const tax = useDividendTaxCalc(() => numberIn(typedTotal.value))

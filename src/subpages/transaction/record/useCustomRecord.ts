@@ -34,8 +34,7 @@ import { call, isUnclear, patience } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { explain } from '@/utils/toast'
-
-const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
+import { notYetKnown } from './useRecordForm'
 
 const nothingTyped = {
   originalAmount: '',

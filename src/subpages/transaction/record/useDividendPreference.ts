@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { useWrite } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { setDividendPreference, type DividendPreference as Preference } from '@/records/assets'
+import { dividendLabel } from '@/services/trades/transactionLabels'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { explain } from '@/utils/toast'
@@ -18,7 +19,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
   const modeText = computed(
     () =>
       (defaultMode.value === dividend.type.value ? '默认分红方式：' : '当前分红方式：') +
-      (dividend.type.value === 'reinvest' ? '红利再投' : '现金分红'),
+      dividendLabel(dividend.type.value),
   )
 
   async function save(change: Preference): Promise<boolean> {

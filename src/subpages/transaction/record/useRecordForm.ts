@@ -11,7 +11,7 @@ import { heldSince, holdingOf, isHkConnect, shownRows, type RecordForm } from '@
 import { figureText, numberIn, rateNearEnough } from '@/services/trades/trade'
 import { useDividend } from './useDividend'
 
-const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
+export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
 
 /** The form for recording a trade or dividend: what the user typed, completed by what the backend knows. */
 export function useRecordForm() {
