@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
 import { showDialog } from '@/platform/dialogs'
-import { emitEvent } from '@/platform/events'
 import type { Asset } from '@/records/assets'
 import { checkTradingDay } from '@/records/market'
 import {
@@ -25,7 +25,7 @@ import {
   type BackfillRow,
   type DirectionChoice,
 } from '@/services/bulk/backfill'
-import { executionLabel, frequencies, type RecurringForm } from '@/services/bulk/recurringRule'
+import { executionLabel, ruleNames, type RecurringForm } from '@/services/bulk/recurringRule'
 import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { analytics } from '@/utils/analytics'
@@ -87,10 +87,9 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     nextKey += laidOut.length
     rows.value = [...laidOut, ...rows.value]
     const { first_date: firstDate, last_date: lastDate } = history.summary
-    const frequency = frequencies.find(({ value }) => value === rule.frequency)?.title ?? '定投'
     batches.value.unshift({
       ...{ id, firstDate, lastDate, shown: 0, skipped: history.skipped.length },
-      title: `${frequency} · ${executionLabel(rule)}`,
+      title: `${ruleNames[rule.frequency]} · ${executionLabel(rule)}`,
       pricesSince: history.coverage.clamped ? history.coverage.net_value_first_date : '',
     })
   }
@@ -185,15 +184,16 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     return sent
   }
 
-  async function save() {
-    if (isWriting.value) return
+  /** What is sent, once every day of it is settled; nothing when no row is complete. */
+  async function settleRows() {
     for (const row of [...typedRows.value]) if (!isUntouched(row)) await checkDay(row)
     const sent = collect()
     const wrong = rows.value.filter(({ key }) => errors.value.has(key)).map(numberOf)
     if (!sent.length) {
       const [first] = wrong
       const reason = first && errors.value.get(rows.value[first - 1]!.key)
-      return showInfo(reason ? `第 ${first} 行${reason}` : '请至少填写一条完整的补录行')
+      showInfo(reason ? `第 ${first} 行${reason}` : '请至少填写一条完整的补录行')
+      return undefined
     }
     const hasAmounts = sent.some(({ row }) => row.isAmountOnly)
     const body = {
@@ -202,12 +202,21 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
       mode: hasAmounts ? ('auto' as const) : ('full' as const),
       items: sent.map(({ item }) => item),
     }
+    return { sent, wrong, body }
+  }
+
+  async function save() {
+    let settled: Awaited<ReturnType<typeof settleRows>>
     let clashes: BatchConflict[] = []
     const stored = await write({
       name: '这些记录',
-      draft: body,
+      check: async () => Boolean((settled = await settleRows())),
+      get draft() {
+        return settled?.body
+      },
       send: async (once) => {
         try {
+          const { body } = settled!
           return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
         } catch (failure) {
           clashes = conflictsIn(failure)
@@ -215,8 +224,11 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
           throw failure
         }
       },
+      onStored: () => clashes.length || tellOfTrades(),
       refused: '提交失败，请重试',
     })
+    if (!settled) return
+    const { sent, wrong, body } = settled
     if (clashes.length)
       return tellClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
     if (!stored) return
@@ -234,7 +246,6 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     rows.value = rows.value.filter((row) => !saved.has(row.key) && errors.value.has(row.key))
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]
-    emitEvent('transactionListNeedRefresh')
     const left = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
     if (count === 1 && !left) showSuccess('添加成功')
     else void explain('提交结果', `已添加 ${count} 笔。${left}`)
