@@ -17,7 +17,7 @@ export function holdingRanking(stats: HomeStats, withCustom: boolean, masks: Mas
     const isCustom = isCustomAsset(asset)
     if (isCustom && !withCustom) return []
     const code = !isCustom && asset.code ? masks.maskCode(asset.code) : ''
-    const portfolios = [asset.portfolioNames ?? []].flat().join(', ')
+    const portfolios = [asset.portfolioNames ?? []].flat().map(masks.maskName).join(', ')
     return {
       id: asset.id || asset._id || `rank-${place}-${asset.name}`,
       name: masks.maskName(getAssetAliasOrName(asset)),
