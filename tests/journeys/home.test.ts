@@ -112,7 +112,8 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
   await saved
 
   const sections = () => home.getByRole('heading', { level: 2 }).allTextContents()
-  await expect.poll(sections).toEqual(['功能中心', '资产排行 Top5', '总资产趋势'])
+  const arranged = ['功能中心', '价格锚点', '资产排行 Top5', '总资产趋势', '分红动态', '负债分析']
+  await expect.poll(sections).toEqual(arranged)
   await home.getByRole('button', { name: '隐藏金额' }).click()
 
   // Another device of the user knows it from the server.
@@ -120,7 +121,7 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
     for (const key of Object.keys(localStorage)) if (key.startsWith('home_')) localStorage.removeItem(key)
   })
   await page.reload()
-  await expect.poll(sections).toEqual(['功能中心', '资产排行 Top5', '总资产趋势'])
+  await expect.poll(sections).toEqual(arranged)
   await home.getByText('¥****').first().waitFor()
   expect(await home.getByRole('region', { name: '总资产' }).textContent()).not.toMatch(/\d,\d{3}/)
 })
