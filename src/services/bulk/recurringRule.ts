@@ -1,4 +1,5 @@
 import type { RecurringHistoryRule } from '@/records/simpleTransactions'
+import { monthDays, tradingWeekdays } from '@/services/plans/plans'
 import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
 import { readNumber } from '@/utils/numberInput'
 
@@ -26,23 +27,13 @@ export interface RememberedRule {
   mode?: RecurringForm['mode']
 }
 
-export const frequencies = [
-  { value: 'daily', label: '每日', title: '日定投' },
-  { value: 'weekly', label: '每周', title: '周定投' },
-  { value: 'biweekly', label: '每双周', title: '双周定投' },
-  { value: 'monthly', label: '每月', title: '月定投' },
-] as const
-export const weekdays = ['周一', '周二', '周三', '周四', '周五'].map((label, place) => ({
-  ...{ value: place + 1, label },
-}))
-export const monthDays = Array.from({ length: 28 }, (_, place) => ({
-  value: place + 1,
-  label: `${place + 1}号`,
-}))
+export const ruleNames: Record<RecurringForm['frequency'], string> = {
+  ...{ daily: '日定投', weekly: '周定投', biweekly: '双周定投', monthly: '月定投' },
+}
 
 export function executionLabel({ frequency, dayOfWeek, dayOfMonth }: RecurringForm): string {
   if (frequency === 'daily') return '每个交易日'
-  const [days, day] = frequency === 'monthly' ? [monthDays, dayOfMonth] : [weekdays, dayOfWeek]
+  const [days, day] = frequency === 'monthly' ? [monthDays, dayOfMonth] : [tradingWeekdays, dayOfWeek]
   return (days.find(({ value }) => value === day) ?? days[0]!).label
 }
 

@@ -21,13 +21,23 @@ const statusLabels: Record<string, string> = {
 }
 export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
 
-export const frequencyLabels: Record<string, string> = {
-  daily: '每日',
-  weekly: '每周',
-  biweekly: '每双周',
-  monthly: '每月',
-}
+export const frequencies = [
+  { value: 'daily', label: '每日' },
+  { value: 'weekly', label: '每周' },
+  { value: 'biweekly', label: '每双周' },
+  { value: 'monthly', label: '每月' },
+] as const
+export const frequencyLabels: Record<string, string> = Object.fromEntries(
+  frequencies.map(({ value, label }) => [value, label]),
+)
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
+
+/** The days that a plan can be set to: every week and every month has them. */
+export const tradingWeekdays = weekdays.slice(0, 5).map((label, place) => ({ value: place + 1, label }))
+export const monthDays = Array.from({ length: 28 }, (_, place) => ({
+  value: place + 1,
+  label: `${place + 1}号`,
+}))
 
 type Schedule = Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_of_month'> & {
   frequency: string

@@ -49,6 +49,14 @@ export const figureText = (value: number, decimals: number) => round(value, deci
 const fixed = (value: number | null | undefined, decimals: number) =>
   value ? figureText(value, decimals) : ''
 
+/** The parts of a holding that are sold with one tap. */
+export const sellRatios = [
+  { label: '1/4', ratio: 0.25 },
+  { label: '1/3', ratio: 0.3333 },
+  { label: '1/2', ratio: 0.5 },
+  { label: '清仓', ratio: 1 },
+]
+
 export function defaultFeeRateOf(asset: Partial<Asset>): number | null {
   return readNumber(String(asset.subscription_fee_rate ?? '')) ?? null
 }
