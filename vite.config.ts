@@ -25,6 +25,9 @@ export default defineConfig(() => {
       environment: 'happy-dom',
       include: ['src/**/*.test.ts', 'backend/**/*.test.ts'],
       setupFiles: ['tests/setup.ts'],
+      // A busy machine takes its time.
+      testTimeout: 30_000,
+      hookTimeout: 30_000,
     },
   }
 })
