@@ -86,7 +86,9 @@ export function useWrite({ single = false } = {}) {
     // In a form that was opened anew, what was filled in alike may be the same entry or another one.
     const isSecondTry = isAlike && unclear?.opening === opening
     if (!isAlike && !(await isSettled())) return undefined
-    const known = isSecondTry && keepsIdempotencyKeys() ? null : await look(job)
+    // With keys the books matter only to a question for the user.
+    const asks = !isSecondTry && (isAlike || job.confirmSame !== undefined)
+    const known = asks || !keepsIdempotencyKeys() ? await look(job) : null
     if (known === 'unknown' && isAlike) {
       showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
       return undefined
