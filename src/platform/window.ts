@@ -10,8 +10,6 @@ const size = reactive({
 
 export const windowInfo = readonly(size)
 
-const widestPhone = 600
-
 /** How far up from the page's lower end the keyboard reaches. Phones zoom into a page and move it, so both count. */
 export function coveredHeight(
   view: Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>,
@@ -42,12 +40,6 @@ export function screenSize(): { width: number; height: number } {
 /** Puts the page back in its place: some phones leave it pushed up when the keyboard closes. */
 export function fillScreen(): void {
   window.scrollTo(0, 0)
-}
-
-/** Layout units in pixels: 750 span a phone's width, wider screens count as 375 pixels wide. */
-export function unitsToPixels(units: number): number {
-  if (units === 750) return size.width
-  return (units * (size.width > widestPhone ? 375 : size.width)) / 750
 }
 
 /** The pixels that the status bar takes at the top of the screen. */

@@ -20,8 +20,6 @@ export type ProfitStatus =
 /** Null clears the preference. */
 export type DividendMode = 'cash' | 'reinvest'
 
-export type InterestDaysBasis = 360 | 365 | 366
-
 type Figure = number | null
 
 /**

@@ -129,12 +129,6 @@ export interface HomeTrendData {
   displayLiabilitySeries?: TrendSeries | null
 }
 
-export interface RefreshAllAnswer {
-  success: boolean
-  total_updated: number
-  updated_portfolios: number
-}
-
 export interface SurveyOption {
   id: string
   content: string
