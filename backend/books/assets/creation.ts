@@ -60,14 +60,16 @@ function recordFirstBuy(account: Account, holding: Holding, body: Body) {
   const fee = readNumber(body.first_tx_fee, '手续费') ?? 0
   const rate = readNumber(body.first_tx_rate, '汇率') ?? exchangeRate(holding.original_currency, date)
   if (price <= 0) fail(422, '请输入有效的买入单价')
-  const own = round(price * quantity + fee, 2)
+  const paid = price * quantity + fee
+  const own = round(paid, 2)
   const draft = readEntry(account, {
     asset_id: holding.id,
     type: 'buy',
     date,
     quantity,
     original_amount: own,
-    amount: round((price * quantity + fee) * rate, 2),
+    // Through Hong Kong Connect the rate follows from the CNY that were paid; elsewhere they follow from it.
+    amount: round((holding.is_hk_connect ? paid : own) * rate, 2),
     original_fee: fee,
     fee: fee * rate,
     original_price: price,

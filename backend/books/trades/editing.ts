@@ -56,7 +56,9 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
-  const takesNewRate = 'date' in body && readDate(body.date) !== date && hasRateOfDay(before)
+  // What a holding settles in CNY has cost the CNY that it shows, whatever the day.
+  const hasOwnRate = requireHolding(account, asset_id).is_hk_connect || !hasRateOfDay(before)
+  const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const read = readEntry(account, {
     ...{ date, quantity, remark, gross_amount, fee_detail, sub_type },
     ...{ original_price, ...('original_price' in body || takesNewRate ? {} : { price }) },
