@@ -5,6 +5,7 @@ import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashEntryPage } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/records/liabilities'
+import { round } from '../../src/records/numbers'
 import type { RecurringPlan, RecurringRecordPage } from '../../src/records/plans'
 import type { Portfolio, PortfolioDay } from '../../src/records/portfolios'
 import type { ProfitMonths, ProfitOverview, ProfitTrend, ProfitYears } from '../../src/records/profit'
@@ -74,7 +75,10 @@ const oneOf = <Item>(items: Item[]) => items[Math.floor(chance() * items.length)
 
 type Amount = number | null | undefined
 const sum = (amounts: Amount[]) =>
-  Math.round(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0) * 100) / 100
+  round(
+    amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0),
+    2,
+  )
 
 const getAssets = () => get<Asset[]>('/assets/')
 const getCash = async () => (await get<{ accounts: CashAccount[] }>('/cash/summary')).accounts
