@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { asks, done, get, patch, post, record, sends } from '@/records/endpoint'
+import { asks, done, get, patch, post, record, remove, sends } from '@/records/endpoint'
 import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
@@ -25,7 +25,7 @@ let total: number
 /** Each holds its answer back until it is let go. */
 let held: (() => void)[]
 let holds: boolean
-let fails: boolean
+let fails: boolean | 404
 /** How changes of a record are answered. */
 let refusal = 404
 let asked: string[]
@@ -56,8 +56,8 @@ beforeEach(async () => {
       return new Response('')
     }
     asked.push(searchParams.get('range')!)
-    const body = { range: searchParams.get('range'), total }
-    const status = fails ? 400 : 200
+    const body = { range: searchParams.get('range'), total, ...(fails === 404 && { detail: '记录不存在' }) }
+    const status = fails === true ? 400 : fails || 200
     if (holds) await new Promise<void>((go) => held.push(go))
     return Response.json(body, { status })
   })
@@ -108,6 +108,21 @@ test('a write that finds its record gone shows what others made of the books mea
   expect(line.data.value?.total).toBe(100)
   await answered(404)
   expect(line.data.value?.total).toBe(0)
+  // The page's own record may be the one that is gone.
+  fails = 404
+  await answered(404)
+  expect([line.data.value, line.state.value, line.problem.value]).toEqual([undefined, 'failed', '记录不存在'])
+})
+
+test('a record that was deleted here stays on its page until that closes, and lists follow at once', async () => {
+  const drop = remove('/transactions/:id', done)
+  const { result: line } = open()
+  const { result: other } = onPage(() => useAnswer('line', () => ({ range: '1y' }), getLine))
+  await flushPromises()
+  await call(drop, { id: '1m' })
+  await flushPromises()
+  expect([line.state.value, asked]).toEqual(['ready', ['1m', '1y', '1y']])
+  expect(other.state.value).toBe('ready')
 })
 
 test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {

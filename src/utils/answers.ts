@@ -55,6 +55,8 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
   return fresh
 }
 
+const isGone = (failure: unknown) => (failure as { statusCode?: number } | null)?.statusCode === 404
+
 /** Asks once for all who wait. An answer that a write has overtaken is dropped, and so is its failure. */
 export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>): Promise<void> {
   if (entry.flight) return entry.flight.done
@@ -72,7 +74,10 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
         entry.answeredAt = Date.now()
       },
       (failure: unknown) => {
-        if (isCurrent()) entry.failure.value = failure ?? new Error('no reason')
+        if (!isCurrent()) return
+        // What was deleted elsewhere is no figure to keep on screen, unlike one that couldn't be read.
+        if (isGone(failure)) entry.answer.value = undefined
+        entry.failure.value = failure ?? new Error('no reason')
       },
     )
     .finally(() => {
@@ -121,15 +126,19 @@ export function onWriteAbout(path: string, listener: () => void): void {
   listeners.add({ path, listener })
 }
 
-/** After a write to `path`: answers that it may have changed are old from now on, also those on their way. */
-export function announceWrite(path: string, body?: unknown): void {
+/**
+ * After a write to `path`: answers that it may have changed are old from now on, also those on their way. Nobody asks
+ * for the record that was deleted; its page is about to close.
+ */
+export function announceWrite(path: string, body?: unknown, deletedId?: unknown): void {
   for (const about of listeners) if (makesOld(path, body, about.path)) about.listener()
   for (const entry of kept.values()) {
     if (!makesOld(path, body, entry.path)) continue
     entry.askedAt = 0
     entry.flight = undefined
     entry.isAsking.value = false
-    entry.outdated.value += 1
+    const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
+    if (!isDeleted) entry.outdated.value += 1
   }
 }
 

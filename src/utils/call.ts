@@ -51,7 +51,7 @@ export async function call<E extends Endpoint>(
   }
   try {
     const answer = readAnswer(endpoint.mark, await request(question), isWrite, question)
-    if (isWrite) announceWrite(endpoint.path, body)
+    if (isWrite) announceWrite(endpoint.path, body, endpoint.method === 'DELETE' && rest.id)
     return answer as AnswerOf<E>
   } catch (failure) {
     // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
