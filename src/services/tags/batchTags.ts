@@ -13,24 +13,6 @@ export function scopeLabel(portfolios: Portfolio[], scope: ReadonlySet<string>):
   return names.join('、') || '未选择'
 }
 
-export interface HoldingGroup {
-  id: string
-  name: string
-  assets: Asset[]
-}
-
-/** By portfolio, in the order in which they come. */
-export function groupByPortfolio(assets: Asset[]): HoldingGroup[] {
-  const groups = new Map<string, HoldingGroup>()
-  for (const asset of assets) {
-    const { portfolio_id: id, portfolio_name: name = '' } = asset
-    const group = groups.get(id) ?? { id, name, assets: [] }
-    group.assets.push(asset)
-    groups.set(id, group)
-  }
-  return [...groups.values()]
-}
-
 /** What is chosen stays where it is; the others follow in the order of the list. */
 export const withAll = (selected: string[], ids: string[]): string[] => [...new Set([...selected, ...ids])]
 

@@ -1,0 +1,23 @@
+import type { Asset } from '@/records/assets'
+
+/** What one portfolio has of the holdings that a page lists. */
+export interface AssetGroup<Item = Asset> {
+  id: string
+  name: string
+  assets: Item[]
+}
+
+/** In the order in which the portfolios first occur. */
+export function groupByPortfolio<Item extends Pick<Asset, 'portfolio_id' | 'portfolio_name'>>(
+  assets: Item[],
+  unnamed = '未分组',
+): AssetGroup<Item>[] {
+  const groups = new Map<string, AssetGroup<Item>>()
+  for (const asset of assets) {
+    const id = asset.portfolio_id || '__other__'
+    const group = groups.get(id) ?? { id, name: asset.portfolio_name || unnamed, assets: [] }
+    group.assets.push(asset)
+    groups.set(id, group)
+  }
+  return [...groups.values()]
+}
