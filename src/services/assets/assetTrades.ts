@@ -4,7 +4,7 @@ import { readFigure } from '@/records/numbers'
 import type { RecurringPlan } from '@/records/plans'
 import type { Transaction } from '@/records/trades'
 import { frequencyLabels, planStatusLabel } from '@/services/plans/plans'
-import { moneyText, tradeAmount } from '@/services/trades/tradeMoney'
+import { moneyText, tradeAmount, tradeAmountIn } from '@/services/trades/tradeMoney'
 import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { dividendLabel, getTransactionTypeLabel } from '@/services/trades/transactionLabels'
 import { getCurrencySymbol } from '@/utils/currency'
@@ -31,7 +31,8 @@ export function assetTradeLabel(trade: Trade): string {
   return trade.type === 'calibration' ? '份额校准' : getTransactionTypeLabel(trade.type) || '--'
 }
 
-export const amountOfTrade = (trade: Trade) => tradeAmount(trade).value
+/** In the currency that the holding is shown in by now, so that all its trades add up. */
+export const amountOfTrade = (trade: Trade) => tradeAmountIn(trade, getAssetDisplayCurrency(trade))
 
 export interface TradeLine {
   id: string

@@ -1,7 +1,7 @@
 import { round } from '@/records/numbers'
 import type { Transaction } from '@/records/trades'
 import { formatDate, readDate, weekdayNames } from '@/utils/format'
-import { tradeAmount } from './tradeMoney'
+import { tradeAmountIn } from './tradeMoney'
 
 export interface TradeDay {
   /** "YYYY-MM-DD" */
@@ -115,7 +115,7 @@ export function tradeTotals(entries: Transaction[], currency: string): TradeTota
     belongs: (entry: Transaction) => boolean,
   ) => {
     const found = entries.filter((entry) => !entry.is_pending && belongs(entry))
-    const amount = found.reduce((sum, entry) => sum + amountIn(entry, currency), 0)
+    const amount = found.reduce((sum, entry) => sum + tradeAmountIn(entry, currency), 0)
     return { label, tone, amount: round(amount, 2), count: `${found.length} ${unit}` }
   }
   const isPaid = (mode: string) => (entry: Transaction) =>
@@ -126,14 +126,6 @@ export function tradeTotals(entries: Transaction[], currency: string): TradeTota
     total('现金分红', 'income', '次', isPaid('cash')),
     total('红利再投', 'income', '次', isPaid('reinvest')),
   ]
-}
-
-/** An amount known in CNY alone is brought into the currency of the others. */
-function amountIn(entry: Transaction, currency: string): number {
-  const { value, currency: own } = tradeAmount(entry)
-  const rate = Number(entry.exchange_rate) || 1
-  if (own === currency) return value
-  return own === 'CNY' ? value / rate : value * rate
 }
 
 /** Short enough for a row of four: from ten thousand on in 万. */

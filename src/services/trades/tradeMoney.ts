@@ -22,6 +22,14 @@ export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
   return inOwn.value || !inCny.value ? inOwn : inCny
 }
 
+/** The same beside others: what was settled in another currency is brought into theirs at its own rate. */
+export function tradeAmountIn(entry: Partial<Transaction>, currency: string): number {
+  const { value, currency: own } = tradeAmount(entry)
+  const rate = valueOf(entry.exchange_rate) || 1
+  if (own === currency) return value
+  return own === 'CNY' ? value / rate : value * rate
+}
+
 /** What it cost, in the same currency where that is known. An own fee of 0 is a real 0. */
 export function tradeFee(entry: Partial<Transaction>): TradeMoney {
   const { fee, original_fee: own, exchange_rate: rate } = entry
