@@ -8,7 +8,7 @@ import { usePreview } from '@/composables/usePreview'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
-import { usePage } from '@/platform/pageLife'
+import { onShow, usePage } from '@/platform/pageLife'
 import { redirectTo } from '@/platform/pages'
 import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
 import {
@@ -58,7 +58,8 @@ const toPayload = ({ exchangeRate, ...draft }: Draft) =>
 /** Records one entry of a custom asset: what the sheet shows is what is booked, once. */
 export function useCustomRecord() {
   const { query } = usePage()
-  const today = getTodayString()
+  const today = shallowRef(getTodayString())
+  onShow(() => (today.value = getTodayString()))
   const holding = useAnswer('asset', () => (query.assetId ? { id: query.assetId } : undefined), getAsset)
   const asset = computed(() => holding.data.value ?? notYetKnown)
   const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
@@ -67,7 +68,8 @@ export function useCustomRecord() {
   const chosenDate = shallowRef<string>()
   const date = computed({
     get: () =>
-      chosenDate.value ?? ((form.type === 'adjustment' && asset.value.price_date?.slice(0, 10)) || today),
+      chosenDate.value ??
+      ((form.type === 'adjustment' && asset.value.price_date?.slice(0, 10)) || today.value),
     set: (day) => (chosenDate.value = day),
   })
 
