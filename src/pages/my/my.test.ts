@@ -35,6 +35,7 @@ afterEach(() => {
   setTransport()
   installPhoneHost(browserHost)
   vi.restoreAllMocks()
+  vi.useRealTimers()
 })
 
 const open = async () => (page = await openPage('pages/my/my', My))
@@ -96,9 +97,8 @@ test('counts that can’t be had are none, until another try', async () => {
 
 test('a newer version is announced until it is gone; the dot falls, and one look a minute is enough', async () => {
   installPhoneHost(simulatedHost('android'))
-  const clock = vi.spyOn(Date, 'now')
   const start = Date.UTC(2026, 0, 5)
-  clock.mockReturnValue(start)
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
   signIn('first')
   setTabBarRedDotFlag('version', true)
   answers['/versions/check'] = {
@@ -121,10 +121,10 @@ test('a newer version is announced until it is gone; the dot falls, and one look
   expect(chromeState.redDots[3]).toBe(false)
 
   answers['/versions/check'] = { has_update: false }
-  clock.mockReturnValue(start + 59_000)
+  vi.setSystemTime(start + 59_000)
   await comeBack()
   expect([checks(), page.text().includes('1.2.0')]).toEqual([1, true])
-  clock.mockReturnValue(start + 60_000)
+  vi.setSystemTime(start + 60_000)
   await comeBack()
   expect([checks(), page.text().includes('1.2.0')]).toEqual([2, false])
 })
