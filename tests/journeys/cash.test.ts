@@ -106,7 +106,8 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await account.getByText(/卖出到账/).waitFor()
   const unopened = account.locator('.unopened')
   while (await unopened.count()) {
-    await unopened.first().scrollIntoViewIfNeeded()
+    // A month in sight opens by itself meanwhile.
+    await unopened.evaluateAll(([next]) => next?.scrollIntoView())
     await page.waitForTimeout(50)
   }
   await expect.poll(() => account.locator('li b').count()).toBe(7)
