@@ -5,43 +5,18 @@ import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { Portfolio } from '../../src/records/portfolios'
 import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
-import { createBackend, type Backend } from '../app'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
 const today = '2026-03-03'
-let backend: Backend
-let token: string
-
-async function ask<Answer>(method: string, path: string, body?: unknown, expected = 200): Promise<Answer> {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const request = new Request(`http://127.0.0.1/api/v1${path}`, {
-    method,
-    headers,
-    body: JSON.stringify(body),
-  })
-  const response = await backend.fetch(request)
-  const answer: unknown = await response.json()
-  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
-  return answer as Answer
-}
-
-async function signIn(phone: string) {
-  token = ''
-  await ask('POST', '/otp/send', { receiver: phone, purpose: 'login' })
-  const body = { identity: phone, code: '123456' }
-  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', body)).access_token
-}
 
 const cents = (amounts: (number | null | undefined)[]) =>
   Math.round(amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0) * 100) / 100
 
 beforeAll(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T04:00:00Z`) })
-  backend = createBackend({ file: ':memory:', loginCode: '123456', today, sampleAccount: true })
+  setDay(today)
+  openBackend({ sampleAccount: true })
 })
-afterAll(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterAll(closeBackend)
 
 test('home, portfolio list, portfolio and holdings of the sample household agree to the cent', async () => {
   await signIn('13800138000')

@@ -1,11 +1,11 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { PendingTransaction } from '../../src/records/trades'
 import type { Portfolio } from '../../src/records/portfolios'
-import { createBackend, type Backend } from '../app'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 import { shiftDate } from '../market/calendar'
 
 /**
@@ -13,42 +13,24 @@ import { shiftDate } from '../market/calendar'
  * filled again, waiting orders, a sell-out and a new beginning, dividends and a deletion. The books hold on each day.
  */
 const start = '2026-02-02'
-let backend: Backend
-let token: string
 let today: string
-
-async function ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const answer: unknown = await response.json()
-  expect({ today, path, status: response.status, answer }).toMatchObject({ status: 200 })
-  return answer as Answer
-}
 const get = <Answer>(path: string) => ask<Answer>('GET', path)
 const post = <Answer>(path: string, body: object) => ask<Answer>('POST', path, body)
 
 const sum = (amounts: (number | null | undefined)[]) =>
   Math.round(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0) * 100) / 100
 
-const setDay = (day: string) => {
+function begin(day: string) {
   today = day
-  vi.setSystemTime(new Date(`${day}T10:00:00+08:00`))
+  setDay(day)
 }
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  setDay(start)
-  backend = createBackend({ file: ':memory:', loginCode: '123456' })
-  token = ''
-  const identity = '13900008888'
-  await post('/otp/send', { receiver: identity, purpose: 'login' })
-  token = (await post<{ access_token: string }>('/auth/login/otp', { identity, code: '123456' })).access_token
+  begin(start)
+  openBackend()
+  await signIn()
 })
-afterEach(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterEach(closeBackend)
 
 const holdings = new Map<string, Asset>()
 
@@ -163,7 +145,7 @@ test('on each day of two months total, portfolios, cash, shares and trend are on
 
   let before = new Map<string, Asset>()
   for (let day = start; day < '2026-04-03'; day = shiftDate(day, 1)) {
-    setDay(day)
+    begin(day)
     await events[day]?.()
     before = await expectBooksToHold(before)
   }

@@ -12,18 +12,16 @@ import type { ProfitMonths, ProfitOverview, ProfitTrend, ProfitYears } from '../
 import type { HoldingAssetRow, Ranking, TodayProfitRanking } from '../../src/records/profitRanks'
 import type { SimpleBatchResult } from '../../src/records/simpleTransactions'
 import type { Transaction, TransactionPage } from '../../src/records/trades'
-import { createBackend, type Backend } from '../app'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { priceOn } from '../market/prices'
+import * as backend from '../testBackend'
 
 /**
  * Lives of a household that are made up at random, each the same at every run: whatever was done before, and in whatever
  * order, all answers say the same of the same thing, and what is taken back leaves no trace.
  */
-let backend: Backend
-let token: string
 let now: number
 let chance: () => number
 
@@ -34,13 +32,10 @@ function pass(seconds: number) {
 }
 
 async function call(method: string, path: string, body?: object) {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const answer: unknown = await response.json()
+  const { status, answer } = await backend.send(method, path, body)
   // A refusal is part of life, a crash isn't.
-  expect({ path, body, status: response.status < 500, answer }).toMatchObject({ status: true })
-  return { isDone: response.status === 200, answer }
+  expect({ path, body, status: status < 500, answer }).toMatchObject({ status: true })
+  return { isDone: status === 200, answer }
 }
 async function get<Answer>(path: string): Promise<Answer> {
   const { isDone, answer } = await call('GET', path)
@@ -56,12 +51,9 @@ async function send<Answer = object>(method: string, path: string, body?: object
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  backend = createBackend({ file: ':memory:', loginCode: '123456' })
+  backend.openBackend()
 })
-afterEach(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterEach(backend.closeBackend)
 
 function randomly(seed: number) {
   let state = seed
@@ -310,14 +302,7 @@ test.each([1, 2, 3])(
     chance = randomly(seed * 1000)
     now = Date.parse(`${oneOf(['2026-02-10', '2026-09-24', '2026-12-22'])}T10:00:00+08:00`)
     pass(0)
-    token = ''
-    const identity = '13900008888'
-    await send('POST', '/otp/send', { receiver: identity, purpose: 'login' })
-    const session = await send<{ access_token: string }>('POST', '/auth/login/otp', {
-      identity,
-      code: '123456',
-    })
-    token = session!.access_token
+    await backend.signIn()
     for (const name of ['养老', '海外']) await send('POST', '/portfolios/', { name })
     for (const currency of ['CNY', 'HKD', 'USD']) await get(`/cash/accounts?ensure=true&currency=${currency}`)
     for (const begin of [life.addDeposit!, life.addHolding!, life.addHolding!, life.addHolding!])

@@ -1,36 +1,19 @@
 // @vitest-environment node
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/records/assetHistory'
 import type { Asset } from '../../../src/records/assets'
-import { createBackend, type Backend } from '../../app'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** The sample household: funds, shares, gold, three currencies, sales, dividends in cash and in units. */
-let backend: Backend
-let token = ''
 let assets: Asset[]
 
-async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const answer: unknown = await response.json()
-  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
-  return answer as Answer
-}
-
 beforeAll(async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-03T10:00:00+08:00') })
-  backend = createBackend({ file: ':memory:', loginCode: '123456', sampleAccount: true })
-  const identity = '13800138000'
-  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
-  const signIn = { identity, code: '123456' }
-  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  setDay('2026-03-03')
+  openBackend({ sampleAccount: true })
+  await signIn('13800138000')
   assets = await ask('GET', '/assets/')
 })
-afterAll(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterAll(closeBackend)
 
 const byCode = (code: string) => assets.find((asset) => asset.code === code)!
 const analysisOf = ({ id }: Asset) => ask<FlowAnalysis>('GET', `/assets/${id}/flow-analysis`)

@@ -4,39 +4,18 @@ import type { Asset } from '../../../src/records/assets'
 import type { Portfolio } from '../../../src/records/portfolios'
 import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
 import type { Transaction } from '../../../src/records/trades'
-import { createBackend, type Backend } from '../../app'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** What recurring plans do to the books as days go by, asked as the app asks. */
-let backend: Backend
-let token: string
 let portfolio_id: string
 
-const setDay = (day: string) => vi.setSystemTime(new Date(`${day}T10:00:00+08:00`))
-
-async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const answer: unknown = await response.json()
-  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
-  return answer as Answer
-}
-
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
   setDay('2026-09-21')
-  backend = createBackend({ file: ':memory:', loginCode: '123456' })
-  token = ''
-  const identity = '13900007777'
-  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
-  const signIn = { identity, code: '123456' }
-  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  openBackend()
+  await signIn()
   portfolio_id = (await ask<Portfolio>('POST', '/portfolios/', { name: '测试' })).id
 })
-afterEach(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterEach(closeBackend)
 
 const addDeposit = (original_amount: number, name = '活期') =>
   ask<Asset>('POST', '/assets/', { portfolio_id, is_custom: true, name, original_amount })

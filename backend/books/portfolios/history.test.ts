@@ -1,39 +1,20 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/records/assets'
 import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
 import type { TagType } from '../../../src/records/tags'
-import { createBackend, type Backend } from '../../app'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** What is done to whole portfolios: their past, their order, and many of their holdings at once. */
-let backend: Backend
-let token: string
 let portfolio: string
 
-async function ask<Answer>(method: string, path: string, body?: object, expected = 200): Promise<Answer> {
-  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
-  const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const answer: unknown = await response.json()
-  expect({ path, status: response.status, answer }).toMatchObject({ path, status: expected })
-  return answer as Answer
-}
-
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  vi.setSystemTime(new Date('2026-03-02T10:00:00+08:00'))
-  backend = createBackend({ file: ':memory:', loginCode: '123456' })
-  token = ''
-  const identity = '13900007778'
-  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
-  const signIn = { identity, code: '123456' }
-  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', signIn)).access_token
+  setDay('2026-03-02')
+  openBackend()
+  await signIn()
   portfolio = (await ask<Portfolio>('POST', '/portfolios/', { name: '测试' })).id
 })
-afterEach(() => {
-  backend.close()
-  vi.useRealTimers()
-})
+afterEach(closeBackend)
 
 const addFund = (portfolio_id = portfolio) =>
   ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 })
@@ -55,7 +36,7 @@ test('the newest day of a history is what the portfolio shows, and each day the 
   await addDollars()
   const both = await newest()
   expect(both.kept).toBe(both.shown)
-  vi.setSystemTime(new Date('2026-03-12T10:00:00+08:00'))
+  setDay('2026-03-12')
   await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
   const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
   const now = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)

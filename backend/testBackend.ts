@@ -1,0 +1,42 @@
+import { expect, vi } from 'vitest'
+import { createBackend, type Backend, type BackendOptions } from './app'
+
+/** Tests: one backend in memory, asked as the app asks, whose day moves when the test says so. */
+let backend: Backend
+let token = ''
+const code = '123456'
+
+export function setDay(day: string) {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(new Date(`${day}T10:00:00+08:00`))
+}
+
+export function openBackend(options: Partial<BackendOptions> = {}) {
+  backend = createBackend({ file: ':memory:', loginCode: code, ...options })
+  token = ''
+}
+
+export function closeBackend() {
+  backend.close()
+  vi.useRealTimers()
+}
+
+/** The calls that follow are this user's. */
+export async function signIn(identity = '13900007777') {
+  token = ''
+  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
+  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', { identity, code })).access_token
+}
+
+export async function send(method: string, path: string, body?: unknown) {
+  const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
+  const url = `http://127.0.0.1/api/v1${path}`
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  return { status: response.status, answer: (await response.json()) as unknown }
+}
+
+export async function ask<Answer>(method: string, path: string, body?: unknown, expected = 200) {
+  const { status, answer } = await send(method, path, body)
+  expect({ path, status, answer }).toMatchObject({ path, status: expected })
+  return answer as Answer
+}
