@@ -123,6 +123,10 @@ test('a record that was deleted here stays on its page until that closes, and li
   await flushPromises()
   expect([line.state.value, asked]).toEqual(['ready', ['1m', '1y', '1y']])
   expect(other.state.value).toBe('ready')
+  // Without what was bound to it, the record itself is there, and another one.
+  await call(remove('/transactions/:id/linked-counterpart', done), { id: '1m' })
+  await flushPromises()
+  expect(asked).toEqual(['1m', '1y', '1y', '1m', '1y'])
 })
 
 test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {

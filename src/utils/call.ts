@@ -51,7 +51,9 @@ export async function call<E extends Endpoint>(
   }
   try {
     const answer = readAnswer(endpoint.mark, await request(question), isWrite, question)
-    if (isWrite) announceWrite(endpoint.path, body, endpoint.method === 'DELETE' && rest.id)
+    // What lies below a record goes without it.
+    const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
+    if (isWrite) announceWrite(endpoint.path, body, isDeletion && rest.id)
     return answer as AnswerOf<E>
   } catch (failure) {
     // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
