@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CashEntry } from '@/records/cash'
 import type { TransactionDetail } from '@/records/trades'
-import { baselineRows, deletionWarning, detailRows } from './tradeDetail'
+import { baselineRows, cashFlowText, deletionWarning, detailRows } from './tradeDetail'
 
 const fund = { id: 'a', portfolio_id: 'p', name: '基金', type: 'fund' as const, enable_cost_pnl: true }
 const buy: TransactionDetail = {
@@ -65,7 +65,7 @@ test('a baseline stands in the own currency, its unit cost with four decimals', 
 })
 
 test('what goes with a transaction is named before it is deleted', () => {
-  const cash = { direction: 'out', amount: 500.5, currency: 'CNY' } as CashEntry
+  const cash = cashFlowText({ direction: 'out', amount: 500.5, currency: 'CNY' } as CashEntry)
   expect(deletionWarning(buy)?.content).not.toContain('现金')
   expect(deletionWarning(buy, cash)?.content).toContain('现金流水（流出 ¥500.50）')
   expect(deletionWarning({ ...buy, linked_group_id: 'pair' }, cash)?.content).toContain('对手交易')

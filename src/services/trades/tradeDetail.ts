@@ -7,7 +7,7 @@ import { formatAmount, formatDateTime, formatMoney, parseServerDate } from '@/ut
 import { weekdayOf } from './recordDates'
 import { moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
 import { isBaselineType } from './tradeRow'
-import { dateKindOf, getTransactionTypeLabel } from './transactionLabels'
+import { dateKindOf, dividendLabel, getTransactionTypeLabel } from './transactionLabels'
 
 /** One line of a transaction's page; `isOwn` ones are the user's own figures, which can be hidden. */
 export interface DetailRow {
@@ -19,7 +19,7 @@ export interface DetailRow {
 const row = (label: string, text: string): DetailRow => ({ label, text, isOwn: true })
 
 export function detailTypeLabel({ type, sub_type }: Pick<TransactionDetail, 'type' | 'sub_type'>): string {
-  if (type === 'dividend') return sub_type === 'cash' ? '现金分红' : '红利再投'
+  if (type === 'dividend') return dividendLabel(sub_type)
   return isBaselineType(type) ? '基准点' : getTransactionTypeLabel(type)
 }
 
@@ -40,7 +40,7 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   if (entry.type !== 'dividend') {
     return entry.type === 'adjustment' && !actual.value ? [] : [row('金额', moneyText(actual))]
   }
-  if (entry.sub_type !== 'cash') return [row('分红总额', moneyText(actual))]
+  if (entry.sub_type === 'reinvest') return [row('分红总额', moneyText(actual))]
   const gross = { ...actual, value: Number(entry.gross_amount ?? actual.value) || 0 }
   const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
   return [
@@ -121,10 +121,10 @@ export function cashFlowText({ direction, amount, currency }: CashEntry): string
   return `${direction === 'in' ? '流入' : '流出'} ${getCurrencySymbol(currency)}${formatAmount(amount)}`
 }
 
-/** What is asked before a transaction is deleted; nothing when it can't be. */
+/** What is asked before a transaction is deleted, with what it did to a cash account; nothing when it can't be. */
 export function deletionWarning(
   entry: TransactionDetail,
-  cash?: CashEntry | null,
+  cashFlow = '',
 ): { title: string; content: string } | undefined {
   const { type, sub_type } = entry
   if (type === 'initial') return undefined
@@ -144,9 +144,7 @@ export function deletionWarning(
       content: '此交易已关联对手交易，删除将同时移除关联交易。此操作不可恢复，确定删除吗？',
     }
   }
-  const money = cash
-    ? `，同时会删除这笔交易产生的现金流水（${cashFlowText(cash)}），现金账户余额一起回退`
-    : ''
+  const money = cashFlow && `，同时会删除这笔交易产生的现金流水（${cashFlow}），现金账户余额一起回退`
   return {
     title,
     content: `删除此交易记录后，该资产的持仓数量和金额将相应调整${money}。此操作不可恢复，确定删除吗？`,

@@ -44,8 +44,8 @@ export function storedTrade(entry: Transaction, isCustom = false): Partial<Typed
   const figures = { quantity: exactText(entry.quantity, 4), amount: figureText(amount, 2) }
   return {
     date,
-    price: price === undefined ? '' : exactText(price, 4),
-    priceDay: date,
+    // Where the books have none, it is looked up when it is needed.
+    ...(price !== undefined && { price: exactText(price, 4), priceDay: date }),
     fee: figureText(fee, 2),
     ...(isCustom
       ? { leading: 'amount', size: figures.amount }

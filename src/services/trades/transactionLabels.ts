@@ -22,6 +22,7 @@ export const dividendModes = [
   { value: 'cash', label: '现金分红' },
   { value: 'reinvest', label: '红利再投' },
 ] as const
+/** Without a word on its kind a dividend was paid in money. */
 export const dividendLabel = (mode?: string | null) => dividendModes[mode === 'reinvest' ? 1 : 0].label
 
 export function getTransactionTypeLabel(type: string): string {

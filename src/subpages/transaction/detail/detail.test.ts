@@ -99,3 +99,20 @@ test('a corrected sale warns only when more is sold than there was without it', 
   expect([valueOf('卖出份额'), (await call(getAsset, { id: asset.id })).quantity]).toEqual(['150', 40])
   expect(await call(getTransactions, { asset_id: asset.id })).toHaveLength(2)
 })
+
+test('a dividend that was reinvested after all takes the price of its day, and units that make up its total', async () => {
+  const asset = await hold('980201')
+  const paid = { date: '2026-03-02', dividendType: 'cash', originalAmount: 20 } as const
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({ asset, type: 'dividend', ...paid }),
+  })
+  await edit(id)
+  await page!.get('[role=radio]:last-child').trigger('click')
+  await settle()
+  const price = Number(valueOf('净值'))
+  expect(price).toBeGreaterThan(0)
+  expect(Number(valueOf('再投份额'))).toBeCloseTo(20 / price, 3)
+  await press('保存')
+  await settle()
+  expect(await call(getTransaction, { id })).toMatchObject({ sub_type: 'reinvest', original_price: price })
+})
