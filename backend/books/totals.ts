@@ -51,15 +51,16 @@ export interface Totals {
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
   const counted = holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
-    const found = counted.flatMap(({ holding, figures }) => {
+    const found: Total = { cny: 0, display: 0 }
+    let isKnown = false
+    for (const { holding, figures } of counted) {
       const money = pick(figures)
-      return money ? [{ money, holding }] : []
-    })
-    if (!found.length) return undefined
-    return {
-      cny: sum(found.map(({ money }) => money.cny)),
-      display: sum(found.map(({ money, holding }) => showIn(currency, money, holding, today))),
+      if (!money) continue
+      isKnown = true
+      found.cny += money.cny
+      found.display += showIn(currency, money, holding, today)
     }
+    return isKnown ? { cny: round(found.cny, 2), display: round(found.display, 2) } : undefined
   }
   const listed = counted.filter(({ holding }) => holding.system_asset_id)
   const daily = total((figures) => figures.daily)

@@ -10,7 +10,7 @@ import type { Account } from '../../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { fromCny, mainCurrency } from '../display'
+import { fromCny, groupBy, mainCurrency } from '../display'
 import { shownName } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { removePayment, savePayment } from './payment'
@@ -59,17 +59,13 @@ const types: LiabilityType[] = [
 export const requireLiability = (account: Account, id: unknown): StoredLiability =>
   account.get('liabilities', id) ?? fail(404, '负债不存在或已删除')
 
-/** Oldest first; those of one day in the order in which they were recorded. */
 export const movementsOf = (account: Account, id: string): StoredMovement[] =>
-  account
-    .list('liability_movements')
-    .filter(({ liability_id }) => liability_id === id)
-    .sort((one, other) => (one.txn_date < other.txn_date ? -1 : one.txn_date > other.txn_date ? 1 : 0))
+  account.list('liability_movements').filter(({ liability_id }) => liability_id === id)
 
 export interface Debt {
   owed: number
   settled: boolean
-  /** What each movement changed, and what was owed after it. */
+  /** What each movement changed, and what was owed after it; those of one day in the order of recording. */
   steps: { movement: StoredMovement; amount: number; owed: number }[]
   /** More was paid back than was owed. */
   overpaid: boolean
@@ -79,7 +75,8 @@ export function followDebt(movements: StoredMovement[]): Debt {
   let owed = 0
   let settled = false
   let overpaid = false
-  const steps = movements.map((movement) => {
+  const byDate = movements.toSorted((one, other) => one.txn_date.localeCompare(other.txn_date))
+  const steps = byDate.map((movement) => {
     const { txn_type } = movement
     const amount = txn_type === 'close' ? owed : movement.amount
     const paidBack = txn_type === 'close' || txn_type === 'repayment'
@@ -93,25 +90,36 @@ export function followDebt(movements: StoredMovement[]): Debt {
 
 export const debtOf = (account: Account, id: string) => followDebt(movementsOf(account, id))
 
-export function liabilityRecord(account: Account, stored: StoredLiability): Liability {
-  const { owed, settled } = debtOf(account, stored.id)
-  const { today } = account
-  const display = mainCurrency(account)
-  const cny = round(owed * exchangeRate(stored.original_currency, today), 2)
-  const { create_time: _time, ...kept } = stored
-  return {
-    ...kept,
-    status: settled ? 'closed' : 'active',
-    outstanding_amount: owed,
-    cny_amount: cny,
-    display_currency: display,
-    display_outstanding_amount: display === stored.original_currency ? owed : fromCny(cny, display, today),
-    portfolio_id: listPortfolios(account)[0]?.id ?? '',
-  }
+/** All that was ever owed, in the order in which it was recorded. */
+export function listDebts(account: Account): { liability: StoredLiability; debt: Debt }[] {
+  const movements = groupBy(account.list('liability_movements'), ({ liability_id }) => liability_id)
+  return account
+    .list('liabilities')
+    .map((liability) => ({ liability, debt: followDebt(movements.get(liability.id) ?? []) }))
 }
 
-export const liabilityRecords = (account: Account) =>
-  account.list('liabilities').map((stored) => liabilityRecord(account, stored))
+export function liabilityRecords(account: Account): Liability[] {
+  const { today } = account
+  const display = mainCurrency(account)
+  const portfolio_id = listPortfolios(account)[0]?.id ?? ''
+  return listDebts(account).map(({ liability, debt: { owed, settled } }) => {
+    const { create_time: _time, ...kept } = liability
+    const { original_currency } = kept
+    const cny = round(owed * exchangeRate(original_currency, today), 2)
+    return {
+      ...kept,
+      status: settled ? 'closed' : 'active',
+      outstanding_amount: owed,
+      cny_amount: cny,
+      display_currency: display,
+      display_outstanding_amount: display === original_currency ? owed : fromCny(cny, display, today),
+      portfolio_id,
+    }
+  })
+}
+
+export const liabilityRecord = (account: Account, stored: StoredLiability): Liability =>
+  liabilityRecords(account).find(({ id }) => id === stored.id)!
 
 /** Newest first. */
 export function movementRecords(account: Account, id: string): LiabilityTransaction[] {

@@ -7,7 +7,7 @@ import { fromCny, groupBy, mainCurrency, sum } from '../display'
 import type { Total } from '../totals'
 import { wealthTrend } from '../trend'
 import { wealthOf } from '../wealth'
-import { debtOf, liabilityRecords } from './liabilities'
+import { liabilityRecords, listDebts } from './liabilities'
 import { instalment, planOf } from './repaymentPlans'
 
 /** What is owed today; settled debts count no more. */
@@ -36,8 +36,9 @@ export function netWorth(account: Account, owned: Total) {
 /** What was owed on each date: in each debt's own currency, in CNY at the rate of that day, and as it is shown. */
 export function owedOn(account: Account, dates: string[], withEarlier: boolean, display: string) {
   const owed = { own: dates.map(() => 0), cny: dates.map(() => 0), display: dates.map(() => 0) }
-  for (const { id, original_currency: currency, start_date, create_time } of account.list('liabilities')) {
-    const { steps } = debtOf(account, id)
+  for (const { liability, debt } of listDebts(account)) {
+    const { original_currency: currency, start_date, create_time } = liability
+    const { steps } = debt
     const created = chinaDate(create_time)
     const since = withEarlier || start_date > created ? start_date : created
     let next = 0
