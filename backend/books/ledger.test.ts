@@ -160,6 +160,15 @@ test.each(cases)(
 )
 
 test.each([
+  ['rounded otherwise', 100.04, true],
+  ['other than what was traded', 90, false],
+])('flows go on telling the whole story past a counted quantity %s: %f, %s', (_how, quantity, isTold) => {
+  days = 0
+  const entries = [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity })]
+  expect(followHolding(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
+})
+
+test.each([
   ['in cash', { sub_type: 'cash', original_amount: 20 }],
   ['in units', { sub_type: 'reinvest', quantity: 2 }],
 ])('a dividend %s is income of its day', (_way, fields) => {

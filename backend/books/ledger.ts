@@ -283,7 +283,7 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
   }
 }
 
-/** Trades that were entered afterwards explain the holding that one began with when they come this close to it. */
+/** Trades that come this close to a counted quantity explain it, however the platform rounds its units. */
 const reachedWithin = 0.01
 
 /** The unit cost stays, and units that were miscounted are neither profit nor loss. */
@@ -291,8 +291,8 @@ function setQuantity(position: Position, quantity: number, entry: Entry, worth: 
   const { cost, broughtForward, quantity: before } = position
   position.cost = cost && before > 0 && !isBeginning(entry) ? times(cost, quantity / before) : undefined
   position.broughtForward = broughtForward && add(broughtForward, subtract(worth(before), worth(quantity)))
-  const isReached = before > 0 && Math.abs(quantity / before - 1) < reachedWithin
-  if (!isBeginning(entry) || !(position.hasAmountsOnly || isReached)) position.flowsComplete = false
+  const isReached = Math.abs(quantity - before) <= before * reachedWithin
+  if (!isReached && !(isBeginning(entry) && position.hasAmountsOnly)) position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.lowest = 0

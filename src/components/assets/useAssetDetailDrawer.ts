@@ -3,6 +3,7 @@ import type { AssetDetailDrawerApi } from './asset-detail-drawer/api'
 import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
 import type { Asset } from '@/records/assets'
+import { calibrationPage } from '@/services/assets/alignment'
 
 /** Opens a holding's drawer, and gives the host page the usual answers to the drawer's events. */
 export function useAssetDetailDrawer() {
@@ -19,8 +20,7 @@ export function useAssetDetailDrawer() {
     /** Pages that have the whole record hand it over, so that the drawer is filled at once. */
     openAssetDetail: (asset: Asset | string) =>
       assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset } : asset),
-    onDrawerEditAction: (asset: Asset) =>
-      leaveFor('/subpages/asset/align-asset/align-asset', { assetId: asset.id }),
+    onDrawerEditAction: (asset: Asset) => leaveFor(...calibrationPage(asset)),
     onDrawerAliasUpdated: () => assetDetailDrawer.value?.close(),
     onDrawerEditTags: (asset: Asset) =>
       leaveFor('/subpages/portfolio/detail/detail', {

@@ -11,6 +11,14 @@ import { getAssetDisplayCurrency } from './holdingMoney'
  * CNY and sent in HKD; units and unit cost are sent as typed.
  */
 
+/** The page on which it is done; the value and profits of a custom asset are kept by corrections of its total. */
+export const calibrationPage = (
+  asset: Pick<Asset, 'id' | 'is_custom'>,
+): [path: string, query: Record<string, string>] =>
+  asset.is_custom
+    ? ['/subpages/transaction/record/record-custom', { assetId: asset.id, type: 'adjustment' }]
+    : ['/subpages/asset/align-asset/align-asset', { assetId: asset.id }]
+
 /** The figures of a holding in the currency in which they are shown and typed. */
 export function alignedFigures(asset: Asset) {
   const isConnect = asset.is_hk_connect === true

@@ -28,7 +28,7 @@ test('a tip stands where a figure is missing, or must be waited for', () => {
     '持有满一年后可查看年化（已持有 120 天）',
   )
   expect(xirrTip({ status: 'not_eligible' })?.text).toBe('持有满一年后可查看年化')
-  expect(xirrTip({ status: 'incomplete' })).toBeUndefined()
+  expect(xirrTip({ status: 'incomplete' })?.text).toContain('对不上当前份额')
 })
 
 test('a profit stands in its own currency and colour', () => {

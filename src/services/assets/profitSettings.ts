@@ -63,6 +63,11 @@ export function xirrTip({ status = 'ready', holding_days: days }: Partial<XirrCo
       const held = days === null || days === undefined ? '' : `（已持有 ${days} 天）`
       return { text: `持有满一年后可查看年化${held}`, tone: 'warning' }
     }
+    case 'incomplete':
+      return {
+        text: '现有交易对不上当前份额，暂时算不出年化收益率。请用「批量补录历史」补齐缺少的交易；手动调整过份额的，补齐后再删除那条调整记录。',
+        tone: 'warning',
+      }
     case 'ready':
       return { text: '交易记录已满足计算条件，开启后即可显示年化收益率。', tone: 'success' }
   }

@@ -13,6 +13,7 @@ import {
 } from '@/records/assetHistory'
 import { getAsset } from '@/records/assets'
 import { readFigure } from '@/records/numbers'
+import { calibrationPage } from '@/services/assets/alignment'
 import { isComputed, profitGapMessage, profitNames, type ProfitKind } from '@/services/assets/profitSettings'
 import { call } from '@/utils/call'
 import { useComputing } from './useComputing'
@@ -68,7 +69,7 @@ export function useProfitSettings(id: string) {
       confirmText: '去校准',
       cancelText: '知道了',
     })
-    if (confirm) void navigateTo('/subpages/asset/align-asset/align-asset', { assetId: id })
+    if (confirm) void navigateTo(...calibrationPage(answer.data.value!))
   }
 
   async function changeProfit(kind: ProfitKind, on: boolean) {

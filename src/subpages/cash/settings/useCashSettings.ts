@@ -94,8 +94,12 @@ export function useCashSettings() {
     const isNew = !accounts.value?.some((account) => account.currency === currency)
     const send = async (once: Once) => {
       if (isNew) {
-        const opened = await call(getCashAccounts, { ensure: true, currency, include_disabled: true }, once)
-        announceWrite(getCashAccounts.path)
+        // It may be open also when no answer came.
+        const opened = await call(
+          getCashAccounts,
+          { ensure: true, currency, include_disabled: true },
+          once,
+        ).finally(() => announceWrite(getCashAccounts.path))
         known.change((before) => [...before.filter((one) => one.currency !== currency), ...opened])
         return
       }

@@ -18,6 +18,7 @@ import {
   type SameDayDuplicate,
   type TransactionPreviewResult,
 } from '@/records/trades'
+import { calibrationPage } from '@/services/assets/alignment'
 import {
   currentValueOf,
   malformedCustomField,
@@ -97,6 +98,8 @@ export function useCustomRecord() {
     Object.assign(form, { type, fee: type === 'adjustment' ? '' : '0', ...nothingTyped })
   }
 
+  if (query.type === 'adjustment') selectType('adjustment')
+
   const preview = usePreview<Draft, TransactionPreviewResult>({
     async settled() {
       await holding.settled()
@@ -171,8 +174,7 @@ export function useCustomRecord() {
     preview.isOpen.value = false
     await tellStored(written.answer?.profitsSaved ?? !patch)
     const isCalibrated = await offersCalibration(written.answer?.anchor_warning)
-    const calibration = () =>
-      redirectTo('/subpages/asset/align-asset/align-asset', { assetId: draft.asset.id })
+    const calibration = () => redirectTo(...calibrationPage(draft.asset))
     leaveLater(isCalibrated ? calibration : undefined)
   }
 

@@ -6,6 +6,7 @@ import { showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
 import { createTransaction, findSameDay, previewTransaction } from '@/records/trades'
+import { calibrationPage } from '@/services/assets/alignment'
 import { noSource } from '@/services/trades/moneySource'
 import {
   canPreview,
@@ -94,8 +95,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
     if (!written) return
     showToast({ title: '提交成功', icon: 'success' })
     preview.isOpen.value = false
-    const calibration = () =>
-      redirectTo('/subpages/asset/align-asset/align-asset', { assetId: draft.asset.id })
+    const calibration = () => redirectTo(...calibrationPage(draft.asset))
     leaveLater(calibrates ? calibration : undefined)
   }
 
