@@ -107,7 +107,7 @@ test('an expired token asks for one new sign-in, however many calls fail', async
   await pass(0)
   expect(whereWeAre().path).toBe('pages/home/home')
 
-  await expect(navigateTo('subpages/cash/account')).rejects.toMatchObject({ errMsg: expect.any(String) })
+  expect(await navigateTo('subpages/cash/account')).toBe(false)
   await pass(1)
   expect(whereWeAre().path).toBe('pages/login/login')
 })

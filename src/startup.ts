@@ -71,14 +71,9 @@ export function installRouteGuard(): void {
   })
 }
 
-let _openingSignIn: Promise<void> | undefined
-
 /** One is enough: whoever signs in comes back to the page right below. */
 function openSignInPage(): void {
-  if (topPage.value?.route.path === signInPage) return
-  _openingSignIn ??= navigateTo(signInPage)
-    .catch((error) => console.warn('打开登录页失败:', error))
-    .finally(() => (_openingSignIn = undefined))
+  if (topPage.value?.route.path !== signInPage) void navigateTo(signInPage)
 }
 
 /** The sign-in page opens at most once between two sign-ins, however many calls find the token expired. */

@@ -20,8 +20,8 @@ export interface PageHistory {
   go(delta: number): Promise<void>
   /** Goes back to where the user was before the app. */
   leave(): void
-  /** Tells of steps that the user took with the browser's own keys. */
-  listen(listener: (step: HistoryStep | undefined) => void): void
+  /** Tells that the user moved with the browser's own keys. */
+  listen(listener: () => void): void
 }
 
 /** How long to wait for a browser that never says it has arrived, as at the ends of its history. */
@@ -80,7 +80,7 @@ export function browserHistory(): PageHistory {
     listen(listener) {
       window.addEventListener('popstate', () => {
         if (arrived) arrived()
-        else listener(here)
+        else listener()
       })
     },
   }

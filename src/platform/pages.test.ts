@@ -68,6 +68,64 @@ test('a page whose code takes its time opens once, however often it is tapped', 
   expect(livePages.value).toHaveLength(4)
 })
 
+/** Pages of the route "slow" come when `arrive` is called; without an argument their code is lost. */
+function slowPages() {
+  const listeners: (() => void)[] = []
+  history = { ...memoryHistory(''), listen: (listener) => void listeners.push(listener) }
+  let end = { resolve: (_: object) => {}, reject: () => {} }
+  const load = () => new Promise<object>((resolve, reject) => (end = { resolve, reject }))
+  installPages({ routes: [...routes, { ...route('slow'), load }], history })
+  return {
+    arrive: (component?: object) => (component ? end.resolve(component) : end.reject()),
+    async userGoes(delta: number) {
+      await history.go(delta)
+      listeners.forEach((tell) => tell())
+    },
+    userTypes(address: string) {
+      history.push(undefined as never, address)
+      listeners.forEach((tell) => tell())
+    },
+  }
+}
+const whereWeAre = () => [top().route.path, history.current()?.path, history.current()?.depth]
+
+test.each([
+  ['comes after all', {}],
+  ['never comes', undefined],
+])(
+  'a back press while a page loads leads to the page it was asked from, also when it %s',
+  async (_, code) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const { arrive, userGoes } = slowPages()
+    await openFirstPage('home')
+    await navigateTo('detail')
+    const opened = navigateTo('slow')
+    await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+    await userGoes(-1)
+    arrive(code)
+    expect(await opened).toBe(Boolean(code))
+    await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+    await navigateTo('settings')
+    await userGoes(-1)
+    await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  },
+)
+
+test('an address that is typed while the app starts opens above the first page', async () => {
+  const { arrive, userTypes } = slowPages()
+  history.replace(undefined as never, 'slow')
+  const started = openFirstPage('home')
+  await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+  userTypes('detail?id=3')
+  arrive({})
+  await started
+  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  expect(top().query).toEqual({ id: '3' })
+  await navigateBack()
+  expect(whereWeAre()).toEqual(['slow', 'slow', 0])
+})
+
 test('a tab keeps its page until a relaunch makes all of them anew', async () => {
   const home = top()
   await switchTab('me')
@@ -96,12 +154,14 @@ test.each([
   ['a tab opened like a page', () => navigateTo('me'), 'is a tab page'],
   ['a page opened like a tab', () => switchTab('detail'), 'is no tab page'],
   ['a page that the guard refuses', () => navigateTo('settings?x=1'), 'refused'],
-])('%s rejects, and hooks hear of it', async (_, navigate, reason) => {
+])('%s stays away, and hooks hear of it', async (_, navigate, reason) => {
   const ends: boolean[] = []
   guardNavigation((url) => url !== '/settings')
   afterNavigation((_kind, succeeded) => ends.push(succeeded))
   const before = top()
-  await expect(navigate()).rejects.toMatchObject({ errMsg: expect.stringContaining(reason) })
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await navigate()).toBe(false)
+  expect(String(warn.mock.lastCall?.[1])).toContain(reason)
   expect(top()).toBe(before)
   expect(ends).toEqual([false])
 })

@@ -31,11 +31,6 @@ export interface PageEntry {
 
 export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
 
-/** What a refused or failed navigation rejects with. */
-export interface NavigationFailure {
-  errMsg: string
-}
-
 interface NavigationOptions {
   /** Keeps the query out of the address, as long ones always are. */
   private?: boolean
@@ -72,7 +67,7 @@ let pageCount = 0
 /** Navigations happen one after the other, so that the history and the stack can't part. */
 let queue: Promise<unknown> = Promise.resolve()
 /** Pages that are being opened, by their addresses. */
-const opening = new Map<string, Promise<void>>()
+const opening = new Map<string, Promise<boolean>>()
 let guards: Guard[] = []
 let startHooks: StartHook[] = []
 let completionHooks: CompletionHook[] = []
@@ -90,7 +85,7 @@ export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
   onLoadFailed = options.onLoadFailed
-  history.listen((step) => void enqueue(() => follow(step)))
+  history.listen(() => void enqueue(follow).catch(tellFailure))
   guards = []
   startHooks = []
   completionHooks = []
@@ -114,11 +109,8 @@ export async function openFirstPage(entryPath: string): Promise<void> {
   depth = hasSpareStep ? 0 : (step?.depth ?? 0)
   const target = step ?? (address ? readTarget(address) : undefined)
   if (target) {
-    const opened = await enqueue(() => open('reLaunch', target.path, target.query, {}, depth)).then(
-      () => true,
-      () => false,
-    )
-    if (opened) return
+    const first = enqueue(() => open('reLaunch', target.path, target.query, {}, depth))
+    if (await first.then(() => true, tellFailure)) return
   }
   await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
 }
@@ -138,8 +130,10 @@ export function afterNavigation(hook: CompletionHook): void {
   completionHooks.push(hook)
 }
 
+// Each of these is true when the page has changed. None rejects: who taps a link has nothing to do about a refusal.
+
 /** Opens a page on top of the current one; once, however often it is asked for while its code loads. */
-export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   const { path, query: asked } = readTarget(url, query)
   const target = `${path}?${formatQuery(asked)}`
   const underway = opening.get(target)
@@ -150,22 +144,22 @@ export function navigateTo(url: string, query?: QueryInput, options?: Navigation
 }
 
 /** Opens a page in place of the current one. */
-export function redirectTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+export function redirectTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   return navigate('redirectTo', url, query, options)
 }
 
 /** Closes every page, the tabs too, and opens one anew. */
-export function reLaunch(url: string, query?: QueryInput, options?: NavigationOptions): Promise<void> {
+export function reLaunch(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   return navigate('reLaunch', url, query, options)
 }
 
 /** Shows a tab page, as the user left it, and closes what lies above. */
-export function switchTab(url: string): Promise<void> {
+export function switchTab(url: string): Promise<boolean> {
   return navigate('switchTab', url)
 }
 
 /** Closes pages from the top; the first one stays. */
-export function navigateBack(count = 1): Promise<void> {
+export function navigateBack(count = 1): Promise<boolean> {
   return complete('navigateBack', async () => {
     const steps = Math.min(count, depth)
     if (steps <= 0) return
@@ -197,32 +191,29 @@ function navigate(
   url: string,
   query?: QueryInput,
   options: NavigationOptions = {},
-): Promise<void> {
+): Promise<boolean> {
   return complete(kind, async () => {
     const target = readTarget(url, query)
     await open(kind, target.path, target.query, options)
   })
 }
 
-async function complete(kind: Navigation, work: () => Promise<void>): Promise<void> {
-  let succeeded = false
+async function complete(kind: Navigation, work: () => Promise<void>): Promise<boolean> {
   for (const hook of startHooks) hook(kind)
-  try {
-    await enqueue(work)
-    succeeded = true
-  } finally {
-    for (const hook of completionHooks) hook(kind, succeeded)
-  }
+  const succeeded = await enqueue(work).then(() => true, tellFailure)
+  for (const hook of completionHooks) hook(kind, succeeded)
+  return succeeded
+}
+
+function tellFailure(error: unknown): false {
+  console.warn('[Pages]', error)
+  return false
 }
 
 function enqueue<T>(work: () => Promise<T>): Promise<T> {
   const result = queue.then(work)
   queue = result.catch(() => {})
   return result
-}
-
-function fail(kind: Navigation, reason: string): NavigationFailure {
-  return { errMsg: `${kind}:fail ${reason}` }
 }
 
 async function open(
@@ -233,39 +224,65 @@ async function open(
   /** Where the history has a step for the page already. */
   atDepth?: number,
 ): Promise<void> {
-  if (!guards.every((guard) => guard(`/${path}`, kind))) throw fail(kind, 'refused')
+  if (!guards.every((guard) => guard(`/${path}`, kind))) throw new Error(`"${path}" is refused`)
   const route = routes.get(path)
-  if (!route) throw fail(kind, `page "${path}" is not found`)
-  if (kind === 'switchTab' && route.tab === undefined) throw fail(kind, `"${path}" is no tab page`)
+  if (!route) throw new Error(`page "${path}" is not found`)
+  if (kind === 'switchTab' && route.tab === undefined) throw new Error(`"${path}" is no tab page`)
   if ((kind === 'navigateTo' || kind === 'redirectTo') && route.tab !== undefined) {
-    throw fail(kind, `"${path}" is a tab page`)
+    throw new Error(`"${path}" is a tab page`)
   }
-  const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
-  const page = kept ?? (await createPage(kind, route, query))
-
-  await dropSpareStep()
-  if (atDepth !== undefined) {
-    depth = atDepth
-  } else if (kind === 'reLaunch' || kind === 'switchTab') {
-    if (depth > 0) await history.go(-depth)
-    depth = 0
-  } else if (kind === 'navigateTo') {
-    depth += 1
-  }
-  const step: HistoryStep = { depth, path, query }
   const text = formatQuery(query)
   const isHidden = options.private || text.length > longestAddress
   const address = text && !isHidden ? `${path}?${text}` : path
+
+  if (atDepth === undefined && (kind === 'reLaunch' || kind === 'switchTab')) {
+    return startOver(kind, route, query, address)
+  }
+
+  // The history has the page's step before its code is there: where the user goes meanwhile has its place, too.
+  await dropSpareStep()
+  const before = { depth, step: history.current(), address: history.address() }
+  depth = atDepth ?? (kind === 'navigateTo' ? depth + 1 : depth)
+  const step: HistoryStep = { depth, path, query }
   if (kind === 'navigateTo' && atDepth === undefined) history.push(step, address)
   else history.replace(step, address)
-  if (kind === 'reLaunch' && atDepth === undefined) {
+  try {
+    const page = await createPage(kind, route, query)
+    const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
+    show(kind, [...below, page])
+  } catch (error) {
+    depth = before.depth
+    if (history.current() === step) {
+      if (kind === 'navigateTo') await history.go(-1)
+      else if (before.step) history.replace(before.step, before.address)
+    }
+    await keepSpareStep()
+    throw error
+  }
+}
+
+/** A tab or a relaunch takes the place of all that is open, once its code is there. */
+async function startOver(
+  kind: 'reLaunch' | 'switchTab',
+  route: Route,
+  query: Query,
+  address: string,
+): Promise<void> {
+  const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
+  const page = kept ?? (await createPage(kind, route, query))
+  await dropSpareStep()
+  // The user may have gone back meanwhile, or to a typed address, which lies one step above.
+  const above = history.current()?.depth ?? depth + 1
+  if (above > 0) await history.go(-above)
+  depth = 0
+  const step: HistoryStep = { depth, path: route.path, query }
+  history.replace(step, address)
+  if (kind === 'reLaunch') {
     // What was closed for good can't be gone forward to, either.
     history.push({ ...step, depth: 1, isSpare: true }, address)
     await history.go(-1)
   }
-
-  const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
-  show(kind, [...below, page])
+  show(kind, [page])
 }
 
 async function createPage(kind: Navigation, route: Route, query: Query): Promise<PageEntry> {
@@ -276,7 +293,7 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
   } catch (error) {
     console.error('[Pages] loading failed:', route.path, error)
     onLoadFailed?.()
-    throw fail(kind, 'the page could not be loaded')
+    throw new Error(`the code of "${route.path}" did not come`, { cause: error })
   } finally {
     isFetchingPage.value = false
   }
@@ -314,11 +331,13 @@ async function keepSpareStep(): Promise<void> {
 async function dropSpareStep(): Promise<void> {
   if (!hasSpareStep) return
   hasSpareStep = false
-  await history.go(-1)
+  const step = history.current()
+  if (!step || step.isSpare) await history.go(-1)
 }
 
 /** The user moved in the browser's history: back, forward, or to an address typed by hand. */
-async function follow(step: HistoryStep | undefined): Promise<void> {
+async function follow(): Promise<void> {
+  const step = history.current()
   if (!step) return openTypedAddress()
   if (step.isSpare) {
     hasSpareStep = true
@@ -332,6 +351,7 @@ async function follow(step: HistoryStep | undefined): Promise<void> {
     return keepSpareStep()
   }
   const steps = step.depth - depth
+  if (!steps) return
   if (steps < 0 && offerBackPress(topPage.value?.id)) {
     await history.go(-steps)
     return
@@ -344,12 +364,11 @@ async function openTypedAddress(): Promise<void> {
   const { path, query } = readTarget(history.address())
   const isTab = routes.get(path)?.tab !== undefined
   try {
-    if (!isTab) return await open('navigateTo', path, query, {}, depth + 1)
-    depth += 1
-    await open('reLaunch', path, query, {})
-  } catch {
-    if (isTab) depth -= 1
-    await history.go(-1)
+    if (isTab) await open('reLaunch', path, query, {})
+    else await open('navigateTo', path, query, {}, depth + 1)
+  } catch (error) {
+    if (!history.current()) await history.go(-1)
+    throw error
   }
 }
 

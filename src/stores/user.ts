@@ -229,5 +229,5 @@ onItemChangedElsewhere('auth_token', () => {
   if (isSame && isLoggedIn) return
   setAuth(token, user)
   if (isSame) return
-  reLaunch('/pages/home/home').catch((error) => console.warn('切换用户后打开首页失败:', error))
+  void reLaunch('/pages/home/home')
 })

@@ -37,7 +37,7 @@ interface Way {
   ask: () => Promise<SignInAnswer>
   /** What a failure without a reason of its own says. */
   fallback: string
-  goHome: (url: string) => Promise<void>
+  goHome: (url: string) => Promise<unknown>
 }
 
 /** The four ways to sign in, each after consent to the agreements. */
@@ -172,7 +172,7 @@ export function useSignIn() {
     return new Promise((resolve) => {
       timer = setTimeout(() => {
         const next = isAboveAnother() ? reLaunch : former ? closePage : goHome
-        goOn = () => void next(homeTab).then(resolve, resolve)
+        goOn = () => void next(homeTab).then(() => resolve())
         if (topPage.value?.id === page.id) goOn()
       }, successPause)
     })

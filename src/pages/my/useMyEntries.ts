@@ -18,8 +18,7 @@ interface Entry {
   open: () => void
 }
 
-/** A refused change of page leads to the sign-in page by itself. */
-const go = (url: string, query?: QueryInput) => void navigateTo(url, query).catch(() => {})
+const go = (url: string, query?: QueryInput) => void navigateTo(url, query)
 
 const signInPage = '/pages/login/login'
 const aboutPage = '/subpages/my/about/about'

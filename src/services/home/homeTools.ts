@@ -101,7 +101,7 @@ export function openFeatureCenter(from = ''): void {
 }
 
 function go(url: string): void {
-  navigateTo(url).catch((error) => console.warn('[home-tools] 页面跳转失败:', error))
+  void navigateTo(url)
 }
 
 /** By what the tools are for; a group without tools is left out. */
