@@ -1,50 +1,24 @@
-import { flushPromises, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
 import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/records/cash'
-import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press } from '../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import Account from './account/account.vue'
 import Settings from './settings/settings.vue'
 
-let backend: LocalBackend
 let page: VueWrapper
-/** Of each call: whether its answer gets lost, after the backend has done what was asked. */
-let isLost: (path: string, method: string) => boolean
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  setActivePinia(createPinia())
-  backend = startLocalBackend({ today: '2026-03-04' })
-  isLost = () => false
-  setTransport(async (request) => {
-    const answer = await backend.answer(request)
-    if (isLost(new URL(request.url).pathname.replace('/api/v1', ''), request.method))
-      throw new TypeError('gone')
-    return answer
-  })
-  const { access_token, user } = await backend.signIn()
-  useUserStore().setAuth(access_token, user)
+  await openApp('2026-03-04')
   await call(getCashAccounts, { ensure: true })
 })
 afterEach(() => {
   page.unmount()
-  useUserStore().logout()
-  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
-  hideToast()
-  backend.end()
-  vi.useRealTimers()
+  closeApp()
 })
 
-const settle = async (ms = 0) => {
-  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  await flushPromises()
-}
 const deposit = (amount: number) =>
   call(createCashEntry, { body: { currency: 'CNY', entry_type: 'deposit', amount, remark: '' } })
 async function open() {
@@ -55,17 +29,17 @@ const balance = () => page.get('.hero-figure').text()
 
 test('a month of more than two hundred entries shows them all, and can be tried again', async () => {
   await Promise.all(Array.from({ length: 201 }, () => deposit(1)))
-  isLost = (path) => path.endsWith('/entries')
+  network.trouble = (path) => (path.endsWith('/entries') ? 'lost' : undefined)
   await open()
   expect(page.text()).toContain('这个月的流水没有读到')
-  isLost = () => false
+  network.trouble = () => undefined
   await press('这个月的流水没有读到')
   await settle()
   expect([page.findAll('.month li').length, balance()]).toEqual([201, '201.00'])
 }, 30_000)
 
 test('entries that cannot be read are not "none yet"', async () => {
-  isLost = (path) => path.endsWith('/months')
+  network.trouble = (path) => (path.endsWith('/months') ? 'lost' : undefined)
   await open()
   expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('还没有流水')
@@ -79,7 +53,8 @@ test('a deposit whose answer was lost is booked once, and a second one like it a
     document.querySelector<HTMLInputElement>('[role=dialog] input')!.value = '100'
     document.querySelector('[role=dialog] input')!.dispatchEvent(new Event('input'))
     let losses = 4
-    isLost = (path, method) => path === '/cash/entries' && method === 'POST' && losses-- > 0
+    network.trouble = (path, method) =>
+      path === '/cash/entries' && method === 'POST' && losses-- > 0 ? 'lost' : undefined
     await press('确认存入')
     await settle(30_000)
     expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
@@ -91,14 +66,14 @@ test('a deposit whose answer was lost is booked once, and a second one like it a
 
 test('settings that were not read cannot be changed', async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: ['a'] } })
-  isLost = (path) => path === '/cash/settings'
+  network.trouble = (path) => (path === '/cash/settings' ? 'lost' : undefined)
   page = await openPage('subpages/cash/settings', Settings)
   await settle(5000)
   expect([page.text().includes('加载失败'), page.findAll('[role=switch], [role=radio]').length]).toEqual([
     true,
     0,
   ])
-  isLost = () => false
+  network.trouble = () => undefined
   await press('重新加载')
   await settle()
   expect(page.text()).toContain('1 个')

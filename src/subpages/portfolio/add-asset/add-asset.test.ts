@@ -1,69 +1,32 @@
-import { flushPromises, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
 import { getAssets } from '@/records/assets'
 import { searchInstruments } from '@/records/catalogue'
 import { createPortfolio } from '@/records/portfolios'
-import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import AddAsset from './add-asset.vue'
 
-let backend: LocalBackend
 let page: VueWrapper
 let portfolio: string
-/** What the network does to a call: nothing, keep its answer waiting, or lose it. */
-let trouble: (path: string, method: string) => 'held' | 'lost' | undefined
-let asked: string[]
-let held: (() => void)[]
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  setActivePinia(createPinia())
-  backend = startLocalBackend({ today: '2026-03-04' })
-  trouble = () => undefined
-  ;[asked, held] = [[], []]
-  setTransport(async (request) => {
-    const path = new URL(request.url).pathname.replace('/api/v1', '')
-    asked.push(path)
-    const answer = await backend.answer(request)
-    // Who can't send twice without harm has to look into the books.
-    answer.headers.delete('Idempotency-Keys')
-    const end = trouble(path, request.method)
-    if (end === 'held') await new Promise<void>((go) => held.push(go))
-    if (end === 'lost') throw new TypeError('gone')
-    return answer
-  })
-  const { access_token, user } = await backend.signIn()
-  useUserStore().setAuth(access_token, user)
+  await openApp('2026-03-04')
+  // Who can't send twice without harm has to look into the books.
+  network.keepsKeys = false
   await call(createPortfolio, { body: { name: '教育' } })
   portfolio = (await call(createPortfolio, { body: { name: '养老' } })).id
 })
 afterEach(() => {
   page.unmount()
-  useUserStore().logout()
-  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
-  hideToast()
-  backend.end()
-  vi.useRealTimers()
+  closeApp()
 })
-
-const settle = async (ms = 0) => {
-  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  await flushPromises()
-}
-const arrive = async () => {
-  held.splice(0).forEach((go) => go())
-  await settle()
-}
 
 async function open(code: string) {
   const [found] = await call(searchInstruments, { keyword: code })
-  asked = []
+  network.asked = []
   const query = new URLSearchParams({
     portfolioId: portfolio,
     systemAssetId: found!.id,
@@ -89,7 +52,7 @@ const holdings = () => call(getAssets)
 
 test('what a listed share’s form needs is asked at once, and nothing twice', async () => {
   const opening = open('09801')
-  trouble = (path) => (path === '/assets/system/list' ? undefined : 'held')
+  network.trouble = (path) => (path === '/assets/system/list' ? undefined : 'held')
   await opening
   const needed = [
     '/assets/market-prices',
@@ -98,18 +61,18 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
     '/cash/settings',
     '/exchange-rates/latest/HKD/CNY',
   ]
-  expect(asked).toEqual(expect.arrayContaining(needed))
-  const before = asked.length
+  expect(network.asked).toEqual(expect.arrayContaining(needed))
+  const before = network.asked.length
   await arrive()
-  expect(asked).toHaveLength(before)
+  expect(network.asked).toHaveLength(before)
   await press('首次买入交易')
   await arrive()
-  expect(asked.slice(before)).toEqual(['/assets/system-asset/snapshot-price'])
+  expect(network.asked.slice(before)).toEqual(['/assets/system-asset/snapshot-price'])
   expect(Number(valueOf('买入单价'))).toBeGreaterThan(0)
 })
 
 test('a look-up never replaces what was typed', async () => {
-  trouble = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
+  network.trouble = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
   await open('980101')
   expect([valueOf('价格/净值'), row('价格/净值').text()]).toEqual(['', expect.stringContaining('获取中')])
   await type('价格/净值', '2')
@@ -133,7 +96,7 @@ test('five quick taps add one holding to the chosen portfolio, as it stood at th
   await open('980101')
   await type('价格/净值', '2')
   await type('持有份额', '100')
-  trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'held' : undefined)
+  network.trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'held' : undefined)
   const button = page.findAll('button').find((one) => one.text() === '确认添加')!
   for (let tap = 0; tap < 5; tap++) button.element.click()
   await settle()
@@ -150,7 +113,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   await open('AU9999')
   await press('首次买入交易')
   await type('买入克数', '10')
-  trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'lost' : undefined)
+  network.trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'lost' : undefined)
   await press('确认添加')
   await settle()
   expect([openLayers.toast?.title, (await holdings()).length]).toEqual(['添加成功', 1])
@@ -161,7 +124,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   await press('首次买入交易')
   await type('买入克数', '10')
   let isLooking = false
-  trouble = (path, method) => {
+  network.trouble = (path, method) => {
     if (path !== '/assets/') return undefined
     if (method === 'POST') isLooking = true
     return isLooking ? 'lost' : undefined
@@ -169,7 +132,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   await press('确认添加')
   await settle(20_000)
   await press('稍后再说')
-  trouble = () => undefined
+  network.trouble = () => undefined
   await press('确认添加')
   await settle()
   expect(openLayers.dialogs[0]?.title).toBe('这项资产可能已经添加')
@@ -202,7 +165,7 @@ test('through Hong Kong Connect the shares stay, and a contract note says what w
 })
 
 test('without an exchange rate nothing foreign is added', async () => {
-  trouble = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
+  network.trouble = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
   await open('LKSP')
   await settle(20_000)
   await type('价格/净值', '200')
@@ -211,7 +174,7 @@ test('without an exchange rate nothing foreign is added', async () => {
   await settle(20_000)
   expect(openLayers.dialogs[0]?.title).toBe('汇率获取失败')
   await press('知道了')
-  trouble = () => undefined
+  network.trouble = () => undefined
   await press('确认添加')
   await settle()
   expect(await holdings()).toMatchObject([{ quantity: 15, original_amount: 3000 }])

@@ -1,7 +1,6 @@
-import { flushPromises, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
+import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
+import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
@@ -9,16 +8,12 @@ import { getTransactions } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
+import { answer, arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import RecordCustom from './record-custom.vue'
 
-let backend: LocalBackend
 let page: VueWrapper
 let deposit: Asset
-/** What the network does to a call: nothing, keep its answer waiting, lose it, or refuse it. */
-let trouble: (path: string, method: string) => 'held' | 'lost' | 'refused' | undefined
-let held: (() => void)[]
 /** The holding doesn't know the rate of its currency either. */
 let hidesRate: boolean
 let previewed: { amount: number; original_amount: number; exchange_rate: number }[]
@@ -32,46 +27,21 @@ async function begin(currency = 'CNY') {
 }
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  setActivePinia(createPinia())
-  backend = startLocalBackend({ today: '2026-03-04' })
-  trouble = () => undefined
-  ;[held, previewed] = [[], []]
+  previewed = []
   hidesRate = false
+  await openApp('2026-03-04')
   setTransport(async (request) => {
-    const path = new URL(request.url).pathname.replace('/api/v1', '')
-    const end = trouble(path, request.method)
-    if (end === 'refused') return new Response('{}', { status: 422 })
-    if (path.endsWith('/preview')) previewed.push(await request.clone().json())
-    const answer = await backend.answer(request)
-    if (hidesRate && path === `/assets/${deposit.id}`) {
-      return Response.json({ ...((await answer.json()) as object), exchange_rate: null })
-    }
-    if (end === 'held') await new Promise<void>((go) => held.push(go))
-    if (end === 'lost') throw new TypeError('gone')
-    return answer
+    if (request.url.endsWith('/preview')) previewed.push(await request.clone().json())
+    const given = await answer(request)
+    if (!hidesRate || !request.url.endsWith(`/assets/${deposit.id}`)) return given
+    return Response.json({ ...((await given.json()) as object), exchange_rate: null })
   })
-  const { access_token, user } = await backend.signIn()
-  useUserStore().setAuth(access_token, user)
 })
 afterEach(() => {
   page.unmount()
-  useUserStore().logout()
-  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
-  hideToast()
-  backend.end()
-  vi.useRealTimers()
+  closeApp()
 })
 
-const settle = async (ms = 0) => {
-  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  await flushPromises()
-}
-const arrive = async () => {
-  held.splice(0).forEach((go) => go())
-  await settle()
-}
 async function open() {
   page = await openPage(`subpages/transaction/record/record-custom?assetId=${deposit.id}`, RecordCustom)
   await settle()
@@ -96,13 +66,13 @@ const books = async () => {
 test('a foreign transfer is never counted one to one while its rate is on the way', async () => {
   await begin('USD')
   hidesRate = true
-  trouble = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
+  network.trouble = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
   await open()
   await type('请输入金额', '100')
   await pressAndSettle('预览')
   expect([previewed, openLayers.toast?.title]).toEqual([[], '暂时查不到汇率，请稍后重试'])
 
-  trouble = (path) => (path.includes('/exchange-rates/') ? 'held' : undefined)
+  network.trouble = (path) => (path.includes('/exchange-rates/') ? 'held' : undefined)
   await pressAndSettle('预览')
   expect(previewed).toEqual([])
   await arrive()
@@ -119,7 +89,7 @@ test('what the sheet shows is booked once, and telemetry hears of its size only'
   await type('请输入金额', '4321.5')
   await pressAndSettle('预览')
   await type('请输入金额', '9')
-  trouble = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
+  network.trouble = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('提交')
   await arrive()
   expect(await books()).toEqual([54_321.5, null])
@@ -136,7 +106,7 @@ test('a correction and its profit are one entry, however often an answer is lost
   await type('选填', '120')
   await pressAndSettle('预览')
   let losses = 4
-  trouble = (_, method) => (method === 'PATCH' && losses-- > 0 ? 'lost' : undefined)
+  network.trouble = (_, method) => (method === 'PATCH' && losses-- > 0 ? 'lost' : undefined)
   await press('提交')
   await settle(30_000)
   expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
@@ -152,7 +122,7 @@ test('a refused profit is told, and the correction stands', async () => {
   await type('请输入最新总资产', '60000')
   await type('选填', '120')
   await pressAndSettle('预览')
-  trouble = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
+  network.trouble = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
   await pressAndSettle('提交')
   expect([(await books())[0], openLayers.dialogs.at(-1)?.title]).toEqual([60_000, '修正已记录，收益未更新'])
 })
@@ -166,7 +136,7 @@ test('a correction of a value that changed meanwhile is looked at again', async 
   const move = { asset_id: deposit.id, portfolio_id: deposit.portfolio_id, type: 'buy', date: '2026-03-04' }
   const figures = { amount: 1000, original_amount: 1000, quantity: 0, fee: 0, exchange_rate: 1 }
   // From another device: nothing here hears of it.
-  await backend.answer(
+  await answer(
     new Request('http://127.0.0.1:8000/api/v1/transactions/', {
       method: 'POST',
       headers: { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' },

@@ -1,8 +1,6 @@
-import { flushPromises, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
 import { closePage, navigateTo, topPage } from '@/platform/pages'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
 import { getCashAccounts, updateCashSettings } from '@/records/cash'
@@ -12,38 +10,16 @@ import { createTransaction, getPendingTransactions } from '@/records/trades'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import Record from './record.vue'
 
-let backend: LocalBackend
 let page: VueWrapper
 let fund: Asset
-/** What the network does to the answer of a call: nothing, keep it waiting, or lose it. */
-let trouble: (path: string, method: string) => 'held' | 'lost' | undefined
-let held: (() => void)[]
-let keepsKeys: boolean
 const isWrite = (path: string, method: string) => method === 'POST' && /transactions\/$/.test(path)
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:00+08:00') })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  setActivePinia(createPinia())
-  backend = startLocalBackend({ today: '2026-03-04' })
-  trouble = () => undefined
-  held = []
-  keepsKeys = true
-  setTransport(async (request) => {
-    const path = new URL(request.url).pathname.replace('/api/v1', '')
-    const answer = await backend.answer(request)
-    if (!keepsKeys) answer.headers.delete('Idempotency-Keys')
-    const end = trouble(path, request.method)
-    if (end === 'held') await new Promise<void>((go) => held.push(go))
-    if (end === 'lost') throw new TypeError('gone')
-    return answer
-  })
-  const { access_token, user } = await backend.signIn()
-  useUserStore().setAuth(access_token, user)
+  await openApp('2026-03-04')
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: '980101' })
   fund = await call(createAsset, {
@@ -64,21 +40,9 @@ beforeEach(async () => {
 })
 afterEach(() => {
   page.unmount()
-  useUserStore().logout()
-  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
-  hideToast()
-  backend.end()
-  vi.useRealTimers()
+  closeApp()
 })
 
-const settle = async (ms = 0) => {
-  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  await flushPromises()
-}
-const arrive = async () => {
-  held.splice(0).forEach((go) => go())
-  await settle()
-}
 async function open(query = '') {
   page = await openPage(`subpages/transaction/record/record?assetId=${fund.id}${query}`, Record)
   await settle()
@@ -103,13 +67,13 @@ test('what the sheet shows is what is booked, once, whatever is typed and tapped
   expect(Number(valueOf('价格/净值'))).toBeGreaterThan(1)
   await type('价格/净值', '2')
   await type('买入份额', '100')
-  trouble = (path) => (path.endsWith('/preview') ? 'held' : undefined)
+  network.trouble = (path) => (path.endsWith('/preview') ? 'held' : undefined)
   await press('预览')
   await type('买入份额', '1000')
   await arrive()
   expect(sheet()).toMatch(/金额¥200\.00.*份额1,000\.00 → 1,100\.00/)
 
-  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) submitButton()!.click()
   await settle()
   await type('买入份额', '3000')
@@ -123,13 +87,13 @@ test.each([
   ['keeps keys, so another try is safe', true],
   ['keeps none, so the books are looked into', false],
 ])('an entry whose answer was lost is booked once by a backend that %s', async (_, keeps) => {
-  keepsKeys = keeps
+  network.keepsKeys = keeps
   await open()
   await type('买入份额', '100')
   await press('预览')
   await settle()
   let losses = 4
-  trouble = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
+  network.trouble = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
   submitButton()!.click()
   await settle(30_000)
   if (keeps) {
@@ -190,7 +154,7 @@ test('who leaves during a save finds no other page closed', async () => {
   await type('买入份额', '100')
   await press('预览')
   await settle()
-  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   submitButton()!.click()
   await settle()
   await closePage()
@@ -263,7 +227,7 @@ test('an order waits for its price, is kept once, and its like is asked about', 
     amount.dispatchEvent(new Event('input'))
   }
   await enter()
-  trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('保存')
   await arrive()
   expect(openLayers.toast?.title).toBe('已记为待补全交易')
@@ -294,12 +258,12 @@ test('a dividend that another page found wants only confirming', async () => {
 })
 
 test('a holding that can’t be had is told with its reason, and another try brings it', async () => {
-  trouble = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
+  network.trouble = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
   await open()
   await settle(60_000)
   expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('预览')
-  trouble = () => undefined
+  network.trouble = () => undefined
   await press('重新加载')
   await settle()
   expect(page.text()).toContain(fund.name)

@@ -1,0 +1,66 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { vi } from 'vitest'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
+import { startLocalBackend, type LocalBackend } from './localBackend'
+
+/** What happens to a call on its way: it is refused, its answer waits until `arrive`, or the answer is lost. */
+type Trouble = 'refused' | 'held' | 'lost' | undefined
+
+/** Between the app and the backend in this process; begins anew with each `openApp`. */
+export const network = {
+  trouble: (_path: string, _method: string): Trouble => undefined,
+  /** The paths of all calls so far. */
+  asked: [] as string[],
+  /** Whether the service knows a write again that is sent a second time. */
+  keepsKeys: true,
+}
+const untroubled = network.trouble
+let backend: LocalBackend
+let held: (() => void)[] = []
+
+export async function answer(request: Request): Promise<Response> {
+  const path = new URL(request.url).pathname.replace('/api/v1', '')
+  network.asked.push(path)
+  const end = network.trouble(path, request.method)
+  if (end === 'refused') return new Response('{}', { status: 422 })
+  const given = await backend.answer(request)
+  if (!network.keepsKeys) given.headers.delete('Idempotency-Keys')
+  if (end === 'held') await new Promise<void>((go) => held.push(go))
+  if (end === 'lost') throw new TypeError('gone')
+  return given
+}
+
+/** The app of a new user who just signed in, at noon of this day. */
+export async function openApp(day: string) {
+  vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  setActivePinia(createPinia())
+  Object.assign(network, { trouble: untroubled, asked: [], keepsKeys: true })
+  held = []
+  backend = startLocalBackend({ today: day })
+  setTransport(answer)
+  const { access_token, user } = await backend.signIn()
+  useUserStore().setAuth(access_token, user)
+}
+
+export function closeApp() {
+  useUserStore().logout()
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  hideToast()
+  backend.end()
+  vi.useRealTimers()
+}
+
+export async function settle(ms = 0) {
+  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  await flushPromises()
+}
+
+/** The answers come that were kept waiting. */
+export async function arrive() {
+  held.splice(0).forEach((go) => go())
+  await settle()
+}
