@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
+import { deletePortfolio } from '@/records/portfolios'
 import { getProfitCalendar, getProfitOverview } from '@/records/profit'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
@@ -43,6 +44,13 @@ async function open() {
   return (page.element as HTMLElement).querySelector<HTMLElement>('.analysis')!
 }
 const front = (home: HTMLElement) => home.querySelector('[role="tab"][aria-selected="true"]')?.textContent
+async function choosePortfolio(analysis: HTMLElement, name: string) {
+  analysis.querySelector<HTMLElement>('.filter button')!.click()
+  await flushPromises()
+  const options = [...document.querySelectorAll<HTMLElement>('[role="option"]')]
+  options.find(({ textContent }) => textContent === name)!.click()
+  await flushPromises()
+}
 
 test('after quick changes only the last one counts, in whatever order the answers come', async () => {
   const { portfolios } = await call(getProfitOverview, {})
@@ -54,13 +62,7 @@ test('after quick changes only the last one counts, in whatever order the answer
     if (request.url.includes('/analysis/profit/')) await new Promise<void>((go) => held.push(go))
     return answer
   })
-  const choose = async ({ name }: { name: string }) => {
-    analysis.querySelector<HTMLElement>('.filter button')!.click()
-    await flushPromises()
-    const options = [...document.querySelectorAll<HTMLElement>('[role="option"]')]
-    options.find(({ textContent }) => textContent === name)!.click()
-    await flushPromises()
-  }
+  const choose = ({ name }: { name: string }) => choosePortfolio(analysis, name)
   await choose(first!)
   await press('上个月')
   await press('近3月')
@@ -132,4 +134,19 @@ test('what cannot be read says so and offers another try; the device shows the l
   fails = true
   const again = await open()
   expect(again.textContent).toContain(total)
+})
+
+test('a portfolio that is deleted gives way to all others', async () => {
+  const { portfolios } = await call(getProfitOverview, {})
+  const { id, name } = portfolios.at(-1)!
+  const analysis = await open()
+  await choosePortfolio(analysis, name)
+  await settle()
+  expect(analysis.querySelector('.filter')?.textContent).toContain(name)
+  await navigateTo('subpages/common/feature-center/feature-center')
+  await call(deletePortfolio, { id })
+  await navigateBack()
+  await settle()
+  expect(analysis.querySelector('.filter')?.textContent).toContain('全部组合')
+  expect(analysis.textContent).toContain(formatSignedMoney((await call(getProfitOverview, {})).total_pnl))
 })
