@@ -5,11 +5,11 @@ import type { Body } from './body'
 import { createHolding } from './books/assets/creation'
 import { bookCash, ensureCashAccount } from './books/cash/cash'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
+import { settleDue } from './books/due'
 import type { Holding } from './books/holding'
 import { addLiability, requireLiability } from './books/liabilities/liabilities'
-import { planOf, savePlan, settleRepayments } from './books/liabilities/repaymentPlans'
+import { planOf, savePlan } from './books/liabilities/repaymentPlans'
 import { isBaseline } from './books/ledger'
-import { settlePlans } from './books/plans/executions'
 import { addPlan } from './books/plans/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
@@ -306,7 +306,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
     const next_execute_date = status === 'active' ? start_date : null
     account.put('recurring_plans', plan.id, { ...plan, status, next_execute_date })
   }
-  settlePlans(account)
+  settleDue(account)
 }
 
 /** A mortgage that is paid back month by month, a card, and a car that is paid for. */
@@ -328,5 +328,5 @@ function saveDebts(account: Account) {
   monthly(borrow(38, home), 7182.4)
   monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
   borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
-  settleRepayments(account)
+  settleDue(account)
 }

@@ -2,8 +2,7 @@ import { Hono, type Context as Call } from 'hono'
 import type { Endpoint, Ids } from '../src/records/endpoint'
 import type { Account } from './account'
 import { parseBody, type Body } from './body'
-import { settleRepayments } from './books/liabilities/repaymentPlans'
-import { settlePlans } from './books/plans/executions'
+import { settleDue } from './books/due'
 import { settlePending } from './books/trades/pending'
 import { fail, type Context } from './context'
 import { answerOnce } from './keptAnswers'
@@ -81,8 +80,7 @@ function answer(
   if (!forAnyone && !account) fail(401, '请先登录')
   if (account) {
     settlePending(account)
-    settlePlans(account)
-    settleRepayments(account)
+    settleDue(account)
   }
   const { origin, search } = new URL(call.req.url)
   const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }

@@ -5,6 +5,8 @@ import type { Body } from '../../body'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import { defaultDisplay } from '../display'
+import { settleDue } from '../due'
+import { addPlan } from '../plans/plans'
 import { homeStats } from '../home/homeStats'
 import { homeTrend } from '../home/homeTrend'
 import {
@@ -20,7 +22,7 @@ import {
   settle,
 } from './liabilities'
 import { balanceSheet, liabilitySummary } from './netWorth'
-import { planOf, savePlan, settleRepayments } from './repaymentPlans'
+import { planOf, savePlan } from './repaymentPlans'
 
 let today = '2026-01-10'
 let account: Account
@@ -39,7 +41,7 @@ const pay = (id: string, more: Body) =>
   account.transaction(() => repay(account, id, readRepayment(account, { txn_date: today, ...more })))
 const moveOn = (day: string) => {
   today = day
-  settleRepayments(account)
+  settleDue(account)
 }
 const savings = () => {
   const portfolio = {
@@ -79,6 +81,27 @@ test('each instalment of a plan pays the interest of its month first, and an ass
   const [last] = movementRecords(account, id)
   expect(last).toMatchObject({ linked_counterpart: null, remark: '未能从关联资产扣款，请核对' })
   expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
+})
+
+test('money that several plans draw on goes to what falls due first', () => {
+  const payer = savings()
+  const { id } = borrow()
+  const monthly = { linked_asset_id: payer.id, frequency: 'monthly' }
+  savePlan(account, id, { ...monthly, plan_mode: 'fixed', day_of_month: 10, monthly_amount: 30_000 })
+  const other = createHolding(account, {
+    ...{ portfolio_id: 'p', is_custom: true, name: '定期', original_amount: 1 },
+  })
+  addPlan(account, other.id, {
+    ...monthly,
+    type: 'deposit',
+    amount: 30_000,
+    start_date: today,
+    day_of_month: 20,
+  })
+  moveOn('2026-12-31')
+  const paid = movementRecords(account, id).filter(({ linked_counterpart }) => linked_counterpart)
+  expect(paid.map(({ txn_date }) => txn_date)).toEqual(['2026-02-10'])
+  expect(account.book.valuation(other).value.own).toBe(60_001)
 })
 
 test('the last instalment takes what is left and ends the plan', () => {

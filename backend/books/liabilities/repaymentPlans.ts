@@ -82,31 +82,32 @@ export function instalment({ annual_rate }: StoredLiability, owed: number, month
   return { amount, interest_amount: Math.min(interest, amount), settles: amount - interest >= owed }
 }
 
-/** Pays the instalments that fell due since the last time, before anything is answered from the books. */
-export function settleRepayments(account: Account): void {
-  for (const plan of account.list('repayment_plans')) {
-    if (plan.plan_mode !== 'fixed' || plan.status !== 'active' || plan.next_date > account.today) continue
-    account.transaction(() => runPlan(account, plan))
-  }
+export function dueInstalments(account: Account) {
+  return account
+    .list('repayment_plans')
+    .filter(({ plan_mode, status }) => plan_mode === 'fixed' && status === 'active')
+    .filter(({ next_date }) => next_date <= account.today)
+    .map((plan) => ({ date: plan.next_date, book: () => payInstalment(account, plan) }))
 }
 
-function runPlan(account: Account, plan: StoredRepaymentPlan) {
+function payInstalment(account: Account, plan: StoredRepaymentPlan) {
   const liability = requireLiability(account, plan.liability_id)
-  const { linked_asset_id, monthly_amount } = plan
-  let { next_date } = plan
-  let { owed } = debtOf(account, liability.id)
-  while (owed > 0 && next_date <= account.today) {
-    const paid = { ...instalment(liability, owed, monthly_amount), txn_date: next_date, remark: plan.remark }
+  const { linked_asset_id, next_date: txn_date, remark } = plan
+  const { owed } = debtOf(account, liability.id)
+  if (owed > 0) {
+    const paid = { ...instalment(liability, owed, plan.monthly_amount), txn_date, remark }
     try {
       account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       // The bank has its money all the same; only the asset's own books can't say where from.
-      const remark = [plan.remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
-      repay(account, liability.id, { ...paid, linked_asset_id: null, remark })
+      const hint = [remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
+      repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
     }
-    next_date = nextDay(next_date, plan.day_of_month)
-    owed = debtOf(account, liability.id).owed
   }
-  account.put('repayment_plans', plan.id, { ...plan, next_date, status: owed > 0 ? 'active' : 'completed' })
+  account.put('repayment_plans', plan.id, {
+    ...plan,
+    next_date: nextDay(txn_date, plan.day_of_month),
+    status: debtOf(account, liability.id).owed > 0 ? 'active' : 'completed',
+  })
 }

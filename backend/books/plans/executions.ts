@@ -146,31 +146,24 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
   })
 }
 
-/** The day on which the waiting executions were last gone through: new prices come with a new day. */
+/** The day on which they were last gone through: new prices come with a new day. */
 const completedOn = new WeakMap<Account, string>()
 
-/** Runs what fell due since the last time, oldest first, before anything is answered from the books. */
-export function settlePlans(account: Account): void {
+/** Goes once a day through the executions that wait for their price. */
+export function executeWaiting(account: Account): void {
   const { today } = account
-  if (completedOn.get(account) !== today) {
-    for (const execution of account.list('plan_executions')) {
-      if (execution.status === 'pending') account.transaction(() => execute(account, execution))
-    }
-    completedOn.set(account, today)
+  if (completedOn.get(account) === today) return
+  for (const execution of account.list('plan_executions')) {
+    if (execution.status === 'pending') account.transaction(() => execute(account, execution))
   }
-  for (let due = firstDue(account); due; due = firstDue(account)) {
-    const { plan, date } = due
-    account.transaction(() => runOnce(account, plan, date))
-  }
+  completedOn.set(account, today)
 }
 
-/** One plan may pay for another: what comes first in time is booked first. */
-function firstDue(account: Account): { plan: StoredPlan; date: string } | undefined {
-  let first: { plan: StoredPlan; date: string } | undefined
-  for (const plan of account.list('recurring_plans')) {
+/** What the plans have to book by today; each booking moves its plan on to the next day. */
+export function dueExecutions(account: Account) {
+  return account.list('recurring_plans').flatMap((plan) => {
     const { next_execute_date: date } = plan
-    if (plan.status !== 'active' || !date || date > account.today) continue
-    if (!first || date < first.date) first = { plan, date }
-  }
-  return first
+    if (plan.status !== 'active' || !date || date > account.today) return []
+    return { date, book: () => runOnce(account, plan, date) }
+  })
 }

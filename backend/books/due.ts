@@ -1,0 +1,17 @@
+import type { Account } from '../account'
+import { dueInstalments } from './liabilities/repaymentPlans'
+import { dueExecutions, executeWaiting } from './plans/executions'
+
+/**
+ * Books what fell due since the last time, before anything is answered from the books. What comes first in time is
+ * booked first: the same money may pay for several plans, and one plan for another.
+ */
+export function settleDue(account: Account): void {
+  executeWaiting(account)
+  for (let due = firstDue(account); due; due = firstDue(account)) account.transaction(due.book)
+}
+
+const firstDue = (account: Account) =>
+  [...dueExecutions(account), ...dueInstalments(account)].sort((one, other) =>
+    one.date.localeCompare(other.date),
+  )[0]
