@@ -1,11 +1,11 @@
 /** What pages will say in their own bars, where the route table has no title. */
 export const comingTitles: Record<string, string> = {
-  'pages/analysis/profit/pages/daily-detail': '收益详情',
   'pages/analysis/dividend/index': '分红',
   'pages/analysis/dividend/timeline': '分红时间线',
   'pages/analysis/dividend/ranking': '资产分红贡献排行',
   'pages/analysis/dividend/forecast': '预估年度分红',
   'subpages/my/help-feedback/help-feedback': '帮助与反馈',
+  'subpages/my/feedback-detail/feedback-detail': '反馈详情',
   'subpages/my/about/about': '关于我们',
   'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',
   'subpages/notification/list': '消息中心',
@@ -13,5 +13,4 @@ export const comingTitles: Record<string, string> = {
   'subpages/admin/index': '管理员后台',
   'subpages/monitor/price-anchor/index': '价格锚点',
   'subpages/monitor/price-anchor/anchors-batch': '添加价格锚点',
-  'subpages/daily-quote/index': '今日行情',
 }
