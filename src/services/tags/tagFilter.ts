@@ -74,7 +74,7 @@ export function foundLine(item: TagFilterItem, currency: string | undefined, mas
     id: item.asset_id,
     name: masks.maskName(name),
     tag: getMarketBadgeLabel(item),
-    notes: [[code, item.portfolio_name].filter(Boolean).join(' · ')],
+    notes: [[code, item.portfolio_name && masks.maskName(item.portfolio_name)].filter(Boolean).join(' · ')],
     figure: masks.maskFormatted(formatConverted(currency, item.display_amount, item.market_value, 0)),
     rate: `${(item.account_ratio || 0).toFixed(1)}%`,
   }

@@ -35,7 +35,7 @@ it('keeps what a type applies to beyond the form, and wants a name and a place',
   ])
   const form = { ...newTagTypeForm(() => 0.99), name: ' 风险 ' }
   expect(tagTypePayload(form)).toEqual({ name: ' 风险 ', scope: ['portfolio', 'asset'], color: '#BAE637' })
-  const problems = [form, { ...form, name: '  ' }, { ...form, scope: [] }].map(tagTypeProblem)
+  const problems = [form, { ...form, name: '  ' }, { ...form, scope: ['chart'] }].map(tagTypeProblem)
   expect(problems).toEqual(['', '请输入名称', '请选择适用范围'])
 })
 

@@ -47,10 +47,10 @@ export function editTagTypeForm(type: TagType): TagTypeForm {
   return { id: type.id, name: type.name, scope, color: type.color || defaultTagColor }
 }
 
-/** Why the form can't be saved yet. */
+/** Why the form can't be saved yet. A type of charts alone would be found nowhere any more. */
 export function tagTypeProblem({ name, scope }: TagTypeForm): string {
   if (!name.trim()) return '请输入名称'
-  return scope.length ? '' : '请选择适用范围'
+  return offeredScopes.some(({ value }) => scope.includes(value)) ? '' : '请选择适用范围'
 }
 
 export const tagTypePayload = ({ name, scope, color }: TagTypeForm): TagTypePayload => ({

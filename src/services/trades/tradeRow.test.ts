@@ -47,6 +47,11 @@ test.each<[string, Partial<Transaction>, string]>([
     '调整 | 单价 ¥1.5000 | -20.00 份 | ',
   ],
   [
+    'one that found more units',
+    { type: 'adjustment', quantity: 20, amount: 0, original_amount: 0, original_fee: 0, original_price: 0 },
+    '调整 | 单价 ¥1.5000 | +20.00 份 | ',
+  ],
+  [
     'an order that can be completed',
     { is_pending: true, nav_ready: true, type: 'sell', original_price: 0, price: 0, original_fee: 0 },
     '卖出 可补全 |  | 1,000.00 份 | ',

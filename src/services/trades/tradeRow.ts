@@ -47,10 +47,13 @@ export function holdingRow(entry: Transaction): TradeRow {
   }
 }
 
+/** Beside the amount: an order to sell and a correction show their units in its place. */
+const unitsOf = ({ type, is_pending, quantity }: Transaction) =>
+  type === 'adjustment' || (is_pending && type === 'sell') ? 0 : Number(quantity) || 0
+
 function holdingDetails(entry: Transaction): string[] {
-  // An order to sell shows its units in place of the amount.
-  if (isCashDividend(entry) || (entry.is_pending && entry.type === 'sell')) return []
-  const quantity = Number(entry.quantity) || 0
+  if (isCashDividend(entry)) return []
+  const quantity = unitsOf(entry)
   return [
     ...(quantity > 0 ? [`${formatQuantity(quantity, { type: entry.asset_type })} ${unitOf(entry)}`] : []),
     ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
@@ -84,7 +87,7 @@ const recordSubTypes: Record<string, string> = { ...transactionSubTypeLabels, re
 export function recordRow(entry: Transaction): TradeRow {
   const { type, sub_type } = entry
   const group = entry.type_group ?? groups[type] ?? 'other'
-  const quantity = Number(entry.quantity) || 0
+  const quantity = unitsOf(entry)
   const fee = tradeFee(entry)
   const details = [
     ...(quantity > 0 ? [`${formatAmount(quantity, 4)} ${unitOf(entry)}`] : []),
