@@ -1,4 +1,5 @@
 import type { Account } from '../account'
+import { findInstrument } from '../market/instruments'
 import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
 import type { Entry } from './ledger'
@@ -11,6 +12,8 @@ export interface Book {
   readonly version: number
   holdings(): Holding[]
   holding(id: string): Holding | undefined
+  /** As the user knows it; empty where there is none. */
+  nameOf(holding: Holding | undefined): string
   /** Oldest first; entries of one day in the order in which they were recorded. */
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
@@ -92,6 +95,11 @@ export function openBook(account: Shelf): Book {
     },
     holdings: () => [...read().holdings.values()],
     holding: (id) => read().holdings.get(id),
+    nameOf(holding) {
+      const prefersCommon = account.setting('us_asset_display_name_enabled') !== false
+      const common = prefersCommon && findInstrument(holding?.system_asset_id)?.displayName
+      return holding?.alias || common || holding?.name || ''
+    },
     entries(holdingId) {
       const { entries, sorted } = read()
       let found = sorted.get(holdingId)

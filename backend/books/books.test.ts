@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
-import type { Portfolio } from '../../src/records/portfolios'
+import type { Portfolio, PortfolioDayHolding } from '../../src/records/portfolios'
 import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
@@ -54,6 +54,23 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
     expect(cents([...(home.allRankAssets ?? []).map((asset) => asset.amount), cash])).toBe(home.totalAssets)
     const trend = await ask<{ series: { data: number[] }[] }>('GET', '/assets/trend?time_range=1y')
     expect(trend.series[0]!.data.at(-1)).toBe(home.totalAssets)
+  }
+})
+
+test('a holding has one name in all that lists it, the one that the user prefers', async () => {
+  await signIn('13800138000')
+  const [share] = (await ask<Asset[]>('GET', '/assets/')).filter(({ display_name }) => display_name)
+  const { id, portfolio_id, display_name, name } = share!
+  for (const [value, expected] of [
+    [true, display_name],
+    [false, name],
+  ]) {
+    await ask('POST', '/settings/', { key: 'us_asset_display_name_enabled', value })
+    const records = `/transactions/portfolio-records?portfolio_id=${portfolio_id}&asset_id=${id}`
+    const { items } = await ask<{ items: Transaction[] }>('GET', records)
+    const day = `/portfolios/${portfolio_id}/history/details?date=${today}`
+    const held = await ask<PortfolioDayHolding[]>('GET', day)
+    expect([items[0]?.asset_name, held.find((one) => one.id === id)?.assetName]).toEqual([expected, expected])
   }
 })
 

@@ -84,5 +84,3 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
 export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
 }
-
-export const shownName = (holding: Holding | undefined) => holding && (holding.alias || holding.name)

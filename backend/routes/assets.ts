@@ -27,7 +27,7 @@ import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readManualProfit, readName } from '../books/assets/creation'
 import { removeHolding } from '../books/assets/removal'
 import { settledIn } from '../books/display'
-import { requireHolding, shownName, type Holding } from '../books/holding'
+import { requireHolding, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
@@ -129,7 +129,7 @@ export const assets = [
       dividend_mode: changed.dividend_mode,
       dividend_auto_record: changed.dividend_auto_record,
       linked_asset_id: changed.linked_asset_id,
-      linked_asset_name: shownName(account.book.holding(changed.linked_asset_id ?? '')) ?? '',
+      linked_asset_name: account.book.nameOf(account.book.holding(changed.linked_asset_id ?? '')),
     }
   }),
 

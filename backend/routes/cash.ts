@@ -27,7 +27,7 @@ import { cashYears, flowsOf, listCashEntries, recordByHand, removeCashEntry } fr
 import { cashInterest, interestTotals, interestYears, setCashInterest } from '../books/cash/cashInterest'
 import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
-import { requireHolding, shownName, type Holding } from '../books/holding'
+import { requireHolding, type Holding } from '../books/holding'
 import { serve } from '../serve'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
@@ -105,7 +105,7 @@ function linkOf(account: Account, holding: Holding): AssetCashLink {
   const linked = account.book.holding(holding.linked_asset_id ?? '')
   return {
     mode: linked ? 'asset' : holding.cash_link_mode,
-    linked_asset_name: shownName(linked) ?? '',
+    linked_asset_name: account.book.nameOf(linked),
     global_active: cashAccounts(account).some((cash) => cash.enabled),
     global_link_mode: cashSettings(account).link_mode,
   }

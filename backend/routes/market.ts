@@ -14,7 +14,7 @@ import {
 import { round } from '../../src/records/numbers'
 import type { Account } from '../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
-import { requireHolding, shownName } from '../books/holding'
+import { requireHolding } from '../books/holding'
 import { anchorRecord, type StoredAnchor } from '../books/market/anchors'
 import { fail } from '../context'
 import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
@@ -72,7 +72,7 @@ export const market = [
       .map((anchor): PriceAnchorMonitorItem => {
         const holding = requireHolding(account, anchor.asset_id)
         const code = findInstrument(holding.system_asset_id)?.code ?? ''
-        return { ...anchorRecord(account, anchor), asset_name: shownName(holding) ?? '', code }
+        return { ...anchorRecord(account, anchor), asset_name: account.book.nameOf(holding), code }
       })
       .filter((anchor) => direction === 'all' || anchor.direction === direction)
       .filter((anchor) => status === 'all' || anchor.status === status)

@@ -16,7 +16,6 @@ import {
   type RecurringPlan,
 } from '../../src/records/plans'
 import type { Account } from '../account'
-import { shownName } from '../books/holding'
 import {
   correctExecution,
   executionPage,
@@ -79,7 +78,7 @@ export const plans = [
     if (!wanted.plan_id || !holding) return page
     const plan_info = {
       asset_id: holding.id,
-      asset_name: shownName(holding) ?? '',
+      asset_name: account.book.nameOf(holding),
       asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
       portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
     }

@@ -164,6 +164,7 @@ const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 const settingReach: Record<string, string> = {
   display_main_currency: '/',
   display_fx_pnl: '/',
+  us_asset_display_name_enabled: '/',
   total_trend_trace_history: '/assets/trend',
   asset_goal_amount: '/assets/home-stats',
   asset_goal_currency: '/assets/home-stats',

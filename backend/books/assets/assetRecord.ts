@@ -6,8 +6,9 @@ import type { Account } from '../../account'
 import { toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
+import type { Book } from '../book'
 import { groupBy, mainCurrency, showIn, splitProfit, type StoredPortfolio } from '../display'
-import { shownName, type Holding } from '../holding'
+import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 import { planRecord } from '../plans/planRecord'
 import { positionBase, rateOf } from '../rates'
@@ -22,7 +23,8 @@ export interface RecordSources {
   portfolios: Map<string, StoredPortfolio>
   plans: Map<string, RecurringPlan[]>
   tags: Map<string, TagDetail>
-  holding(id: string): Holding | undefined
+  holding: Book['holding']
+  nameOf: Book['nameOf']
 }
 
 export function recordSources(account: Account): RecordSources {
@@ -37,6 +39,7 @@ export function recordSources(account: Account): RecordSources {
     ),
     tags: tagDetails(account),
     holding: account.book.holding,
+    nameOf: account.book.nameOf,
   }
 }
 
@@ -77,7 +80,7 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     dividend_auto_record: holding.dividend_auto_record,
     subscription_fee_rate: holding.subscription_fee_rate,
     linked_asset_id: holding.linked_asset_id,
-    linked_asset_name: shownName(sources.holding(holding.linked_asset_id ?? '')),
+    linked_asset_name: sources.nameOf(sources.holding(holding.linked_asset_id ?? '')) || undefined,
     has_recurring_plan: plans.some(({ status }) => status === 'active' || status === 'paused'),
     recurring_plans: plans,
     tags_detail: chosenTags(sources.tags, holding.tags),

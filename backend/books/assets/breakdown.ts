@@ -5,7 +5,7 @@ import { fail } from '../../context'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { settledIn, sum } from '../display'
-import { shownName, type Holding } from '../holding'
+import type { Holding } from '../holding'
 import { isBaseline, isBeginning, type Entry } from '../ledger'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
@@ -39,7 +39,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
   const price = before.quote?.price
   const analysis: FlowAnalysis = {
     asset: {
-      name: shownName(holding),
+      name: book.nameOf(holding),
       code: instrument?.code ?? '',
       portfolio_name: requirePortfolio(account, holding.portfolio_id).name,
       type: instrument?.type,

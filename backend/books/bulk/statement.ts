@@ -4,7 +4,7 @@ import type { Account } from '../../account'
 import { readRecords, readText, type Body } from '../../body'
 import { isDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
-import { requireHolding, shownName, type Holding } from '../holding'
+import { requireHolding, type Holding } from '../holding'
 import { duplicateHint } from './duplicateHint'
 
 const columns = {
@@ -126,7 +126,7 @@ function readRow(
   const row: StatementParseRow = {
     row_index,
     asset_id: holding.id,
-    asset_name: shownName(holding) ?? '',
+    asset_name: account.book.nameOf(holding),
     portfolio_id: holding.portfolio_id,
     trade_date: isKnownDay ? date : '',
     direction: kind?.direction ?? '',

@@ -4,7 +4,6 @@ import type { Account } from '../../account'
 import { oneOf, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { groupBy, sum } from '../display'
-import { shownName } from '../holding'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
 /** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its trades. */
@@ -16,7 +15,7 @@ function withHolding({ book }: Account, entry: CashEntry): CashEntry {
     transaction_id: transaction_id ?? null,
     // What a holding began with was paid for like any other buy.
     transaction_type: entry.transaction_type === 'initial' ? 'buy' : entry.transaction_type,
-    ...(holding && { asset_name: shownName(holding), portfolio_id: holding.portfolio_id }),
+    ...(holding && { asset_name: book.nameOf(holding), portfolio_id: holding.portfolio_id }),
   }
 }
 

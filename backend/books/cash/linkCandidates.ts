@@ -3,7 +3,6 @@ import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { settledIn } from '../display'
-import { shownName } from '../holding'
 
 /** The holdings whose trades can move cash, by the currency of the account that they would move. */
 export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
@@ -14,7 +13,7 @@ export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCa
       const instrument = findInstrument(holding.system_asset_id)
       return {
         id: holding.id,
-        name: shownName(holding) ?? '',
+        name: book.nameOf(holding),
         code: instrument?.code ?? '',
         currency: settledIn(holding),
         portfolio_name: get('portfolios', holding.portfolio_id)?.name ?? '',

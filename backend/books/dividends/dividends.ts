@@ -61,7 +61,7 @@ function eventOf(
   const status = payDate > today ? 'upcoming' : shares.every(({ has_recorded }) => has_recorded)
   return {
     asset_id: first.asset_id,
-    asset_name: instrument.displayName ?? instrument.name,
+    asset_name: book.nameOf(book.holding(first.asset_id)),
     asset_code: instrument.code,
     asset_type: instrument.type,
     ex_date: exDate,

@@ -5,7 +5,6 @@ import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { recordSources } from '../assets/assetRecord'
 import { mainCurrency } from '../display'
-import { shownName } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { transactionRecord } from '../trades/transactionRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
@@ -56,7 +55,7 @@ function holdingsSheet(account: Account): Sheet {
   const rows = book.holdings().map((holding) => {
     const { quantity, quote, value, position, cumulative } = book.valuation(holding)
     return [
-      ...[names.get(holding.portfolio_id) ?? '', shownName(holding) ?? ''],
+      ...[names.get(holding.portfolio_id) ?? '', book.nameOf(holding)],
       ...[findInstrument(holding.system_asset_id)?.code ?? '', quantity || null],
       ...[quote?.date ?? '', quote?.price ?? null, holding.original_currency],
       ...[value.own, value.cny, position?.own ?? null, cumulative?.own ?? null],

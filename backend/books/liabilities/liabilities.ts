@@ -11,7 +11,6 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency } from '../display'
-import { shownName } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { removePayment, savePayment } from './payment'
 
@@ -133,7 +132,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
         amount,
         original_currency,
         outstanding_after: owed,
-        linked_counterpart: payer ? { asset_id: payer.id, asset_name: shownName(payer) ?? '' } : null,
+        linked_counterpart: payer ? { asset_id: payer.id, asset_name: account.book.nameOf(payer) } : null,
       }
     })
     .reverse()

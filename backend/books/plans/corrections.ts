@@ -4,7 +4,7 @@ import { readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { requireHolding, shownName } from '../holding'
+import { requireHolding } from '../holding'
 import type { Entry } from '../ledger'
 import { changeEntry, removeEntry } from '../trades/editing'
 import { publishedNetValue } from '../trades/pending'
@@ -38,7 +38,7 @@ export function executionRecord(account: Account, execution: StoredExecution): R
     price: trade?.original_price ?? execution.price,
     transaction_id: trade?.id ?? null,
     can_unrevoke: status === 'revoked',
-    asset_name: shownName(holding),
+    asset_name: account.book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
     portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
     is_hk_connect: holding.is_hk_connect,

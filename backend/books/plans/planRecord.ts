@@ -2,7 +2,7 @@ import type { RecurringPlan } from '../../../src/records/plans'
 import type { Account } from '../../account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { shownName, type Holding } from '../holding'
+import type { Holding } from '../holding'
 
 export const marketOfPlan = (holding: Holding | undefined) =>
   findInstrument(holding?.system_asset_id)?.market ?? 'a'
@@ -23,7 +23,7 @@ export function planRecord(
   return {
     ...plan,
     portfolio_id: holding.portfolio_id,
-    asset_name: shownName(holding),
+    asset_name: book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
     is_custom: !holding.system_asset_id,
     is_hk_connect: holding.is_hk_connect,

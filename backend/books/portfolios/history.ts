@@ -76,7 +76,7 @@ export function portfolioDay(account: Account, portfolioId: string, asked: strin
   return (day?.held ?? [])
     .map(({ holding, quantity, value }) => ({
       id: holding.id,
-      assetName: holding.alias || holding.name,
+      assetName: account.book.nameOf(holding),
       assetCode: findInstrument(holding.system_asset_id)?.code ?? '',
       isCustom: !holding.system_asset_id,
       // What the user values by hand has no units.

@@ -3,7 +3,6 @@ import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
 import { mainCurrency } from '../display'
-import { shownName } from '../holding'
 import { arrangedHoldings, holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 import { awaits, pnlMode, totalsOf } from '../totals'
 import { contributionsOf } from './contributions'
@@ -56,7 +55,7 @@ export function updateStatus(account: Account): AssetUpdateStatus {
     if (!instrument || !reason) return []
     return {
       asset_id: holding.id,
-      asset_name: shownName(holding)!,
+      asset_name: book.nameOf(holding),
       asset_code: instrument.code,
       portfolio_id: holding.portfolio_id,
       portfolio_name: names.get(holding.portfolio_id) ?? '',

@@ -5,7 +5,7 @@ import { Refusal } from '../../context'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
-import { requireHolding, shownName, type Holding } from '../holding'
+import { requireHolding, type Holding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import type { Entry } from '../ledger'
 import type { StoredPendingRecord } from './pendingRecords'
@@ -40,14 +40,14 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
   const { price, ...kept } = pending
   return {
     ...kept,
-    asset_name: shownName(holding),
+    asset_name: account.book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
     asset_type: holding.type,
     portfolio_id: holding.portfolio_id,
     portfolio_name: requirePortfolio(account, holding.portfolio_id).name,
     nav_ready: published !== undefined,
     nav_price: published ?? price,
-    linked_asset_name: shownName(account.book.holding(pending.linked_asset_id ?? '')) ?? null,
+    linked_asset_name: account.book.nameOf(account.book.holding(pending.linked_asset_id ?? '')) || null,
     cash_account_currency: account.get('cash_accounts', pending.cash_account_id)?.currency ?? null,
     original_currency: holding.original_currency,
     exchange_rate: exchangeRate(holding.original_currency, account.today),

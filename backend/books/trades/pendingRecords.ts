@@ -2,7 +2,6 @@ import { round } from '../../../src/records/numbers'
 import type { PendingTransactionRecord } from '../../../src/records/trades'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
-import { shownName } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 
 /** An order that became a transaction; what came of it stands in the books. */
@@ -31,7 +30,7 @@ export function pendingRecords(account: Account, portfolioId = ''): PendingTrans
           ...kept,
           status: entry ? 'completed' : 'revoked',
           transaction_id: entry?.id ?? null,
-          asset_name: shownName(holding),
+          asset_name: book.nameOf(holding),
           asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
           portfolio_id: holding.portfolio_id,
           portfolio_name: requirePortfolio(account, holding.portfolio_id).name,

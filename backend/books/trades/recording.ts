@@ -7,8 +7,9 @@ import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { bookCash, requireCashAccount } from '../cash/cash'
+import type { Book } from '../book'
 import { settledIn } from '../display'
-import { requireHolding, shownName, type Holding } from '../holding'
+import { requireHolding, type Holding } from '../holding'
 import { isBeginning, type Entry } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
 
@@ -123,12 +124,12 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
   const entries = book.entries(holding.id)
   const before = book.valuation(holding)
   const after = valueHolding(holding, withEntry(entries, entry), today)
-  refuseOversold(holding, before, after)
+  refuseOversold(book, holding, before, after)
   if (movesMoney(entry) && funding.linked_asset_id) {
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, half.asset_id)
     const paid = valueHolding(linked, withEntry(book.entries(linked.id), half), today)
-    refuseOversold(linked, book.valuation(linked), paid)
+    refuseOversold(book, linked, book.valuation(linked), paid)
   }
   return {
     ...warning(holding, before, entry),
@@ -186,9 +187,9 @@ function warning(
   return { alert_type: '', alert_title: '', alert_content: '' }
 }
 
-function refuseOversold(holding: Holding, before: Valuation, after: Valuation) {
+function refuseOversold(book: Book, holding: Holding, before: Valuation, after: Valuation) {
   if (!after.oversold || before.oversold) return
-  fail(422, holding.system_asset_id ? '卖出份额超过当时持有的份额' : `「${shownName(holding)}」的余额不足`)
+  fail(422, holding.system_asset_id ? '卖出份额超过当时持有的份额' : `「${book.nameOf(holding)}」的余额不足`)
 }
 
 export interface Funding {
@@ -218,7 +219,7 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
       transaction_id: entry.id,
       transaction_type: entry.type,
       asset_id: holding.id,
-      asset_name: shownName(holding),
+      asset_name: account.book.nameOf(holding),
       portfolio_id: holding.portfolio_id,
     })
   }
@@ -233,7 +234,7 @@ export function saveChecked(account: Account, entry: Entry) {
   book.saveEntry(entry)
   const changed = { ...holding, changed_at: clock.now().getTime() }
   book.saveHolding(changed)
-  refuseOversold(changed, before, book.valuation(changed))
+  refuseOversold(book, changed, before, book.valuation(changed))
 }
 
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */
@@ -268,7 +269,7 @@ export function linkedHalf(
     price: instrument ? 1 : null,
     original_currency: linked.original_currency,
     exchange_rate: entry.exchange_rate,
-    remark: `${shownName(holding)}${isSource ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
+    remark: `${account.book.nameOf(holding)}${isSource ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
     linked_role: 'counterpart',
     linked_asset_id: holding.id,
     linked_transaction_id: entry.id,

@@ -3,11 +3,14 @@ import type { Transaction, TransactionDetail } from '../../../src/records/trades
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
-import { requireHolding, shownName } from '../holding'
+import { requireHolding } from '../holding'
 import { isBaseline, type Entry } from '../ledger'
 import { publishedNetValue } from './pending'
 
-export function transactionRecord(entry: Entry, { holding: find, portfolios }: RecordSources): Transaction {
+export function transactionRecord(
+  entry: Entry,
+  { holding: find, nameOf, portfolios }: RecordSources,
+): Transaction {
   const holding = find(entry.asset_id)
   const {
     original_cost_price: _cost,
@@ -23,13 +26,13 @@ export function transactionRecord(entry: Entry, { holding: find, portfolios }: R
     original_amount: round(entry.original_amount ?? 0, 2),
     fee: round(entry.fee ?? 0, 2),
     original_fee: round(entry.original_fee ?? 0, 2),
-    asset_name: shownName(holding),
+    asset_name: nameOf(holding),
     asset_code: findInstrument(holding?.system_asset_id)?.code ?? '',
     asset_type: holding?.type,
     portfolio_id: holding?.portfolio_id ?? entry.portfolio_id,
     portfolio_name: portfolios.get(holding?.portfolio_id ?? '')?.name ?? '',
     is_hk_connect: holding?.is_hk_connect ?? false,
-    linked_asset_name: shownName(find(entry.linked_asset_id ?? '')) ?? null,
+    linked_asset_name: nameOf(find(entry.linked_asset_id ?? '')) || null,
     // What paid a debt follows from the repayment.
     linked_role: entry.linked_role ?? (entry.liability_id ? 'counterpart' : null),
   }
@@ -110,7 +113,7 @@ function linkedCounterpart(account: Account, entry: Entry): TransactionDetail['l
   return {
     transaction_id: half.id,
     asset_id: half.asset_id,
-    asset_name: shownName(book.holding(half.asset_id)) ?? '',
+    asset_name: book.nameOf(book.holding(half.asset_id)),
     type: half.type,
     quantity: half.quantity ?? 0,
     amount: round(half.amount ?? 0, 2),
