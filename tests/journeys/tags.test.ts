@@ -69,6 +69,7 @@ test('an order that was dragged holds after a new start, and a moved holding tak
   await button('保存排序').click()
   await page.getByText('保存成功').waitFor()
   await open('pages/portfolio/portfolio')
+  await page.getByRole('heading', { name: '养老定投' }).waitFor()
   await page.reload()
   await page.getByRole('heading', { name: '养老定投' }).waitFor()
   expect(await cards()).toEqual([second, first, ...others])
@@ -82,7 +83,6 @@ test('an order that was dragged holds after a new start, and a moved holding tak
   await page.getByText('移动成功').waitFor()
   await open('pages/portfolio/portfolio')
   await page.getByRole('heading', { name: '养老定投' }).waitFor()
-  const after = [await total('养老定投'), await total('股票账户')] as const
-  expect(after[0]).toBeLessThan(before[0])
-  expect(after[0] + after[1]).toBeCloseTo(before[0] + before[1], 2)
+  await expect.poll(() => total('养老定投')).toBeLessThan(before[0])
+  expect((await total('养老定投')) + (await total('股票账户'))).toBeCloseTo(before[0] + before[1], 2)
 }, 90_000)
