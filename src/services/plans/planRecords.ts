@@ -64,6 +64,10 @@ export function formatRecordAmount(record: RecurringRecord, fallbackCurrency?: s
   })
 }
 
+/** Which execution a question is about. */
+export const recordInfo = (record: RecurringRecord, mask: (text: string) => string): string =>
+  `${recordDay(record)} · ${recordTypeLabel(record)} ${mask(formatRecordAmount(record))}`
+
 /** Price and units of a record; empty where it has no units. */
 export function recordUnits({ quantity, price }: RecurringRecord): string {
   if (!(Number(quantity) > 0)) return ''
