@@ -94,7 +94,8 @@ export function dividendBrief(account: Account): DividendBrief {
   const unrecorded = having('unrecorded')
   return {
     has_data: events.length > 0,
-    events: [...having('upcoming').reverse(), ...unrecorded, ...having('recent')].slice(0, 10),
+    // What waits for its owner comes first.
+    events: [...unrecorded, ...having('upcoming').reverse(), ...having('recent')].slice(0, 10),
     unrecorded,
     unrecorded_count: unrecorded.flatMap(({ sub_holdings }) =>
       sub_holdings.filter(({ has_recorded }) => !has_recorded),

@@ -58,10 +58,12 @@ test('a deletion that breaks off says what is left, and goes on from there', asy
   expect(await left()).toBe(250)
 
   let pieces = 0
+  let isCutOff = false
   setTransport(async (request) => {
     const isPiece = request.url.endsWith('/batch-delete')
     if (isPiece && ++pieces === 2) return Response.json({ detail: '忙' }, { status: 400 })
-    return backend.answer(request)
+    const answer = await backend.answer(request)
+    return isCutOff ? Response.json({}, { status: 500 }) : answer
   })
   page = await openPage(`subpages/transaction/list/list?assetId=${id}`, List)
   await settle()
@@ -77,6 +79,12 @@ test('a deletion that breaks off says what is left, and goes on from there', asy
   expect([await left(), page.text().includes('已选 50 笔')]).toEqual([50, true])
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
 
+  isCutOff = true
+  await confirm()
+  expect(openLayers.dialogs.at(-1)?.content).toContain('50 笔可能已经删除')
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+
+  isCutOff = false
   await confirm()
   expect([await left(), page.text().includes('暂无交易记录')]).toEqual([0, true])
 })

@@ -5,7 +5,7 @@ import { onBackPress } from '@/platform/pageLife'
 import { deleteTransactions, type Transaction } from '@/records/trades'
 import { canBeDeleted, countKinds, deletionQuestion } from '@/services/trades/batchDeletion'
 import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
+import { call, isUnclear } from '@/utils/call'
 import { randomId } from '@/utils/randomId'
 import { explain } from '@/utils/toast'
 
@@ -77,6 +77,7 @@ export function useBatchDeletion(
   async function remove(ids: string[]) {
     const total = ids.length
     let [deleted, skipped, done] = [0, 0, 0]
+    let isOpen = false
     while (done < total) {
       progress.value = { done, total }
       const piece = ids.slice(done, done + mostAtOnce)
@@ -84,7 +85,10 @@ export function useBatchDeletion(
         deleteTransactions,
         { body: { ids: piece } },
         { errorDisplay: 'silent', key: randomId() },
-      ).catch((failure: unknown) => console.error('批量删除失败', failure))
+      ).catch((failure: unknown) => {
+        console.error('批量删除失败', failure)
+        isOpen = isUnclear(failure)
+      })
       if (!answer) break
       deleted += (answer.deleted ?? 0) + (answer.simple_deleted ?? 0) + (answer.pending_deleted ?? 0)
       skipped += answer.skipped?.length ?? 0
@@ -99,6 +103,10 @@ export function useBatchDeletion(
     progress.value = undefined
     if (deleted) {
       showToast({ title: `已删除 ${deleted} 笔${skipped && !left ? `，${skipped} 笔未删` : ''}` })
+    }
+    if (isOpen && !isKnown) {
+      const content = `网络不稳，${left} 笔可能已经删除。请稍后刷新列表，核对后再继续。`
+      return void explain('还没有等到结果', content)
     }
     if (left > 0) {
       const content = `已删除 ${deleted} 笔，剩余 ${left} 笔未删除，可再次点击删除继续。`
