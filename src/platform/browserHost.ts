@@ -5,9 +5,16 @@ const notAvailable = async (what: string): Promise<never> => {
   throw { errMsg: `${what}:fail not available in a browser` }
 }
 
+/** It stays in the document while the user chooses: some iPhones forget one outside of it, and the choice too. */
+let chooser: HTMLInputElement | undefined
+
 function pick(accept: string, count: number): Promise<PickedFile[]> {
   return new Promise((resolve, reject) => {
     const input = document.createElement('input')
+    chooser?.remove()
+    chooser = input
+    document.body.append(input)
+    input.hidden = true
     input.type = 'file'
     input.accept = accept
     input.multiple = count > 1
