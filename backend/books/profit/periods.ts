@@ -40,8 +40,8 @@ function addUp(days: Day[]): ProfitOfPeriod {
   }
 }
 
-export function profitOfDay(account: Account, date: string): ProfitOfPeriod {
-  return addUp(knownDays(account).filter((day) => day.date === date))
+export function profitOfDay(account: Account, date: string, portfolioId?: string): ProfitOfPeriod {
+  return addUp(knownDays(account, portfolioId).filter((day) => day.date === date))
 }
 
 export function profitMonth(

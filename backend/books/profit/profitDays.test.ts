@@ -55,9 +55,8 @@ test.each(['CNY', 'USD'])(
         expect(total(days)).toEqual(amounts(month))
       }
     }
-    const ofPortfolios = listPortfolios(account).map(({ id }) =>
-      profitMonth(account, { year: 2026, month: 12 }, id),
-    )
+    const portfolios = listPortfolios(account)
+    const ofPortfolios = portfolios.map(({ id }) => profitMonth(account, { year: 2026, month: 12 }, id))
     const { days } = profitMonth(account, { year: 2026, month: 12 })
     for (const day of days) {
       const parts = ofPortfolios.flatMap((one) => one.days.filter(({ date }) => date === day.date))
@@ -73,6 +72,14 @@ test.each(['CNY', 'USD'])(
         display_total_pnl: day.display_pnl,
         total_return_rate: day.return_rate,
       })
+      const rates = portfolios.flatMap(({ id }, place) => {
+        const own = ofPortfolios[place]!.days.find(({ date }) => date === day.date)
+        return own ? [[id, own.return_rate]] : []
+      })
+      const { profit_top, loss_top } = page.portfolio_breakdown
+      expect(new Map([...profit_top, ...loss_top].map((row) => [row.id, row.return_rate]))).toEqual(
+        new Map(rates as [string, number][]),
+      )
     }
     const newest = rankToday(account)
     const rows = [...newest.asset_breakdown.profit_top, ...newest.asset_breakdown.loss_top]
