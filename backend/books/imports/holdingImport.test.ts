@@ -44,7 +44,7 @@ test('the funds of a file become holdings: none twice unless it is wanted, and e
     results: [{ row_index: 2, success: true }],
   })
   expect(account.get('import_records', parsed.import_record_id)).toMatchObject({
-    ...{ status: 'completed', imported_count: 1, failed_count: 1 },
+    ...{ status: 'completed', total_count: 3, imported_count: 1, skipped_count: 1, failed_count: 1 },
     failed_codes: [{ code: '000001', reason: '资产目录里没有这只基金' }],
   })
   expect(() => confirm([fresh])).toThrow('这次导入已经完成')

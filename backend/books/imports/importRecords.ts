@@ -61,9 +61,11 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   // What the file itself held back failed, too.
   const failed_codes = [...(known.failed_codes ?? []), ...failed]
   const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes }
+  const failed_count = failed_codes.length
   account.put('import_records', known.id, {
-    ...{ ...known, ...counts, ...completed },
-    failed_count: failed_codes.length,
+    ...{ ...known, ...counts, ...completed, failed_count },
+    // What wasn't chosen was skipped, too.
+    skipped_count: (known.total_count ?? 0) - counts.imported_count - failed_count,
   })
   return { ...counts, results }
 }

@@ -62,7 +62,9 @@ test('each row of a file ends as what became of it', () => {
       [1, ''],
     ],
   ])
-  expect(countRows(rows)).toEqual({ imported_count: 1, skipped_count: 1, failed_count: 2 })
+  expect(countRows(rows, 5)).toEqual({
+    ...{ total_count: 5, imported_count: 1, skipped_count: 2, failed_count: 2 },
+  })
   expect(buildEAccountResultRows({ items }, sent, {})).toEqual([])
 })
 

@@ -57,12 +57,14 @@ export function pruneImportResults(user: User): void {
   })
 }
 
-/** Rows that didn't make it come first; the counts say what the list shows. */
-export function countRows(rows: ImportResultRow[]) {
-  const having = (test: (row: ImportResultRow) => boolean | undefined) => rows.filter(test).length
+/** The counts add up to all there were: what was not even sent is skipped, too. */
+export function countRows(rows: ImportResultRow[], total_count: number) {
+  const imported_count = rows.filter(({ success }) => success).length
+  const failed_count = rows.filter(({ success, skipped }) => !success && !skipped).length
   return {
-    imported_count: having(({ success }) => success),
-    skipped_count: having(({ success, skipped }) => !success && skipped),
-    failed_count: having(({ success, skipped }) => !success && !skipped),
+    total_count,
+    imported_count,
+    failed_count,
+    skipped_count: total_count - imported_count - failed_count,
   }
 }
