@@ -71,8 +71,9 @@ function fundingOf(account: Account, { linked_asset_id }: StoredExecution, holdi
   if (linked) return { linked_asset_id: linked.id }
   const { link_mode, excluded_asset_ids } = cashSettings(account)
   const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
-  const { cash_link_mode: own } = holding
-  if (own === 'none' || (own === 'inherit' && !followsAll)) return {}
+  const { cash_link_mode: own, linked_asset_id: payer } = holding
+  // Cash never takes the place of a holding's own payer, which the plan could have named.
+  if (payer || own === 'none' || (own === 'inherit' && !followsAll)) return {}
   const cash = account.book.cash
     .accounts()
     .find(({ currency, enabled }) => enabled && currency === settledIn(holding))

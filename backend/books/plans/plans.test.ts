@@ -203,7 +203,15 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   await plan(connect, { ...today, amount: 1000 })
   const [bought] = await records('&type=buy')
   expect(bought).toMatchObject({ is_hk_connect: true, original_currency: 'HKD', amount: 1000 })
-  expect(await balance()).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
+  const left = await balance()
+  expect(left).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
+
+  // Cash doesn't take the place of a holding's own payer, which this plan leaves out.
+  const paid = await addListed('a-609118')
+  await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: deposit.id })
+  await plan(paid, { ...today, amount: 1000 })
+  expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed' })
+  expect([await valueOf(deposit), await balance()]).toEqual([150, left])
 })
 
 test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {
