@@ -9,6 +9,8 @@ test.each([
   [1234567.885, 2, 1234567.89],
   [0.00005, 4, 0.0001],
   [-0.001, 2, 0],
+  [88183420.8, 4, 88183420.8],
+  [98765432101.25, 2, 98765432101.25],
 ])('%d rounds to %d decimals as %d', (value, decimals, rounded) => {
   expect(round(value, decimals)).toBe(rounded)
 })

@@ -4,7 +4,9 @@
 export function round(value: number, decimals: number): number {
   const scale = 10 ** decimals
   const scaled = Math.abs(value) * scale
-  return (Math.sign(value) * Math.round(scaled + scaled * 1e-12 + 1e-9)) / scale || 0
+  // What sums of binary numbers may lack; never so much that a whole large number gains one.
+  const lacking = Math.min(scaled * 1e-12 + 1e-9, 1e-3)
+  return (Math.sign(value) * Math.round(scaled + lacking)) / scale || 0
 }
 
 /**
