@@ -151,7 +151,8 @@ const requireSimple = (account: Account, id: string): Entry => {
 export function changeSimple(account: Account, id: string, body: Body) {
   const before = requireSimple(account, id)
   const holding = requireHolding(account, before.asset_id)
-  const entry = { ...readItem(account, holding, body), id, create_time: before.create_time }
+  const read = readItem(account, holding, body)
+  const entry = { ...read, id, create_time: before.create_time, update_time: read.create_time }
   const same = findSame(account, entry)
   saveChecked(account, entry)
   return { duplicate_warning: same ? { direction: same.type, matched_date: same.date } : null }

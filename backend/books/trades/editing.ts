@@ -71,7 +71,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     asset_id,
     type,
   })
-  const entry: Entry = { ...before, ...read, id, create_time: before.create_time }
+  const times = { create_time: before.create_time, update_time: read.create_time }
+  const entry: Entry = { ...before, ...read, ...times, id }
   const holding = requireHolding(account, entry.asset_id)
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.
@@ -83,7 +84,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const counterpart = book.entry(before.linked_transaction_id ?? '')
   if (counterpart) {
     const half = linkedHalf(account, holding, entry, counterpart.asset_id, counterpart.id)
-    saveChecked(account, { ...half, create_time: counterpart.create_time })
+    saveChecked(account, { ...half, ...times, create_time: counterpart.create_time })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
     // In the currency in which it was paid, even where the holding is settled otherwise by now.
