@@ -365,6 +365,11 @@ test('after a calibration the figures are what the user entered', async () => {
       ...{ quantity: quantity! + 1, original_cost_price: 1.25, cost_price_status: 'calibrated' },
       ...{ cumulative_pnl_original: own, cumulative_pnl_status: 'calibrated' },
     })
+    // Each tells of the units that it stood for, also where it set only their cost or profit.
+    const set = await ask<Transaction[]>('GET', `/transactions/?asset_id=${asset.id}&type=calibration`)
+    for (const { id } of set.slice(0, 3)) {
+      expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({ quantity: quantity! + 1 })
+    }
   }
   // A value of the user's own goes again with the calibration that brought it.
   const before = await ask<Asset>('GET', `/assets/${fund.id}`)

@@ -162,7 +162,8 @@ export interface TransactionDetail extends Transaction {
     cost_price?: {
       original_cost_price_at_anchor: number
       quantity_at_anchor: number
-      cumulative_cash_dividend_at_anchor: number
+      /** Of old baselines, which counted dividends that were never recorded. */
+      cumulative_cash_dividend_at_anchor?: number | null
     }
     cum_pnl?: { value_original: number }
   } | null

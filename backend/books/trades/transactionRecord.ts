@@ -3,8 +3,9 @@ import type { Transaction, TransactionDetail } from '../../../src/records/trades
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
-import { requireHolding } from '../holding'
+import { requireHolding, type Holding } from '../holding'
 import { isBaseline, type Entry } from '../ledger'
+import { valueHolding } from '../valuation'
 import { publishedNetValue } from './pending'
 
 export function transactionRecord(
@@ -77,14 +78,22 @@ export function transactionDetail(account: Account, entry: Entry): TransactionDe
   const sources = recordSources(account)
   const holding = requireHolding(account, entry.asset_id)
   const linked = linkedCounterpart(account, entry)
+  const baseline = isBaseline(entry) ? withQuantity(account, holding, entry) : undefined
   return {
-    ...transactionRecord(entry, sources),
+    ...transactionRecord(baseline ?? entry, sources),
     as_of_date: entry.date,
     linked_group_id: linked && [entry.id, linked.transaction_id ?? linked.liability_id].sort().join(':'),
     linked_counterpart: linked,
     asset_info: assetRecord(holding, book.valuation(holding), sources),
-    anchor_info: isBaseline(entry) ? anchorInfo(entry) : null,
+    anchor_info: baseline ? anchorInfo(baseline) : null,
   }
+}
+
+/** A baseline that left the units alone stands for those that were held. */
+function withQuantity({ book }: Account, holding: Holding, entry: Entry): Entry {
+  const entries = book.entries(holding.id)
+  const known = entries.slice(0, entries.indexOf(entry) + 1)
+  return { ...entry, quantity: entry.quantity ?? valueHolding(holding, known, entry.date).quantity }
 }
 
 function anchorInfo(entry: Entry): TransactionDetail['anchor_info'] {
@@ -96,7 +105,6 @@ function anchorInfo(entry: Entry): TransactionDetail['anchor_info'] {
         cost_price: {
           original_cost_price_at_anchor: cost,
           quantity_at_anchor: entry.quantity ?? 0,
-          cumulative_cash_dividend_at_anchor: 0,
         },
       }),
     ...(profit !== null && profit !== undefined && { cum_pnl: { value_original: profit } }),

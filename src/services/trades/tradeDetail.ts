@@ -85,7 +85,8 @@ export function baselineRows(entry: TransactionDetail): DetailRow[] {
   const profit = asset.enable_cumulative_pnl ? anchor?.cum_pnl : undefined
   const dividends = cost?.cumulative_cash_dividend_at_anchor ?? undefined
   return [
-    row(getAssetUnit(asset.type).name, quantityText(entry)),
+    // What the user values by hand has no units.
+    ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
     ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
     ...(worth.value > 0 ? [row('金额（市值）', moneyText(worth))] : []),
     ...(cost
