@@ -65,6 +65,8 @@ test('the first holding ends the demo on the next show, however young the figure
   await signIn()
   const home = await open()
   expect(home.textContent).toContain('当前为演示模式')
+  await press('记账')
+  expect(openLayers.toast?.title).toBe('资产信息缺失')
 
   await navigateTo('subpages/portfolio/detail/detail', { id: 'new' })
   const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
