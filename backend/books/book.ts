@@ -18,8 +18,8 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** What a listed holding showed on each day with a price, oldest first. */
-  days(holding: Holding): HoldingDay[]
+  /** What a listed holding showed on each day with a price, since its beginning or a later day. */
+  days(holding: Holding, since?: string): Iterable<HoldingDay>
   saveHolding(holding: Holding): void
   /** With all its entries. */
   removeHolding(id: string): void
@@ -34,7 +34,6 @@ interface Pages {
   holdingOfEntry: Map<string, string>
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
-  days: Map<string, HoldingDay[]>
   day: string
   /** Of the store when they were read. */
   revision: number
@@ -55,7 +54,6 @@ function readPages(account: Shelf): Pages {
   const fresh = {
     sorted: new Map(),
     valuations: new Map(),
-    days: new Map(),
     day: account.today,
     revision: account.revision(),
   }
@@ -74,16 +72,14 @@ export function openBook(account: Shelf): Book {
     if (pages.day !== account.today) {
       pages.day = account.today
       pages.valuations.clear()
-      pages.days.clear()
     }
     return pages
   }
 
   function forget(holdingId: string) {
-    const { sorted, valuations, days } = read()
+    const { sorted, valuations } = read()
     sorted.delete(holdingId)
     valuations.delete(holdingId)
-    days.delete(holdingId)
     version++
   }
 
@@ -123,15 +119,10 @@ export function openBook(account: Shelf): Book {
       }
       return found
     },
-    days(holding) {
-      const { days, day } = read()
-      let found = days.get(holding.id)
-      if (!found) {
-        const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        found = valueDays(holding, known, day, book.valuation(holding))
-        days.set(holding.id, found)
-      }
-      return found
+    days(holding, since) {
+      const { day } = read()
+      const known = book.entries(holding.id).filter(({ date }) => date <= day)
+      return valueDays(holding, known, day, book.valuation(holding), since)
     },
     saveHolding(holding) {
       account.put('assets', holding.id, holding)

@@ -18,7 +18,7 @@ test('the days of a holding are what its card showed on each of them', () => {
   let traded = 0
   for (const holding of book.holdings()) {
     const instrument = findInstrument(holding.system_asset_id)
-    const days = book.days(holding)
+    const days = [...book.days(holding)]
     if (!instrument) expect(days).toEqual([])
     const wrong = days.slice(-250).flatMap((day) => {
       const { date, quantity, value, daily, position, cumulative } = day

@@ -144,8 +144,8 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
   return position
 }
 
-/** The same holding as it stood at the end of each of some days, oldest first, in one walk. */
-export function followDays(entries: Entry[], market: Market, dates: string[]): Position[] {
+/** Tells how the same holding stood at the end of one day after the other. Each answer holds until the next. */
+export function walkHolding(entries: Entry[], market: Market): (date: string) => Position {
   const position = emptyPosition()
   let last: string | undefined
   let next = 0
@@ -155,13 +155,14 @@ export function followDays(entries: Entry[], market: Market, dates: string[]): P
     last = entry.date
     return entry
   }
-  return dates.map((date) => {
+  return (date) => {
     while (next < entries.length && market.pricedOn(entries[next]!.date) < date) takeNext()
     const opening = position.quantity * growth(market, last, date)
     position.day = { opening, sold: 0, dividends: nothing() }
     while (next < entries.length && entries[next]!.date <= date) noteDay(position.day, takeNext(), market)
-    return { ...position, quantity: position.quantity * growth(market, last, date) }
-  })
+    const grown = growth(market, last, date)
+    return grown === 1 ? position : { ...position, quantity: position.quantity * grown }
+  }
 }
 
 function take(position: Position, entry: Entry, market: Market, last: string | undefined, until: string) {

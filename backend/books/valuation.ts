@@ -1,6 +1,6 @@
 import type { ProfitStatus } from '../../src/records/assets'
 import { round } from '../../src/records/numbers'
-import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import {
@@ -16,11 +16,11 @@ import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
 import {
   cumulativeProfit,
-  followDays,
   followHolding,
   followValue,
   isBeginning,
   positionProfit,
+  walkHolding,
   type Baseline,
   type Entry,
   type Market,
@@ -61,7 +61,20 @@ export interface Valuation {
   oversold: boolean
 }
 
-const cents = ({ own, cny }: Money): Money => ({ own: round(own, 2), cny: round(cny, 2) })
+/**
+ * An amount as it is shown. It has a constructor for the many days of a holding: V8 sees that the first amounts, those
+ * of the valuations, stay, and would put all that the same literal makes where only a full collection clears it away.
+ */
+class Cents implements Money {
+  readonly own: number
+  readonly cny: number
+  constructor({ own, cny }: Money) {
+    this.own = round(own, 2)
+    this.cny = round(cny, 2)
+  }
+}
+
+const cents = (money: Money): Money => new Cents(money)
 
 export function marketOf(instrument: Instrument, currency: string): Market {
   const money = isMoneyMarketFund(instrument)
@@ -111,7 +124,9 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const quote = quoteOf(instrument, entries, today)
   const position = followHolding(entries, market, published.date)
   const rate = market.rateOn(today)
-  const figures = figuresOf(holding, instrument, position, { price: quote.price, rate }, published.date)
+  const day = marketDay(instrument, published.date)
+  const shown = { price: quote.price, rate }
+  const figures = figuresOf(holding, instrument, position, shown, [dayBefore(instrument, day.date), day])
   const { quantity, value } = figures
   const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
   return {
@@ -140,18 +155,23 @@ function figuresOf(
   holding: Holding,
   instrument: Instrument,
   position: Position,
-  { price, rate }: { price: number; rate: number },
-  profitDate: string,
+  { price, rate }: Pick<MarketDay, 'price' | 'rate'>,
+  profitDays: [MarketDay, MarketDay],
 ) {
   const money = isMoneyMarketFund(instrument)
   const quantity = round(position.quantity, money ? 2 : 4)
   const value = cents({ own: quantity * price, cny: quantity * price * rate })
   const floating = money || quantity <= 0 ? undefined : positionProfit(position, value)
   const cumulative = money || !position.firstDate ? undefined : cumulativeProfit(position, value)
+  const { daily, dailyOpening } = dailyProfit(instrument, position, profitDays)
   return {
+    date: profitDays[1].date,
+    price,
+    rate,
     quantity,
     value,
-    ...dailyProfit(instrument, position, profitDate),
+    daily,
+    dailyOpening,
     position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
     cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
     cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
@@ -167,62 +187,63 @@ export interface HoldingDay extends Pick<
   price: number
 }
 
-/** All days with a price since the first entry, oldest first; the last one stands as the holding stands now. */
-export function valueDays(holding: Holding, entries: Entry[], today: string, now: Valuation): HoldingDay[] {
+/** The days with a price since the first entry or a later day, oldest first; the last stands as the holding does now. */
+export function* valueDays(
+  holding: Holding,
+  entries: Entry[],
+  today: string,
+  now: Valuation,
+  since = '',
+): Generator<HoldingDay> {
   const instrument = findInstrument(holding.system_asset_id)
-  const first = entries[0]
-  if (!instrument || !first || !now.quote) return []
-  const market = marketOf(instrument, instrument.currency)
+  const first = entries[0]?.date
+  if (!instrument || !first || !now.quote) return
+  const positionOn = walkHolding(entries, marketOf(instrument, instrument.currency))
   const published = latestQuote(instrument, today).date
-  const dates: string[] = []
-  for (
-    let day = toDay(published);
-    toDate(day) >= first.date;
-    day = tradingDayBefore(instrument.market, day)
-  ) {
-    dates.push(toDate(day))
+  let date = pricingDay(instrument, since > first ? since : first)
+  let before = dayBefore(instrument, date)
+  while (date < published) {
+    const day = marketDay(instrument, date)
+    yield figuresOf(holding, instrument, positionOn(date), day, [before, day])
+    before = day
+    date = toDate(tradingDayAfter(instrument.market, toDay(date)))
   }
-  dates.reverse()
-  return followDays(entries, market, dates).map((position, place) => {
-    const date = dates[place]!
-    if (date === published) return { ...now, date, price: now.quote!.price }
-    const rate = market.rateOn(date)
-    const price = priceOn(instrument, date)
-    return { date, price, rate, ...figuresOf(holding, instrument, position, { price, rate }, date) }
-  })
+  if (date === published) yield { ...now, date, price: now.quote.price }
 }
+
+/** A day with a price, and with the exchange rate of that day. */
+interface MarketDay {
+  date: string
+  price: number
+  rate: number
+}
+
+const marketDay = (instrument: Instrument, date: string): MarketDay => ({
+  date,
+  price: priceOn(instrument, date),
+  rate: exchangeRate(instrument.currency, date),
+})
+
+const dayBefore = (instrument: Instrument, date: string): MarketDay =>
+  marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))
 
 /** A buy brings no profit on its own day, a sale counts with what is left after it. */
 function dailyProfit(
   instrument: Instrument,
   { day }: Position,
-  date: string,
+  [before, now]: [MarketDay, MarketDay],
 ): Pick<Valuation, 'daily' | 'dailyOpening'> {
-  if (day.opening <= 0) return { dailyOpening: { own: 0, cny: 0 } }
-  const before = toDate(tradingDayBefore(instrument.market, toDay(date)))
-  const rates = {
-    now: exchangeRate(instrument.currency, date),
-    before: exchangeRate(instrument.currency, before),
-  }
-  const income = isMoneyMarketFund(instrument)
-  const prices = {
-    now: priceOn(instrument, date),
-    before: income
-      ? accumulated(instrument, before) / accumulated(instrument, date)
-      : priceOn(instrument, before),
-  }
+  if (day.opening <= 0) return { daily: undefined, dailyOpening: { own: 0, cny: 0 } }
+  const former = isMoneyMarketFund(instrument)
+    ? accumulated(instrument, before.date) / accumulated(instrument, now.date)
+    : before.price
   const held = Math.max(0, day.opening - day.sold)
-  const opening = cents({
-    own: day.opening * prices.before,
-    cny: day.opening * prices.before * rates.before,
-  })
-  const daily = cents({
-    own: held * (prices.now - prices.before) + day.dividends.own,
-    cny: held * (prices.now * rates.now - prices.before * rates.before) + day.dividends.cny,
-  })
   return {
-    daily,
-    dailyOpening: opening,
+    dailyOpening: cents({ own: day.opening * former, cny: day.opening * former * before.rate }),
+    daily: cents({
+      own: held * (now.price - former) + day.dividends.own,
+      cny: held * (now.price * now.rate - former * before.rate) + day.dividends.cny,
+    }),
   }
 }
 

@@ -22,7 +22,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
     [name]: money?.cny ?? null,
     [`${name}_original`]: money?.own ?? null,
   })
-  return book.days(holding).map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
+  return [...book.days(holding)].map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
     const opening = dailyOpening[settled]
     return {
       date,

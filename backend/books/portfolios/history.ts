@@ -13,17 +13,23 @@ interface Standing {
   value: Money
 }
 
+interface Recorded {
+  holding: Holding
+  known: { date: string; quantity: number; value?: Money }[]
+}
+
 interface Day {
   date: string
   held: (Standing & { holding: Holding })[]
 }
 
 /** What the holding was on each date, oldest first. On a day without a price the one before holds. */
-function standingsOn({ book }: Account, holding: Holding, dates: string[]): (Standing | undefined)[] {
+function standingsOn(
+  { book }: Account,
+  { holding, known }: Recorded,
+  dates: string[],
+): (Standing | undefined)[] {
   const now = book.valuation(holding)
-  const known: { date: string; quantity: number; value?: Money }[] = holding.system_asset_id
-    ? book.days(holding)
-    : now.steps
   let next = 0
   return dates.map((date, place) => {
     // The newest day says what the portfolio's own page says.
@@ -40,17 +46,19 @@ function standingsOn({ book }: Account, holding: Holding, dates: string[]): (Sta
 /** Every day on which a price came in or the user changed a value, oldest first. */
 function portfolioDays(account: Account, portfolioId: string): Day[] {
   const { book } = account
-  const holdings = holdingsOf(book, portfolioId)
-  // What was only just bought has no price of its own yet.
-  const recorded = holdings.flatMap((one): { date: string }[] => {
-    const priced = book.days(one)
-    return priced.length ? priced : book.valuation(one).steps
+  const recorded = holdingsOf(book, portfolioId).map((holding): Recorded => {
+    const known = holding.system_asset_id ? [...book.days(holding)] : book.valuation(holding).steps
+    return { holding, known }
   })
-  const dates = [...new Set(recorded.map(({ date }) => date))].sort()
+  // What was only just bought has no price of its own yet.
+  const begun = recorded.flatMap(({ holding, known }): { date: string }[] =>
+    known.length ? known : book.valuation(holding).steps,
+  )
+  const dates = [...new Set(begun.map(({ date }) => date))].sort()
   const days = dates.map((date): Day => ({ date, held: [] }))
-  for (const holding of holdings) {
-    standingsOn(account, holding, dates).forEach((standing, place) => {
-      if (standing?.value.own) days[place]!.held.push({ ...standing, holding })
+  for (const one of recorded) {
+    standingsOn(account, one, dates).forEach((standing, place) => {
+      if (standing?.value.own) days[place]!.held.push({ ...standing, holding: one.holding })
     })
   }
   return days

@@ -9,7 +9,7 @@ import { profitOfDay } from './periods'
 export function dayDetail(account: Account, date: string): DailyProfitDetail {
   const { book } = account
   const days = book.holdings().flatMap((holding) => {
-    const figures = book.days(holding).findLast((day) => day.date <= date)
+    const [figures] = book.days(holding, date)
     return figures?.date === date && figures.daily ? { holding, figures } : []
   })
   const found = contributionsOf(account, date, days)

@@ -1,7 +1,9 @@
 import type { Account } from '../../account'
+import type { Book } from '../book'
 import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../holding'
 import type { Money } from '../ledger'
-import { holdingsOf } from '../portfolios/portfolioRecord'
+import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 
 /** All listed holdings together on one day with a price: in CNY, and in the user's currency at the rates of the day. */
 export interface ProfitDay {
@@ -27,51 +29,69 @@ const emptyDay = {
   ...{ pnl: 0, displayPnl: 0, worth: 0, holding: 0, displayHolding: 0, cumulative: 0, displayCumulative: 0 },
 }
 
-interface Kept {
-  state: string
-  byPortfolio: Map<string, ProfitDay[]>
-}
-const kept = new WeakMap<Account, Kept>()
-
-/** Oldest first; of one portfolio or of all. Reckoned once for each state of the books. */
+/** Oldest first; of one portfolio or of all. */
 export function profitDays(account: Account, portfolioId = ''): ProfitDay[] {
-  const state = `${account.book.version} ${account.today} ${mainCurrency(account)}`
-  let known = kept.get(account)
-  if (known?.state !== state) kept.set(account, (known = { state, byPortfolio: new Map() }))
-  let days = known.byPortfolio.get(portfolioId)
-  if (!days) known.byPortfolio.set(portfolioId, (days = addUp(account, portfolioId)))
+  const { book } = account
+  const currency = mainCurrency(account)
+  if (!portfolioId) {
+    const portfolios = listPortfolios(account).map(({ id }) => profitDays(account, id))
+    return once(account, currency, portfolios, () => addUp(portfolios))
+  }
+  const holdings = holdingsOf(book, portfolioId)
+  const figures = holdings.map((holding) => book.valuation(holding))
+  return once(account, `${currency} ${portfolioId}`, figures, () =>
+    addUp(holdings.map((holding) => daysOf(book, holding, currency))),
+  )
+}
+
+interface Kept {
+  parts: object[]
+  days: ProfitDay[]
+}
+const kept = new WeakMap<Account, Map<string, Kept>>()
+
+/** What was added up stands until one of its parts is replaced. */
+function once(account: Account, name: string, parts: object[], work: () => ProfitDay[]): ProfitDay[] {
+  const all = kept.get(account) ?? new Map<string, Kept>()
+  const known = all.get(name)
+  if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
+    return known.days
+  }
+  const days = work()
+  kept.set(account, all.set(name, { parts, days }))
   return days
 }
 
-function addUp(account: Account, portfolioId: string): ProfitDay[] {
-  const { book } = account
-  const currency = mainCurrency(account)
+function* daysOf(book: Book, holding: Holding, currency: string): Generator<ProfitDay> {
+  const shown = (date: string, money?: Money) => (money ? showIn(currency, money, holding, date) : 0)
+  for (const { date, daily, value, position, cumulative } of book.days(holding)) {
+    yield {
+      date,
+      hasProfit: daily !== undefined,
+      pnl: daily?.cny ?? 0,
+      displayPnl: shown(date, daily),
+      worth: shown(date, value),
+      holding: position?.cny ?? 0,
+      displayHolding: shown(date, position),
+      cumulative: cumulative?.cny ?? 0,
+      displayCumulative: shown(date, cumulative),
+    }
+  }
+}
+
+function addUp(parts: Iterable<ProfitDay>[]): ProfitDay[] {
   const byDate = new Map<string, ProfitDay>()
-  for (const holding of portfolioId ? holdingsOf(book, portfolioId) : book.holdings()) {
-    const shown = (date: string, money?: Money) => (money ? showIn(currency, money, holding, date) : 0)
-    let before = emptyDay
-    for (const { date, daily, value, position, cumulative } of book.days(holding)) {
+  for (const part of parts) {
+    let before: Omit<ProfitDay, 'date'> = emptyDay
+    for (const now of part) {
+      const { date } = now
       let day = byDate.get(date)
       if (!day) byDate.set(date, (day = { date, ...emptyDay }))
-      const now = {
-        hasProfit: daily !== undefined,
-        pnl: daily?.cny ?? 0,
-        displayPnl: shown(date, daily),
-        worth: shown(date, value),
-        holding: position?.cny ?? 0,
-        displayHolding: shown(date, position),
-        cumulative: cumulative?.cny ?? 0,
-        displayCumulative: shown(date, cumulative),
-      }
       day.hasProfit ||= now.hasProfit
       day.pnl += now.pnl
       day.displayPnl += now.displayPnl
-      // A holding without a price on a day stands as it did: each adds only what changed.
-      day.worth += now.worth - before.worth
-      day.holding += now.holding - before.holding
-      day.displayHolding += now.displayHolding - before.displayHolding
-      day.cumulative += now.cumulative - before.cumulative
-      day.displayCumulative += now.displayCumulative - before.displayCumulative
+      // A part without a price on a day stands as it did: each adds only what changed.
+      for (const figure of lasting) day[figure] += now[figure] - before[figure]
       before = now
     }
   }
