@@ -17,10 +17,13 @@ import {
   liabilityRecord,
   movementRecords,
   readRepayment,
+  removeLiability,
   removeMovement,
   repay,
   settle,
 } from './liabilities'
+import { changeEntry } from '../trades/editing'
+import { transactionDetail } from '../trades/transactionRecord'
 import { balanceSheet, liabilitySummary } from './netWorth'
 import { planOf, savePlan } from './repaymentPlans'
 
@@ -81,6 +84,20 @@ test('each instalment of a plan pays the interest of its month first, and an ass
   const [last] = movementRecords(account, id)
   expect(last).toMatchObject({ linked_counterpart: null, remark: '未能从关联资产扣款，请核对' })
   expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
+})
+
+test('what an asset paid outlives the debt, and can be corrected then', () => {
+  const payer = savings()
+  const { id } = borrow()
+  pay(id, { amount: 5000, linked_asset_id: payer.id })
+  const paid = account.book.entries(payer.id).find(({ type }) => type === 'sell')!
+  expect(() => changeEntry(account, paid.id, { original_amount: 4000 })).toThrow('请在负债详情里修改')
+  removeLiability(account, id)
+  expect(transactionDetail(account, account.book.entry(paid.id)!)).toMatchObject({
+    ...{ original_amount: 5000, linked_role: null, linked_counterpart: null },
+  })
+  changeEntry(account, paid.id, { original_amount: 4000 })
+  expect(account.book.valuation(payer).value.own).toBe(96_000)
 })
 
 test('money that several plans draw on goes to what falls due first', () => {

@@ -12,7 +12,7 @@ import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
-import { removePayment, savePayment } from './payment'
+import { releasePayment, removePayment, savePayment } from './payment'
 
 /** A loan or debt as it is kept; what is owed follows from its movements. */
 export interface StoredLiability {
@@ -191,8 +191,10 @@ export function changeLiability(account: Account, id: string, body: Body): void 
 
 export function removeLiability(account: Account, id: string): void {
   requireLiability(account, id)
-  // What assets paid stays paid.
-  for (const { id: movement } of movementsOf(account, id)) account.remove('liability_movements', movement)
+  for (const { id: movement, payment_id } of movementsOf(account, id)) {
+    if (payment_id) releasePayment(account, payment_id)
+    account.remove('liability_movements', movement)
+  }
   for (const plan of account.list('repayment_plans')) {
     if (plan.liability_id === id) account.remove('repayment_plans', plan.id)
   }

@@ -43,4 +43,10 @@ export function savePayment(
   return id
 }
 
+/** What an asset paid stays paid, as a sale like any other. */
+export function releasePayment({ book }: Account, id: string): void {
+  const entry = book.entry(id)
+  if (entry) book.saveEntry({ ...entry, liability_id: undefined })
+}
+
 export const removePayment = (account: Account, id: string) => account.book.removeEntry(id)
