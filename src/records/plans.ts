@@ -36,6 +36,8 @@ export interface RecurringPlan extends RecurringPlanPayload {
   asset_id: string
   asset_name?: string
   asset_code?: string
+  /** Tells what the asset is counted in. */
+  asset_type?: string | null
   is_custom?: boolean
   portfolio_name?: string
   is_hk_connect?: boolean
@@ -69,6 +71,7 @@ export interface RecurringRecord {
   asset_id?: string
   asset_name?: string
   asset_code?: string
+  asset_type?: string | null
   portfolio_name?: string
   failure_reason?: string | null
   can_unrevoke?: boolean

@@ -40,6 +40,7 @@ export function executionRecord(account: Account, execution: StoredExecution): R
     can_unrevoke: status === 'revoked',
     asset_name: account.book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+    asset_type: holding.type,
     portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
     is_hk_connect: holding.is_hk_connect,
     original_currency: currency,

@@ -25,6 +25,7 @@ export function planRecord(
     portfolio_id: holding.portfolio_id,
     asset_name: book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+    asset_type: holding.type,
     is_custom: !holding.system_asset_id,
     is_hk_connect: holding.is_hk_connect,
     original_currency: holding.original_currency,

@@ -6,6 +6,7 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
 import type { DrawerRow } from './assetDrawer'
 import { hkConnectValueToCny } from './hkConnect'
+import { getAssetUnit } from './holdingUnits'
 
 /** A holding's recurring plans, as its drawer tells them. */
 
@@ -26,14 +27,15 @@ function amountRow(plan: RecurringPlan, item: Asset): DrawerRow {
 export function describePlan(plan: RecurringPlan, item: Asset) {
   const isTrade = plan.type === 'buy' || plan.type === 'sell'
   const byQuantity = isTrade && plan.invest_mode === 'fixed_quantity'
+  const unit = getAssetUnit(item.type, item.unit)
   const row = (key: string, label: string, text: string): DrawerRow => ({ key, label, figures: [{ text }] })
   return {
     id: plan.id,
     type: planTypeLabels[plan.type] ?? plan.type,
     status: { text: statusLabels[plan.status] ?? plan.status, className: plan.status },
     rows: [
-      ...(isTrade ? [row('mode', '模式', byQuantity ? '固定份额' : '固定金额')] : []),
-      byQuantity ? row('quantity', '目标份额', `${plan.quantity}份`) : amountRow(plan, item),
+      ...(isTrade ? [row('mode', '模式', `固定${byQuantity ? unit.name : '金额'}`)] : []),
+      byQuantity ? row('quantity', `目标${unit.name}`, `${plan.quantity}${unit.per}`) : amountRow(plan, item),
       row(
         'frequency',
         '频率',

@@ -11,6 +11,7 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { hkConnectValueToCny } from './hkConnect'
+import { getAssetUnit } from './holdingUnits'
 
 /** What an asset's own page tells of its transactions and plans. */
 
@@ -140,7 +141,7 @@ export function planLine(plan: RecurringPlan, asset: Asset | undefined) {
   return {
     id: plan.id,
     amount: isByQuantity
-      ? `${formatAmount(plan.quantity, 4).replace(/\.?0+$/, '')} 份`
+      ? `${formatAmount(plan.quantity, 4).replace(/\.?0+$/, '')} ${getAssetUnit(asset?.type, asset?.unit).per}`
       : formatSignedMoney(amount, getCurrencySymbol(currency)),
     when: (frequencyLabels[plan.frequency] ?? plan.frequency) + next,
     status: planStatusLabel(plan),

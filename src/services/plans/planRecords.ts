@@ -1,5 +1,6 @@
 import type { RecurringRecord } from '@/records/plans'
 import { hkConnectAmountsFromCny, hkConnectValueToCny } from '@/services/assets/hkConnect'
+import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatDate, toRoundedString } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { formatOwnMoney } from './plans'
@@ -69,9 +70,9 @@ export const recordInfo = (record: RecurringRecord, mask: (text: string) => stri
   `${recordDay(record)} · ${recordTypeLabel(record)} ${mask(formatRecordAmount(record))}`
 
 /** Price and units of a record; empty where it has no units. */
-export function recordUnits({ quantity, price }: RecurringRecord): string {
+export function recordUnits({ quantity, price, asset_type }: RecurringRecord): string {
   if (!(Number(quantity) > 0)) return ''
-  const units = `${formatAmount(quantity, 4)} 份`
+  const units = `${formatAmount(quantity, 4)} ${getAssetUnit(asset_type).per}`
   return price ? `单价 ${formatAmount(price, 4)} · ${units}` : units
 }
 
@@ -97,6 +98,10 @@ export const restoreWords = {
 
 export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>
   invest_mode === 'fixed_quantity'
+
+/** What a record is changed by. */
+export const sizeName = (record: RecurringRecord): string =>
+  isByQuantity(record) ? getAssetUnit(record.asset_type).name : '金额'
 
 /** How a record's amounts are typed: in CNY where they are paid in CNY and the rate is known. */
 export const typedCurrency = ({ is_hk_connect, exchange_rate, original_currency }: RecurringRecord) =>

@@ -40,6 +40,7 @@ it('says when a plan runs and what it moves', () => {
   const sizes: [Partial<RecurringPlan>, string][] = [
     [{ original_currency: 'USD' }, '$1,000.00'],
     [{ invest_mode: 'fixed_quantity', quantity: 1200 }, '1,200.0000 份'],
+    [{ invest_mode: 'fixed_quantity', quantity: 2, asset_type: 'gold' }, '2.0000 克'],
     [connect, '¥900.00'],
     [{ ...connect, exchange_rate: null }, 'HK$1,000.00'],
   ]
@@ -68,6 +69,7 @@ it('tells of an execution only what is known by now', () => {
     [{ original_currency: 'USD' }, '$1,000.00', ''],
     [{ ...connect, original_amount: 100, quantity: 3, price: 30 }, '¥90.00', '单价 30.0000 · 3.0000 份'],
     [{ status: 'pending', amount: null, quantity: 100 }, '--', '100.0000 份'],
+    [{ quantity: 2, asset_type: 'gold' }, '¥1,000.00', '2.0000 克'],
   ]
   for (const [more, ...expected] of texts) {
     const shown = { ...record, ...more }

@@ -1,6 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan, RecurringPlanType } from '@/records/plans'
 import { hkConnectValueToCny } from '@/services/assets/hkConnect'
+import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
 
 /** Recurring plans as every screen tells them. */
@@ -70,7 +71,8 @@ export function formatOwnMoney(amount: number | string | null | undefined, money
 
 /** What a plan moves each time. */
 export function planSize(plan: RecurringPlan): string {
-  if (plan.invest_mode === 'fixed_quantity' && plan.quantity) return `${formatAmount(plan.quantity, 4)} 份`
+  if (plan.invest_mode === 'fixed_quantity' && plan.quantity)
+    return `${formatAmount(plan.quantity, 4)} ${getAssetUnit(plan.asset_type).per}`
   return formatOwnMoney(plan.amount, plan)
 }
 
