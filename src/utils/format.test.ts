@@ -84,3 +84,11 @@ test("a server's time without a zone is China's", () => {
   expect(format.formatDate(format.parseServerDate('2026-03-15'))).toBe('2026-03-15')
   expect(format.parseServerDate('')).toBeNull()
 })
+
+test.each([
+  ['2026-03-02T15:59:59Z', '2026-03-02'],
+  ['2026-03-02T16:00:00Z', '2026-03-03'],
+])("at %s the books' day is %s", (now, day) => {
+  vi.setSystemTime(new Date(now))
+  expect(format.todayInUtc8()).toBe(day)
+})

@@ -104,6 +104,9 @@ export function getTodayString(): string {
   return dayOf(new Date())
 }
 
+/** The day by which the books go, wherever the phone is. */
+export const todayInUtc8 = (): string => new Date(Date.now() + 8 * 3_600_000).toISOString().slice(0, 10)
+
 /** "03-05" of a date, whatever time follows it; a text that is no date stands as it is. */
 export function monthDayOf(text: string | null | undefined): string {
   return /^(?:\d{4}-)?(\d{2}-\d{2})(?!\d)/.exec(text ?? '')?.[1] ?? text ?? ''
