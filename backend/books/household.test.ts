@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
+import { round } from '../../src/records/numbers'
 import type { PendingTransaction } from '../../src/records/trades'
 import type { Portfolio } from '../../src/records/portfolios'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
@@ -105,8 +106,8 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
     ...purses.map((each) => each.display_balance),
   ]
   expect([today, sum(inDollars)]).toEqual([today, shown.displayTotalAssets])
-  for (const { displayHoldingPnl: profit, dailyPnlRate: rate } of [home, shown]) {
-    if (profit && rate) expect([today, Math.sign(rate)]).toEqual([today, Math.sign(profit)])
+  for (const { displayHoldingPnl: profit, displayTotalAssets: total, dailyPnlRate: rate } of [home, shown]) {
+    if (profit && total) expect([today, rate]).toEqual([today, round((profit / total) * 100, 2)])
   }
   await post('/settings/', { key: 'display_main_currency', value: 'CNY' })
   return new Map(assets.map((asset) => [asset.id, asset]))

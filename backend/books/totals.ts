@@ -27,9 +27,8 @@ export interface Counted {
 export interface Totals {
   value: Total
   daily?: Total
-  /** Rates are in the display currency, as the profits beside them. */
-  dailyRate?: number
   position?: Total
+  /** In the display currency, as the profit beside it. */
   positionRate?: number
   cumulative?: Total
   /** The parts that exchange rates brought. */
@@ -63,12 +62,10 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
     return isKnown ? { cny: round(found.cny, 2), display: round(found.display, 2) } : undefined
   }
   const listed = counted.filter(({ holding }) => holding.system_asset_id)
-  const daily = total((figures) => figures.daily)
   const position = total((figures) => figures.position)
   return {
     value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
-    daily,
-    dailyRate: rateOf(daily?.display, total((figures) => figures.dailyOpening)?.display),
+    daily: total((figures) => figures.daily),
     position,
     positionRate: rateOf(position?.display, total(positionBase)?.display),
     cumulative: total((figures) => figures.cumulative),

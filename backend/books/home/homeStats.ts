@@ -6,6 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import { rateOf } from '../rates'
 import { pnlMode, totalsOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
@@ -33,7 +34,8 @@ export function homeStats(account: Account): HomeStats {
     holdingPnlOriginal: original ? (original.daily ?? null) : (daily?.cny ?? null),
     originalCurrency: original?.currency ?? 'CNY',
     displayHoldingPnl: daily?.display ?? null,
-    dailyPnlRate: totals.dailyRate ?? null,
+    // Of all that is owned, as wherever the day's profit stands beside a total.
+    dailyPnlRate: rateOf(daily?.display, wealth.total.display) ?? null,
     pnlMode: pnlMode(totals),
     effectiveDate: totals.priceDate || today,
     systemEffectiveDate: totals.priceDate,
