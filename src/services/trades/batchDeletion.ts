@@ -10,20 +10,23 @@ export function countKinds(entries: Transaction[]) {
     baselines: count(({ type }) => isBaselineType(type)),
     simple: count((entry) => entry.is_simple),
     pending: count((entry) => entry.is_pending),
+    linked: count((entry) => entry.linked_role),
   }
 }
 
 /** What is asked before many are deleted. */
 export function deletionQuestion(entries: Transaction[]): { title: string; content: string } {
-  const { baselines, simple, pending } = countKinds(entries)
+  const { baselines, simple, pending, linked } = countKinds(entries)
   const parts = [
     baselines && `${baselines} 个基准点`,
     simple && `${simple} 笔简易补录`,
     pending && `${pending} 笔待补全`,
   ].filter(Boolean)
   const note = parts.length ? `其中含 ${parts.join('、')}。` : ''
+  // They are in the books of other holdings, out of sight from here.
+  const others = linked ? `${linked} 笔已关联对手交易，删除将同时移除关联交易。` : ''
   return {
     title: `确认删除 ${entries.length} 笔交易？`,
-    content: `${note}删除后持仓、成本、累计收益、年化收益将按剩余记录重新计算。此操作无法恢复。`,
+    content: `${note}${others}删除后持仓、成本、累计收益、年化收益将按剩余记录重新计算。此操作无法恢复。`,
   }
 }
