@@ -23,11 +23,11 @@ export function rangeStart(range: string, today: string): string {
   return toDate(toDay(today) - (days[range as TimeRange] ?? 30))
 }
 
-/** Every day of a short range, and about a hundred and twenty points of a long one; today is the last. */
-function trendDates(from: string, today: string): string[] {
+/** Every day of a short range, and about so many points of a long one; today is the last. */
+function trendDates(from: string, today: string, points: number): string[] {
   const last = toDay(today)
   const first = Math.min(toDay(from), last)
-  const step = Math.max(1, Math.round((last - first) / 120))
+  const step = Math.max(1, Math.round((last - first) / points))
   const dates: string[] = []
   for (let day = last; day >= first; day -= step) dates.push(toDate(day))
   return dates.reverse()
@@ -85,6 +85,7 @@ export function wealthTrend(
   range: string,
   currency: string,
   withEarlier: boolean,
+  points = 120,
 ): WealthTrend | undefined {
   const { book, today } = account
   const holdingsSince = new Map<string, string>()
@@ -102,7 +103,7 @@ export function wealthTrend(
   if (!parts.length) return undefined
   const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), today)
   const start = rangeStart(range, today)
-  const dates = trendDates(start > first ? start : first, today)
+  const dates = trendDates(start > first ? start : first, today, points)
   const totals = dates.map(() => 0)
   for (const { on } of parts) on(dates).forEach((value, place) => (totals[place]! += value))
   const { total } = wealthOf(account, currency)

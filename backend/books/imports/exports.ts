@@ -1,10 +1,9 @@
 import type { Account } from '../../account'
 import { readDate, readText, type Body } from '../../body'
 import { fail } from '../../context'
-import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { recordSources } from '../assets/assetRecord'
-import { mainCurrency } from '../display'
+import { mainCurrency, settledIn } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { transactionRecord } from '../trades/transactionRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
@@ -49,6 +48,7 @@ function holdingsSheet(account: Account): Sheet {
     '币种',
     '市值',
     '市值（人民币）',
+    '收益币种',
     '持仓收益',
     '累计收益',
   ]
@@ -58,7 +58,8 @@ function holdingsSheet(account: Account): Sheet {
       ...[names.get(holding.portfolio_id) ?? '', book.nameOf(holding)],
       ...[findInstrument(holding.system_asset_id)?.code ?? '', quantity || null],
       ...[quote?.date ?? '', quote?.price ?? null, holding.original_currency],
-      ...[value.own, value.cny, position?.own ?? null, cumulative?.own ?? null],
+      ...[value.own, value.cny, settledIn(holding)],
+      ...[position, cumulative].map((profit) => profit?.[holding.is_hk_connect ? 'cny' : 'own'] ?? null),
     ]
   })
   return { name: '当前持仓快照', rows: [head, ...rows] }
@@ -86,9 +87,11 @@ function transactionsSheet(account: Account, from: string, to: string): Sheet {
 
 function worthSheet(account: Account, from: string, to: string): Sheet {
   const currency = mainCurrency(account)
-  const trend = wealthTrend(account, from <= shiftDate(account.today, -366) ? 'all' : '1y', currency, false)
+  const columns = currency === 'CNY' ? 2 : 3
+  const trend = wealthTrend(account, 'all', currency, false, Infinity)
   const rows = (trend?.dates ?? []).flatMap((date, place) =>
     date >= from && date <= to ? [[date, trend!.cny[place]!, trend!.display[place]!]] : [],
   )
-  return { name: '快照数据', rows: [['日期', '总资产（人民币）', `总资产（${currency}）`], ...rows] }
+  const head = ['日期', '总资产（人民币）', `总资产（${currency}）`]
+  return { name: '快照数据', rows: [head, ...rows].map((row) => row.slice(0, columns)) }
 }
