@@ -38,7 +38,10 @@ test('a plan is set up, changed and paused, runs by itself, and its executions c
   await sheet().getByRole('radio', { name: '每周' }).click()
   await sheet().getByText('2026-12-28').waitFor()
   await press('保存')
-  await press(/¥500.00/)
+  // The list behind the sheet has it first.
+  await sheet()
+    .getByRole('button', { name: /¥500.00/ })
+    .click()
   await sheet().getByRole('group', { name: '金额', exact: true }).getByRole('textbox').fill('600')
   await press('保存')
   await sheet().getByText('¥600.00').waitFor()
