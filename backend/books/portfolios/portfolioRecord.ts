@@ -8,6 +8,7 @@ import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
 import { fromCny, mainCurrency, portfolioCurrency, showIn, sum, type StoredPortfolio } from '../display'
 import type { Holding } from '../holding'
+import { once } from '../once'
 import { chosenTags } from '../tags/tags'
 import { totalsOf, type Totals } from '../totals'
 
@@ -130,8 +131,6 @@ function kindSummaries(book: Book, holdings: Holding[], total: number): Portfoli
   })
 }
 
-const returns = new WeakMap<Book, { at: string; known: Map<string, number | null> }>()
-
 /**
  * The annual return of the holdings that have theirs switched on. While some haven't, there is one only
  * when the user asked for it.
@@ -142,18 +141,19 @@ export function portfolioReturn(
   currency = portfolioCurrency(account, portfolio),
 ): number | null {
   const { book } = account
-  const at = `${book.version} ${account.today}`
-  let kept = returns.get(book)
-  if (kept?.at !== at) returns.set(book, (kept = { at, known: new Map() }))
-  const key = `${portfolio.id} ${portfolio.xirr_enabled} ${currency}`
-  let found = kept.known.get(key)
-  if (found === undefined) kept.known.set(key, (found = workOutReturn(account, portfolio, currency)))
-  return found
+  const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
+  const figures = listed.map((holding) => book.valuation(holding))
+  return once(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
+    workOutReturn(account, portfolio, listed, currency),
+  )
 }
 
-function workOutReturn(account: Account, portfolio: StoredPortfolio, currency: string): number | null {
-  const { book } = account
-  const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
+function workOutReturn(
+  { book, today }: Account,
+  portfolio: StoredPortfolio,
+  listed: Holding[],
+  currency: string,
+): number | null {
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
   const byDate = new Map<string, number>()
@@ -161,7 +161,7 @@ function workOutReturn(account: Account, portfolio: StoredPortfolio, currency: s
     const { flows, value, steps } = book.valuation(holding)
     // Without the whole history of all that it covers, the figure would stand for something else.
     if (!flows && steps.length) return null
-    for (const { date, ...money } of [...(flows ?? []), { date: account.today, ...value }]) {
+    for (const { date, ...money } of [...(flows ?? []), { date: today, ...value }]) {
       byDate.set(date, (byDate.get(date) ?? 0) + showIn(currency, money, holding, date))
     }
   }

@@ -3,6 +3,7 @@ import type { Book } from '../book'
 import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
+import { once } from '../once'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 
 /** All listed holdings together on one day with a price: in CNY, and in the user's currency at the rates of the day. */
@@ -35,31 +36,13 @@ export function profitDays(account: Account, portfolioId = ''): ProfitDay[] {
   const currency = mainCurrency(account)
   if (!portfolioId) {
     const portfolios = listPortfolios(account).map(({ id }) => profitDays(account, id))
-    return once(account, currency, portfolios, () => addUp(portfolios))
+    return once(account, `days ${currency}`, portfolios, () => addUp(portfolios))
   }
   const holdings = holdingsOf(book, portfolioId)
   const figures = holdings.map((holding) => book.valuation(holding))
-  return once(account, `${currency} ${portfolioId}`, figures, () =>
+  return once(account, `days ${currency} ${portfolioId}`, figures, () =>
     addUp(holdings.map((holding) => daysOf(book, holding, currency))),
   )
-}
-
-interface Kept {
-  parts: object[]
-  days: ProfitDay[]
-}
-const kept = new WeakMap<Account, Map<string, Kept>>()
-
-/** What was added up stands until one of its parts is replaced. */
-function once(account: Account, name: string, parts: object[], work: () => ProfitDay[]): ProfitDay[] {
-  const all = kept.get(account) ?? new Map<string, Kept>()
-  const known = all.get(name)
-  if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
-    return known.days
-  }
-  const days = work()
-  kept.set(account, all.set(name, { parts, days }))
-  return days
 }
 
 function* daysOf(book: Book, holding: Holding, currency: string): Generator<ProfitDay> {
