@@ -73,6 +73,7 @@ export interface RecurringRecord {
   asset_code?: string
   asset_type?: string | null
   portfolio_name?: string
+  /** Why it failed, was taken back or changed. */
   failure_reason?: string | null
   can_unrevoke?: boolean
 }

@@ -74,7 +74,7 @@ export function pageOf<Item>(items: Item[], skip: unknown, limit: unknown): Item
   return items.slice(from, from + (readNumber(limit, '条数') ?? 20))
 }
 
-/** Books an execution anew with another amount or quantity; its day and price stay. */
+/** Books an execution anew with another amount or quantity; its day, its price and its trade's note stay. */
 export function correctExecution(account: Account, id: string, body: Body): void {
   const before = requireExecution(account, id)
   const trade = tradeOf(account, before)
@@ -82,12 +82,12 @@ export function correctExecution(account: Account, id: string, body: Body): void
   const field = before.invest_mode === 'fixed_quantity' ? 'quantity' : 'amount'
   const value = readNumber(body[field], '数值') ?? 0
   if (value <= 0) fail(422, field === 'quantity' ? '请输入有效的定投份额' : '请输入有效的定投金额')
-  const remark = readText(body.remark, '编辑原因', 30).trim() || before.remark
-  const changed = { ...before, [field]: value, remark }
+  const failure_reason = readText(body.remark, '编辑原因', 30).trim() || before.failure_reason
+  const changed = { ...before, [field]: value, failure_reason }
   const size = sizeAt(changed, requireHolding(account, before.asset_id), trade?.original_price ?? null)
   if (trade) {
     const { quantity, amount, fee } = size
-    changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee, remark })
+    changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee })
   }
   account.put('plan_executions', id, changed)
 }
@@ -137,7 +137,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
   const fee = readNumber(body.fee, '手续费')
   const execution: StoredExecution = {
     ...before,
-    ...{ scheduled_date, price, [field]: value },
+    ...{ scheduled_date, price, [field]: value, failure_reason: null },
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
   }
   const isTaken = account

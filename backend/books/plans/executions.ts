@@ -115,8 +115,8 @@ export function execute(account: Account, execution: StoredExecution): StoredExe
 function attempt(account: Account, execution: StoredExecution): StoredExecution {
   try {
     const entry = account.transaction(() => book(account, execution))
-    if (!entry) return { ...execution, status: 'pending', failure_reason: null }
-    return { ...execution, status: 'executed', transaction_id: entry.id, failure_reason: null }
+    if (!entry) return { ...execution, status: 'pending' }
+    return { ...execution, status: 'executed', transaction_id: entry.id }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { ...execution, status: 'failed', failure_reason: error.message }

@@ -143,7 +143,11 @@ test('a correction, a revocation and its end are followed by holding, money and 
   const price = await priceOn(fund, '2026-09-21')
   const unitsFor = (net: number) => Math.round((net / price) * 100) / 100
 
-  await change('edit', { amount: 2000, remark: '' })
+  const [{ transaction_id: made }] = (await records('&status=executed')) as [RecurringRecord]
+  await ask('PUT', `/transactions/${made}`, { remark: '年终奖' })
+  await change('edit', { amount: 2000, remark: '录错' })
+  expect(await ask('GET', `/transactions/${made}/detail`)).toMatchObject({ remark: '年终奖' })
+  expect(await records('&status=executed')).toMatchObject([{ failure_reason: '录错' }])
   const corrected = { status: 'executed', amount: 2000, bought: unitsFor(1970.44), left: 3000 }
   expect(await standing()).toEqual(corrected)
 
