@@ -142,7 +142,7 @@ test('a reload that fails after a write leaves the figures, says why, and is mad
   ])
   expect(openLayers.toast).toBeUndefined()
   expect(await line.reload()).toBe(false)
-  expect(openLayers.toast?.title).toBe('刷新失败，请稍后重试')
+  expect(openLayers.toast?.title).toBe('刷新失败，显示的是上次结果')
   fails = false
   hide()
   show()

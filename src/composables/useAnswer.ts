@@ -32,6 +32,8 @@ export interface AnswerOptions<Question, Answer> {
   onPollingGivenUp?: () => void
   /** What signed-out users may ask, too. */
   forEverybody?: boolean
+  /** Says so whenever what stands on screen couldn't be renewed, not only after a reload by hand. */
+  tellsWhenOld?: boolean
   /** Of a function that asks: the endpoint whose writes make the answer old. Any change of the books does otherwise. */
   about?: Endpoint
 }
@@ -107,6 +109,7 @@ export function useAnswer<Question extends object, Answer>(
     const { asked, entry } = shown
     const before = entry.askedAt
     await askFor(entry, () => send(asked, { errorDisplay: 'silent' }))
+    if (options.tellsWhenOld) tellIfOld()
     const { value: answer } = entry.answer
     if (answer === undefined || entry.askedAt <= before) return
     sparingThePage(() => options.copy?.keep(asked, answer, entry.askedAt))
@@ -154,6 +157,12 @@ export function useAnswer<Question extends object, Answer>(
     failure.value === undefined ? '' : serverReason(failure.value) || '请检查网络后重试',
   )
 
+  /** With nothing to show, the page itself says what went wrong. */
+  function tellIfOld() {
+    if (!problem.value || data.value === undefined || !isVisible()) return
+    showToast({ title: serverReason(failure.value) || '刷新失败，显示的是上次结果' })
+  }
+
   return {
     data,
     shown: computed(() => (data.value === undefined ? undefined : current.value?.asked)),
@@ -171,9 +180,7 @@ export function useAnswer<Question extends object, Answer>(
       await load()
       await settled()
       if (!entry || entry !== current.value?.entry) return false
-      // With nothing to show, the page itself says what went wrong.
-      if (problem.value && data.value !== undefined && isVisible())
-        showToast({ title: '刷新失败，请稍后重试' })
+      tellIfOld()
       return !problem.value
     },
     change(edit) {
