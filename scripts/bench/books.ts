@@ -21,7 +21,13 @@ export async function benchBooks(): Promise<Row[]> {
   const large = await measure(500, 20000)
   return Object.entries(large).flatMap(([what, app]) => [
     { what: `${what}, 50 holdings with 2,000 transactions`, app: small[what]!, unit: 'ms' as const },
-    { what: `${what}, 500 holdings with 20,000 transactions`, app, unit: 'ms' as const, budget },
+    {
+      what: `${what}, 500 holdings with 20,000 transactions`,
+      app,
+      unit: 'ms' as const,
+      // Once, everything has to be read.
+      budget: what.startsWith('first') ? undefined : budget,
+    },
   ])
 }
 
@@ -64,6 +70,16 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   const proof = { identity: samplePhone, code: '123456' }
   token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', proof)).access_token
 
+  const timed = async (call: () => Promise<unknown>) => {
+    const start = performance.now()
+    await call()
+    return performance.now() - start
+  }
+  const firstTimes = {
+    'first home figures after a start': await timed(() => ask('GET', '/assets/home-stats')),
+    'first profits of all years': await timed(() => ask('GET', '/analysis/profit/calendar/yearly')),
+  }
+
   const [portfolio] = await ask<{ id: string }[]>('GET', '/portfolios/')
   const assets = await ask<{ id: string; type: string }[]>('GET', `/assets/?portfolio_id=${portfolio!.id}`)
   const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
@@ -77,14 +93,11 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   }
   const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))
   for (let round = 0; round < rounds; round++) {
-    for (const [what, call] of Object.entries(calls)) {
-      const start = performance.now()
-      await call()
-      times[what]!.push(performance.now() - start)
-    }
+    for (const [what, call] of Object.entries(calls)) times[what]!.push(await timed(call))
   }
   backend.close()
   rmSync(folder, { recursive: true })
   const slowest = (values: number[]) => values.toSorted((a, b) => a - b)[Math.ceil(values.length * 0.95) - 1]!
-  return Object.fromEntries(Object.entries(times).map(([what, values]) => [what, slowest(values)]))
+  const usual = Object.fromEntries(Object.entries(times).map(([what, values]) => [what, slowest(values)]))
+  return { ...firstTimes, ...usual }
 }
