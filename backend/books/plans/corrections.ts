@@ -106,6 +106,7 @@ export function revokeExecution(account: Account, id: string, body: Body): void 
     ...(trade && before.invest_mode === 'fixed_amount' && { amount: trade.original_amount ?? before.amount }),
     ...(trade && before.invest_mode === 'fixed_quantity' && { quantity: trade.quantity ?? before.quantity }),
     price: trade?.original_price ?? before.price,
+    remark: trade?.remark ?? before.remark,
     transaction_id: null,
     failure_reason: reason.filter(Boolean).join('：') || null,
   })

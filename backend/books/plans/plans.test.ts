@@ -158,6 +158,7 @@ test('a correction, a revocation and its end are followed by holding, money and 
 
   // Whoever deletes the trade takes the execution back; one that was recorded by hand isn't made a second time.
   const [{ transaction_id }] = (await records('&status=executed')) as [RecurringRecord]
+  expect(await ask('GET', `/transactions/${transaction_id}/detail`)).toMatchObject({ remark: '年终奖' })
   await ask('DELETE', `/transactions/${transaction_id}`)
   expect(await standing()).toMatchObject({ status: 'revoked', left: 5000 })
   expect(await ask('GET', '/recurring-plans/')).toMatchObject([{ executed_count: 0 }])
