@@ -8,7 +8,8 @@ test.each<[string, HomeStats | undefined, boolean]>([
   ['no answer yet', undefined, false],
   ['nothing recorded', { totalAssets: 0, topAssets: [], distribution: [] }, true],
   ['everything sold', { totalAssets: 0, topAssets: [], distribution: [slice('养老', 0)] }, false],
-  ['debts alone', { totalAssets: -5, topAssets: [], distribution: [] }, false],
+  ['an overdrawn account', { totalAssets: -5, topAssets: [], distribution: [] }, false],
+  ['debts alone', { totalAssets: 0, net_worth: -5, topAssets: [], distribution: [] }, false],
 ])('the demo stands in for who never recorded anything: %s', (_, stats, isEmpty) => {
   expect(isEmptyStats(stats)).toBe(isEmpty)
 })

@@ -4,10 +4,11 @@ import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/r
 
 /**
  * Nothing is recorded yet; without an answer nobody knows. Who has sold everything keeps the slices of what was
- * begun, and figures of their own.
+ * begun, and figures of their own; who has debts alone has a net worth.
  */
 export function isEmptyStats(stats: HomeStats | undefined): boolean {
-  return stats !== undefined && !stats.totalAssets && !stats.topAssets?.length && !stats.distribution?.length
+  if (!stats || stats.totalAssets || stats.net_worth != null) return false
+  return !stats.topAssets?.length && !stats.distribution?.length
 }
 
 /** So many days make a line. */
