@@ -85,7 +85,8 @@ export function correctExecution(account: Account, id: string, body: Body): void
   const failure_reason = readText(body.remark, '编辑原因', 30).trim() || before.failure_reason
   const changed = { ...before, [field]: value, failure_reason }
   const size = sizeAt(changed, requireHolding(account, before.asset_id), trade?.original_price ?? null)
-  if (trade) {
+  // Whoever only adds a reason leaves alone what was set right in the trade itself.
+  if (trade && value !== (field === 'quantity' ? trade.quantity : trade.original_amount)) {
     const { quantity, amount, fee } = size
     changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee })
   }

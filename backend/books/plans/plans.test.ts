@@ -148,6 +148,9 @@ test('a correction, a revocation and its end are followed by holding, money and 
   await change('edit', { amount: 2000, remark: '录错' })
   expect(await ask('GET', `/transactions/${made}/detail`)).toMatchObject({ remark: '年终奖' })
   expect(await records('&status=executed')).toMatchObject([{ failure_reason: '录错' }])
+  await ask('PUT', `/transactions/${made}`, { original_fee: 20 })
+  await change('edit', { amount: 2000, remark: '费率有误' })
+  expect(await ask('GET', `/transactions/${made}/detail`)).toMatchObject({ original_fee: 20 })
   const corrected = { status: 'executed', amount: 2000, bought: unitsFor(1970.44), left: 3000 }
   expect(await standing()).toEqual(corrected)
 
