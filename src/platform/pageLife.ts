@@ -18,7 +18,7 @@ export interface ShowEvent {
   first: boolean
 }
 
-type Listeners<T = void> = Set<(event: T) => void>
+type Listeners = Set<() => void>
 
 /** What one page tells its components, and what they may ask of it. */
 export interface PageLife {
@@ -37,7 +37,6 @@ export interface PageLife {
     hide: Listeners
     pullDown: Listeners
     reachBottom: Listeners
-    scroll: Listeners<number>
   }
 }
 
@@ -50,7 +49,6 @@ export function createPageLife(id: number, route: Route, query: Query): PageLife
     hide: new Set(),
     pullDown: new Set(),
     reachBottom: new Set(),
-    scroll: new Set(),
   }
   const change = (value: boolean, listeners: Listeners) => {
     if (visible.value === value) return
@@ -123,30 +121,15 @@ export function onUnload(listener: () => void): void {
   onBeforeUnmount(listener)
 }
 
-/** The user pulled the page down; it shows that it refreshes until `stopPullDownRefresh`. */
-export function onPullDownRefresh(listener: () => void): void {
-  subscribe(usePage().on.pullDown, listener)
-}
-
-/** Returns the function that ends the refresh shown by the page of the calling component. */
-export function usePullDownRefresh(): { stopPullDownRefresh: () => void; startPullDownRefresh: () => void } {
+/** The user pulled the page down; it shows that it refreshes until this is done. */
+export function onPullDownRefresh(refresh: () => Promise<unknown>): void {
   const life = usePage()
-  return {
-    stopPullDownRefresh: () => void (life.refreshing.value = false),
-    startPullDownRefresh() {
-      life.refreshing.value = true
-      for (const listener of [...life.on.pullDown]) listener()
-    },
-  }
+  subscribe(life.on.pullDown, () => void refresh().finally(() => (life.refreshing.value = false)))
 }
 
 /** The end of the page is in sight; also when its content is shorter than the screen. */
 export function onReachBottom(listener: () => void): void {
   subscribe(usePage().on.reachBottom, listener)
-}
-
-export function onPageScroll(listener: (top: number) => void): void {
-  subscribe(usePage().on.scroll, listener)
 }
 
 /** Takes the back press while the component is mounted; true keeps the page. */
@@ -157,7 +140,7 @@ export function onBackPress(handler: BackHandler): void {
   onBeforeUnmount(() => stop?.())
 }
 
-function subscribe<T>(listeners: Listeners<T>, listener: (event: T) => void): void {
+function subscribe(listeners: Listeners, listener: () => void): void {
   onMounted(() => listeners.add(listener))
   onBeforeUnmount(() => listeners.delete(listener))
 }

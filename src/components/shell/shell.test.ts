@@ -31,8 +31,8 @@ async function pull() {
 }
 const isRefreshing = () => app.find('[aria-label="正在刷新"]').exists()
 
-test.each([true, false])('a pull refreshes only where somebody ends it: %s', async (listens) => {
-  const refresh = vi.fn()
+test.each([true, false])('a pull refreshes only where there is something to: %s', async (listens) => {
+  const refresh = vi.fn(() => new Promise(() => {}))
   const setup = () => (listens && onPullDownRefresh(refresh), () => null)
   app = await openPage('pages/home/home', { setup })
   await pull()
