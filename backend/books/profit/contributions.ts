@@ -15,9 +15,11 @@ export interface DayOfHolding {
   date?: string
 }
 
+/** What a portfolio as a whole was worth, with what brought nothing, and its rate on that. */
+type Whole = Omit<DailyPortfolioRow, 'id' | 'name' | 'pnl' | 'display_pnl' | 'assets'>
+
 interface Row extends DailyAssetRow {
   portfolioId: string
-  display_opening: number
 }
 
 const byProfit = { figure: (row: { display_pnl: number | null }) => row.display_pnl }
@@ -27,7 +29,12 @@ const breakdown = <Any extends { display_pnl: number | null }>(rows: Any[]) => (
 })
 
 /** What every portfolio and every holding brought on a day; each total is the sum of the rows that it stands above. */
-export function contributionsOf(account: Account, date: string, days: DayOfHolding[]): DailyProfitDetail {
+export function contributionsOf(
+  account: Account,
+  date: string,
+  days: DayOfHolding[],
+  wholeOf: (portfolioId: string, profit: number | null) => Whole,
+): Omit<DailyProfitDetail, 'total_return_rate'> {
   const { currency, place, shown } = rankedHoldings(account, date)
   const rows = days.map(
     ({ holding, date: ownDate, figures: { daily, dailyOpening, value, quantity } }): Row => {
@@ -41,7 +48,6 @@ export function contributionsOf(account: Account, date: string, days: DayOfHoldi
         date: ownDate,
         is_cleared: quantity === 0,
         portfolioId: holding.portfolio_id,
-        display_opening,
       }
     },
   )
@@ -51,32 +57,25 @@ export function contributionsOf(account: Account, date: string, days: DayOfHoldi
     if (!own) return []
     const { profit_top, loss_top, pending } = breakdown(own)
     const assets = [...profit_top, ...loss_top.reverse(), ...pending].map(assetRow)
-    const [amount, display_amount] = [total(own, 'amount'), total(own, 'display_amount')]
-    return [{ id, name, ...profitOf(own), amount, display_amount, assets }]
+    const profit = profitOf(own)
+    return [{ id, name, ...profit, ...wholeOf(id, profit.display_pnl), assets }]
   })
-  const { pnl, display_pnl, return_rate } = profitOf(rows)
+  const { pnl, display_pnl } = profitOf(rows)
   return {
     date,
     total_pnl: pnl,
     display_total_pnl: display_pnl,
-    total_return_rate: return_rate,
     display_currency: currency,
     portfolio_breakdown: breakdown(portfolios),
     asset_breakdown: breakdown(rows.map(assetRow)),
   }
 }
 
-const assetRow = ({ portfolioId: _portfolio, display_opening: _opening, ...row }: Row): DailyAssetRow => row
-
-const total = (
-  rows: Row[],
-  figure: 'pnl' | 'display_pnl' | 'amount' | 'display_amount' | 'display_opening',
-) => sum(rows.map((row) => row[figure] ?? 0))
+const assetRow = ({ portfolioId: _portfolio, ...row }: Row): DailyAssetRow => row
 
 function profitOf(rows: Row[]) {
   const known = rows.filter(({ pnl }) => pnl !== null)
-  if (!known.length) return { pnl: null, display_pnl: null, return_rate: null }
-  const display_pnl = total(known, 'display_pnl')
-  const return_rate = fraction(rateOf(display_pnl, total(known, 'display_opening')))
-  return { pnl: total(known, 'pnl'), display_pnl, return_rate }
+  if (!known.length) return { pnl: null, display_pnl: null }
+  const total = (figure: 'pnl' | 'display_pnl') => sum(known.map((row) => row[figure] ?? 0))
+  return { pnl: total('pnl'), display_pnl: total('display_pnl') }
 }

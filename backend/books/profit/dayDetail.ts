@@ -1,4 +1,4 @@
-import type { DailyPortfolioRow, DailyProfitDetail } from '../../../src/records/profitRanks'
+import type { DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../account'
 import { sum } from '../display'
 import { portfolioDay } from '../portfolios/history'
@@ -12,21 +12,13 @@ export function dayDetail(account: Account, date: string): DailyProfitDetail {
     const [figures] = book.days(holding, date)
     return figures?.date === date && figures.daily ? { holding, figures } : []
   })
-  const found = contributionsOf(account, date, days)
-  // With what had no price that day: a portfolio's worth and its rate are those of all that it held.
-  const whole = (row: DailyPortfolioRow) => {
-    const held = portfolioDay(account, row.id, date)
+  const found = contributionsOf(account, date, days, (id) => {
+    const held = portfolioDay(account, id, date)
     return {
-      ...row,
-      return_rate: profitOfDay(account, date, row.id).return_rate,
+      return_rate: profitOfDay(account, date, id).return_rate,
       amount: sum(held.map(({ amount }) => amount)),
       display_amount: sum(held.map(({ display_amount }) => display_amount ?? 0)),
     }
-  }
-  const { profit_top, loss_top } = found.portfolio_breakdown
-  return {
-    ...found,
-    total_return_rate: profitOfDay(account, date).return_rate,
-    portfolio_breakdown: { profit_top: profit_top.map(whole), loss_top: loss_top.map(whole) },
-  }
+  })
+  return { ...found, total_return_rate: profitOfDay(account, date).return_rate }
 }

@@ -51,6 +51,7 @@ test.each(['CNY', 'USD'])(
       expect(day).toMatchObject({
         display_total_pnl: home.displayHoldingPnl,
         ...{ effective_date: home.systemEffectiveDate, updated_count: home.updatedCount },
+        total_return_rate: Math.round(Number(home.dailyPnlRate) * 100) / 10_000,
       })
       for (const [figure, ranking] of rankings) {
         expect([today, figure, total(all(ranking))]).toEqual([today, figure, home[figure]])

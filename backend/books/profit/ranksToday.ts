@@ -4,8 +4,14 @@ import { findInstrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
 import { mainCurrency } from '../display'
 import { arrangedHoldings, holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
-import { awaits, pnlMode, totalsOf } from '../totals'
+import { rateOf } from '../rates'
+import { awaits, pnlMode, totalsOf, type Total } from '../totals'
+import { wealthOf } from '../wealth'
 import { contributionsOf } from './contributions'
+import { fraction } from './rankedHoldings'
+
+/** The day's profit has one rate wherever it stands: that on the whole beside it. */
+const rateOn = (profit: number | null, whole: Total) => fraction(rateOf(profit ?? undefined, whole.display))
 
 /** The newest profit of each holding, which together are the daily profit of the home tab. */
 export function rankToday(account: Account): TodayProfitRanking {
@@ -20,27 +26,22 @@ export function rankToday(account: Account): TodayProfitRanking {
     const { date } = latestQuote(instrument, today)
     return { holding, figures, date: figures.daily && date !== totals.priceDate ? date : undefined }
   })
-  const found = contributionsOf(account, today, days)
-  const counted = <Row extends { id: string }>(row: Row) => {
-    const { value, updated, priced } = progress(holdingsOf(book, row.id))
-    // With what has no price of the day, so that a portfolio is worth the same everywhere.
-    const worth = { amount: value.cny, display_amount: value.display }
-    return { ...row, ...worth, updated_count: updated, total_count: priced }
-  }
-  const { profit_top, loss_top, pending = [] } = found.portfolio_breakdown
+  const found = contributionsOf(account, today, days, (id, profit) => {
+    const { value, updated, priced } = progress(holdingsOf(book, id))
+    return {
+      ...{ amount: value.cny, display_amount: value.display, return_rate: rateOn(profit, value) },
+      ...{ updated_count: updated, total_count: priced },
+    }
+  })
   return {
     ...found,
+    total_return_rate: rateOn(found.display_total_pnl, wealthOf(account, mainCurrency(account)).total),
     date: totals.priceDate || today,
     effective_date: totals.priceDate,
     pnl_mode: pnlMode(totals),
     updated_count: totals.updated,
     total_count: totals.priced,
     pending_no_baseline_count: totals.withoutBaseline,
-    portfolio_breakdown: {
-      profit_top: profit_top.map(counted),
-      loss_top: loss_top.map(counted),
-      pending: pending.map(counted),
-    },
   }
 }
 
