@@ -1,6 +1,7 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import DatePicker from '@/components/controls/date-picker/date-picker.vue'
 import { openLayers } from '@/platform/dialogs'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
 import { searchInstruments } from '@/records/catalogue'
@@ -9,6 +10,7 @@ import { createTransaction, getTransaction, getTransactions } from '@/records/tr
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
+import { formatAmount } from '@/utils/format'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
@@ -115,4 +117,19 @@ test('a dividend that was reinvested after all takes the price of its day, and u
   await press('保存')
   await settle()
   expect(await call(getTransaction, { id })).toMatchObject({ sub_type: 'reinvest', original_price: price })
+})
+
+test('a trade that is moved to another day says the rate at which it will be booked', async () => {
+  const asset = await hold('LKSP', { first_tx_price: 200 })
+  const [{ id } = { id: '' }] = await call(getTransactions, { asset_id: asset.id })
+  await edit(id)
+  const before = page!.get('.exchange').text()
+  page!.findComponent(DatePicker).vm.$emit('update:modelValue', '2026-02-12')
+  await settle()
+  const said = page!.get('.exchange').text()
+  expect(said).not.toBe(before)
+  await press('保存')
+  await settle()
+  const { amount, exchange_rate } = await call(getTransaction, { id })
+  expect(said).toBe(`≈ ¥${formatAmount(amount)} · 汇率 ${exchange_rate!.toFixed(4)}`)
 })
