@@ -34,6 +34,8 @@ export function buildPie(
         type: 'pie',
         animation: false,
         avoidLabelOverlap: true,
+        // The labels of several slivers would pile up on the sectors; the legend names them.
+        minShowLabelAngle: 2,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
         // What is overdrawn lowers the total in the middle, and has no part of the circle.
