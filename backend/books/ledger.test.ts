@@ -178,16 +178,19 @@ test.each([
   expect(day).toEqual({ opening: 100, sold: 0, dividends: { own: 20, cny: 20 } })
 })
 
-test('what was ordered at a weekend brings no profit on the Monday that priced it', () => {
+test.each<[string, Partial<Entry>, number[]]>([
+  ['ordered brings no profit on the Monday that priced it', { quantity: 50 }, [100, 100, 150]],
+  ['counted brings its profit from Monday on', { type: 'calibration', quantity: 150 }, [100, 150, 150]],
+])('what was at a weekend %s', (_, atWeekend, expected) => {
   const market: Market = { ...at(10), pricedOn: (date) => (date === '2025-01-04' ? '2025-01-06' : date) }
   const entries = [
     { ...buy(100, 1000), date: '2025-01-02' },
-    { ...buy(50, 500), date: '2025-01-04' },
+    { ...entry(atWeekend), date: '2025-01-04' },
   ]
   const openings = ['2025-01-03', '2025-01-06', '2025-01-07'].map(
     (published) => followHolding(entries, market, published).day.opening,
   )
-  expect(openings).toEqual([100, 100, 150])
+  expect(openings).toEqual(expected)
 })
 
 test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {

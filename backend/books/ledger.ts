@@ -99,6 +99,10 @@ export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.ty
 /** The holding as it stood when the user added it. */
 export const isBeginning = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
 
+/** What a baseline of a holiday holds was worth the price before it, and makes its profit from there. */
+const pricedOn = (entry: Entry, market: Market) =>
+  isBaseline(entry) ? entry.date : market.pricedOn(entry.date)
+
 export function emptyPosition(): Position {
   return {
     quantity: 0,
@@ -127,7 +131,7 @@ export function followHolding(entries: Entry[], market: Market, profitDate: stri
   let last: string | undefined
   let opened = false
   for (const entry of entries) {
-    const priced = market.pricedOn(entry.date)
+    const priced = pricedOn(entry, market)
     if (!opened && priced >= profitDate) {
       opened = true
       position.day.opening = position.quantity * growth(market, last, profitDate)
@@ -156,7 +160,7 @@ export function walkHolding(entries: Entry[], market: Market): (date: string) =>
     return entry
   }
   return (date) => {
-    while (next < entries.length && market.pricedOn(entries[next]!.date) < date) takeNext()
+    while (next < entries.length && pricedOn(entries[next]!, market) < date) takeNext()
     const opening = position.quantity * growth(market, last, date)
     position.day = { opening, sold: 0, dividends: nothing() }
     while (next < entries.length && entries[next]!.date <= date) noteDay(position.day, takeNext(), market)
