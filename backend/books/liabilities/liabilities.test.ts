@@ -121,11 +121,14 @@ test('money that several plans draw on goes to what falls due first', () => {
   expect(account.book.valuation(other).value.own).toBe(60_001)
 })
 
-test('the last instalment takes what is left and ends the plan', () => {
-  const { id } = borrow({ principal: '1000' })
+test.each([
+  ['1000', '0', [200, 400, 400, 1000]],
+  ['4', '0.049', [4.02, 4]],
+])('the last instalment of %s at a rate of %s takes what is left and ends the plan', (principal, rate, paid) => {
+  const { id } = borrow({ principal, annual_rate: rate })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
   moveOn('2026-12-31')
-  expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual([200, 400, 400, 1000])
+  expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
   expect(planOf(account, id)).toMatchObject({ status: 'completed' })
   expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
 })

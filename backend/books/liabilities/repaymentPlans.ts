@@ -78,8 +78,9 @@ export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
 /** An instalment pays the month's interest first; the last one takes what is left. */
 export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
   const interest = round((owed * (annual_rate ?? 0)) / 12, 2)
-  const amount = Math.min(monthly, round(owed + interest, 2))
-  return { amount, interest_amount: Math.min(interest, amount), settles: amount - interest >= owed }
+  const rest = round(owed + interest, 2)
+  const amount = Math.min(monthly, rest)
+  return { amount, interest_amount: Math.min(interest, amount), settles: amount === rest }
 }
 
 export function dueInstalments(account: Account) {
