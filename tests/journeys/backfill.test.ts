@@ -122,7 +122,8 @@ test('trades are read from a screenshot, completed and imported', async () => {
     await page.getByText('已选 3 笔').waitFor()
     // Without price and units; the price of its day is looked up.
     await page.getByRole('button', { name: /待补全/ }).click()
-    await page.getByText('按净值与金额推算，可修改').waitFor()
+    await page.getByRole('button', { name: '按 0 手续费试算' }).click()
+    await page.getByText('已按净值推算（未计手续费），可修改').waitFor()
     await page.getByRole('button', { name: '完成' }).click()
     await page.getByRole('checkbox', { name: /买入/, checked: false }).click()
     await page.getByRole('button', { name: '确认导入' }).click()

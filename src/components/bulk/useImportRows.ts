@@ -1,6 +1,6 @@
-import { computed, shallowRef } from 'vue'
+import { computed, effectScope, shallowRef } from 'vue'
+import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { useWrite } from '@/composables/useWrite'
-import { emitEvent } from '@/platform/events'
 import type { Asset } from '@/records/assets'
 import { createSimpleTransactions, type SkippedItem } from '@/records/simpleTransactions'
 import {
@@ -23,11 +23,15 @@ export interface SavedGroup {
   failure: string
 }
 
+type Write = ReturnType<typeof useWrite>['write']
+
 /** Trades that were read somewhere, ticked and corrected until they are saved: one batch for each holding. */
 export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const rows = shallowRef<ImportRow[]>([])
   /** Why a ticked row can't be saved, by its key. */
   const problems = shallowRef(new Map<number, string>())
+  /** The one that is being put right, by its key. */
+  const openRow = shallowRef<number>()
   const selected = computed(() => rows.value.filter(({ isSelected }) => isSelected))
   const selectable = computed(() => rows.value.filter((row) => canSelectAll(row, assetOf(row))))
   const allSelected = computed(
@@ -49,7 +53,15 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     rows.value = rows.value.map((row) => (touched.has(row.key) ? { ...row, isSelected } : row))
   }
 
-  const { write, isWriting } = useWrite()
+  // Each batch is a write of its own: one whose fate is unknown isn't forgotten over the next.
+  const scope = effectScope()
+  const writes = new Map<string, Write>()
+  function writeOf(assetId: string): Write {
+    const write = writes.get(assetId) ?? scope.run(() => useWrite().write)!
+    writes.set(assetId, write)
+    return write
+  }
+  const isWriting = shallowRef(false)
 
   async function save(how: {
     /** Without it each row names its own. */
@@ -70,17 +82,26 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
         return problem ? [[row.key, problem]] : []
       }),
     )
-    const [problem] = problems.value.values()
-    if (problem) {
-      showInfo(problem)
+    const [wrong] = problems.value
+    if (wrong) {
+      openRow.value = wrong[0]
+      showInfo(wrong[1])
       return []
     }
     const groups: SavedGroup[] = []
-    for (const id of new Set(ticked.map((row) => how.assetId ?? row.assetId))) {
-      const own = ticked.filter((row) => (how.assetId ?? row.assetId) === id)
-      groups.push(await saveGroup(id, own, how))
+    isWriting.value = true
+    try {
+      const ids = [...new Set(ticked.map((row) => how.assetId ?? row.assetId))]
+      // All of them now: what was confirmed is sent, also when the page is left meanwhile.
+      const jobs = ids.map((id) => ({ id, write: writeOf(id) }))
+      for (const { id, write } of jobs) {
+        const own = ticked.filter((row) => (how.assetId ?? row.assetId) === id)
+        groups.push(await saveGroup(id, own, { ...how, write }))
+      }
+    } finally {
+      isWriting.value = false
     }
-    if (groups.some(({ created }) => created)) emitEvent('transactionListNeedRefresh')
+    tellOfTrades()
     return groups
   }
 
@@ -88,7 +109,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   async function saveGroup(
     assetId: string,
     own: ImportRow[],
-    { mode, remarkOf }: Pick<Parameters<typeof save>[0], 'mode' | 'remarkOf'>,
+    { mode, remarkOf, write }: Parameters<typeof save>[0] & { write: Write },
   ): Promise<SavedGroup> {
     const [first] = own
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
@@ -115,17 +136,19 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       refused: '提交失败，请重试',
     })
     const { created = 0, skipped = [] } = stored?.answer ?? {}
-    if (stored) {
+    const isSaved = created > 0 || skipped.length > 0
+    if (isSaved) {
       const saved = new Set(own.map(({ key }) => key))
       rows.value = rows.value.filter(({ key }) => !saved.has(key))
     }
-    const failure = stored ? '' : reason || '提交失败'
+    const failure = isSaved ? '' : reason || '提交失败'
     return { assetId, name: first!.assetName, created, skipped, failure }
   }
 
   return {
     rows,
     problems,
+    openRow,
     selected,
     allSelected,
     total: computed(() => sumOf(selected.value)),

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
 import type { TradeParseItem } from '@/records/imports'
-import { editRow, importFigures, importItem, importProblem, rowOfPicture, rowOfStatement } from './importRows'
+import {
+  editRow,
+  importFigures,
+  importItem,
+  importProblem,
+  lacksOnlyFee,
+  rowOfPicture,
+  rowOfStatement,
+  unitsBasis,
+} from './importRows'
 
 const item = (more: Partial<TradeParseItem> = {}): TradeParseItem => ({
   ...{ row_index: 1, trade_date: '2026-03-02', direction: 'buy', state: 'ready' },
@@ -26,6 +35,19 @@ test.each<[string, Partial<TradeParseItem>, object]>([
   ['a missing amount is what units and fee cost', { amount: null, fee: 1 }, { amount: 999, quantity: 499 }],
 ])('%s', (_, read, figures) => {
   expect(importFigures(rowOfPicture(item(read)), fund)).toMatchObject(figures)
+})
+
+test('units are worked out only for a fund, and only once its fee is known', () => {
+  const row = rowOfPicture(item({ amount: 1000, price: 1.25, quantity: null }))
+  const unitsOf = (of: typeof row, asset: Partial<Asset>) => importFigures(of, asset).quantity
+  expect(row.isSelected).toBe(false)
+  expect(importItem(row, fund)).toMatchObject({ amount: 1000, price: 1.25, quantity: 798.8, fee: 1.5 })
+  expect(unitsBasis(row, fund)).toBe('已按净值+费率(0.15%)推算')
+  const unrated = { ...fund, subscription_fee_rate: null }
+  expect([unitsOf(row, unrated), lacksOnlyFee(row, unrated)]).toEqual([0, true])
+  expect(unitsOf(editRow(row, { isFeeless: true }), unrated)).toBe(800)
+  expect(unitsOf(editRow(row, { fee: '1' }), { ...fund, is_exchange_traded: true })).toBe(0)
+  expect(unitsOf(editRow(row, { choice: 'sell' }), fund)).toBe(0)
 })
 
 test('only whole rows that are new are ticked by themselves, and a duplicate is sent as one', () => {

@@ -3,7 +3,7 @@ import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records
 import { round } from '@/records/numbers'
 import type { BackfillItem } from '@/records/simpleTransactions'
 import { automaticFeeRate, figureText, numberIn } from '@/services/trades/trade'
-import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
+import { calcFeeFromInclusiveAmount, calcUnitPrice, isOffExchangeFund } from '@/services/trades/feeMath'
 import { readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
@@ -33,6 +33,8 @@ export interface ImportRow {
   isDoubtful: boolean
   isIncome: boolean
   remark: string
+  /** Units may be worked out as if the trade had cost no fee. */
+  isFeeless?: boolean
   isSelected: boolean
   isEdited: boolean
 }
@@ -88,23 +90,35 @@ export interface ImportFigures {
 
 const isDividend = ({ choice }: ImportRow) => choice === 'cash' || choice === 'reinvest'
 
+const priceOf = ({ price, date, found }: ImportRow) =>
+  numberIn(price || (found?.date === date ? found.price : ''))
+
+/**
+ * The fee within what was paid for a fund, where units have to be worked out from it: undefined where nobody knows it.
+ * Prices on an exchange differ within a day, so nothing follows from them.
+ */
+function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
+  if (row.choice !== 'buy' || !isOffExchangeFund(asset)) return undefined
+  if (row.fee.trim()) return numberIn(row.fee)
+  const rate = automaticFeeRate({ type: 'buy', asset })
+  if (rate === null) return row.isFeeless ? 0 : undefined
+  return calcFeeFromInclusiveAmount(numberIn(row.amount), rate) ?? undefined
+}
+
 /**
  * What a row comes to: printed figures as they are, missing ones worked out. A fee that isn't printed is what was paid
  * beyond the units, and only without those the one by the fund's rate.
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
-  const price = numberIn(row.price || (row.found?.date === row.date ? row.found.price : ''))
+  const price = priceOf(row)
   const [amount, units] = [numberIn(row.amount), numberIn(row.quantity)]
   if (isDividend(row)) return { amount, price, quantity: units, fee: 0 }
-  const base = round(price * units, 2)
   const isBuy = row.choice !== 'sell'
-  const between = round(isBuy ? amount - base : base - amount, 2)
-  const byRate = calcFeeFromInclusiveAmount(amount, automaticFeeRate({ type: isBuy ? 'buy' : 'sell', asset }))
-  const missing = base > 0 ? (amount > 0 && between > 0 ? between : 0) : (byRate ?? 0)
-  const fee = row.fee.trim() ? numberIn(row.fee) : missing
-  const net = isBuy ? amount - fee : amount
-  const quantity = units || (price > 0 && net > 0 ? round(net / price, 4) : 0)
+  const within = units ? undefined : feeWithin(row, asset)
+  const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
+  const between = amount && worth ? round(isBuy ? amount - worth : worth - amount, 2) : 0
+  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? Math.max(between, 0))
   // A sale is told without its fee; for a buy stands what was paid.
   return {
     amount: isBuy ? amount || (worth && round(worth + fee, 2)) : worth || amount,
@@ -113,6 +127,18 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     fee,
   }
 }
+
+/** By what the units of a row were worked out; nothing where they are printed or missing. */
+export function unitsBasis(row: ImportRow, asset: Partial<Asset>): string {
+  if (row.quantity || isDividend(row) || !importFigures(row, asset).quantity) return ''
+  if (row.fee.trim()) return '已按净值+手续费推算'
+  const rate = automaticFeeRate({ type: 'buy', asset })
+  return rate === null ? '已按净值推算（未计手续费）' : `已按净值+费率(${rate}%)推算`
+}
+
+/** Units could be worked out if only the fee were known. */
+export const lacksOnlyFee = (row: ImportRow, asset: Partial<Asset>) =>
+  !importFigures(row, asset).quantity && importFigures({ ...row, isFeeless: true }, asset).quantity > 0
 
 /** Some figure that counts is still missing. */
 export function lacksFigures(row: ImportRow, asset?: Partial<Asset>): boolean {
