@@ -124,14 +124,17 @@ test('money that several plans draw on goes to what falls due first', () => {
 test.each([
   ['1000', '0', [200, 400, 400, 1000]],
   ['4', '0.049', [4.02, 4]],
-])('the last instalment of %s at a rate of %s takes what is left and ends the plan', (principal, rate, paid) => {
-  const { id } = borrow({ principal, annual_rate: rate })
-  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
-  moveOn('2026-12-31')
-  expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
-  expect(planOf(account, id)).toMatchObject({ status: 'completed' })
-  expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
-})
+])(
+  'the last instalment of %s at a rate of %s takes what is left and ends the plan',
+  (principal, rate, paid) => {
+    const { id } = borrow({ principal, annual_rate: rate })
+    savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
+    moveOn('2026-12-31')
+    expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
+    expect(planOf(account, id)).toMatchObject({ status: 'completed' })
+    expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
+  },
+)
 
 test('a plan moved to a later day of a month that is paid goes on next month', () => {
   const { id } = borrow()
@@ -155,6 +158,8 @@ test('nobody pays back more than is owed, and a settled debt lives again when so
   const [lowered] = movementRecords(account, id)
   changeMovement(account, lowered!.id, { amount: 50, txn_date: today })
   expect(debtOf(account, id).owed).toBe(250)
+  correct(account, id, { new_outstanding: 250, new_principal: 1200, remark: '银行对账' })
+  expect(movementRecords(account, id)[0]).toMatchObject({ amount: 0, remark: '银行对账' })
   settle(account, id)
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({
     ...{ status: 'closed', outstanding_amount: 0 },

@@ -269,11 +269,8 @@ export function correct(account: Account, id: string, body: Body): void {
   if (owed > principal) fail(422, '剩余应还不能大于贷款本金')
   account.put('liabilities', id, { ...liability, principal: round(principal, 2) })
   const amount = round(owed - debtOf(account, id).owed, 2)
-  if (!amount && principal !== liability.principal) return
-  move(account, id, {
-    ...{ txn_type: 'adjust', amount, txn_date: account.today },
-    remark: readText(body.remark, '备注'),
-  })
+  const remark = readText(body.remark, '备注').trim()
+  if (amount || remark) move(account, id, { txn_type: 'adjust', amount, txn_date: account.today, remark })
 }
 
 export function settle(account: Account, id: string): void {

@@ -22,6 +22,8 @@ test('a profit is told in one currency, with the colour of the figure that is sh
   expect(whole).toMatchObject({ label: '累计收益', amount: '+12.00', note: '覆盖 12 项', rate: '' })
   const [inDollars] = profitRows({ ...stats, displayCurrency: 'USD' })
   expect(inDollars).toMatchObject({ amount: '+$50.00', sign: 'up', own: '' })
+  const [lost] = profitRows({ ...stats, displayCurrency: 'USD', displayHoldingPnl: -50 })
+  expect(lost).toMatchObject({ amount: '-$50.00', sign: 'down' })
 })
 
 test.each([

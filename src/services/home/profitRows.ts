@@ -78,11 +78,10 @@ function rowOf(
   const inOwn = readFigure(own)
   const isForeign = currency === 'CNY' && originalCurrency && originalCurrency !== 'CNY'
   const ofRates = readFigure(fx)
-  const sign = value > 0 ? '+' : ''
   return {
     label,
     note,
-    amount: `${sign}${twin === undefined ? '' : getCurrencySymbol(currency)}${formatAmount(value)}`,
+    amount: formatSignedMoney(value, twin === undefined ? '' : getCurrencySymbol(currency)),
     sign: signClass(value),
     rate: formatSignedPercent(rate),
     own: isForeign && inOwn !== undefined ? `${formatAmount(inOwn)} ${originalCurrency}` : '',
