@@ -39,6 +39,10 @@ export function mainCurrency(account: Account): string {
   return isCurrency(code) ? code : 'CNY'
 }
 
+/** Whether profits are told with the part that exchange rates brought; rates of other pairs than CNY aren't kept. */
+export const tellsExchangeParts = (account: Account): boolean =>
+  mainCurrency(account) === 'CNY' && account.setting('display_fx_pnl') !== false
+
 /** The currency in which a holding is settled and shown. */
 export const settledIn = (holding: Holding) => (holding.is_hk_connect ? 'CNY' : holding.original_currency)
 
@@ -66,7 +70,7 @@ export function showIn(currency: string, money: Money, holding: Holding, today: 
   return fromCny(money.cny, currency, today)
 }
 
-/** What price and exchange rate each brought; only told in CNY, as rates of other pairs aren't kept. */
+/** What price and exchange rate each brought. */
 export function splitProfit(money: Money, rate: number): { asset: number; fx: number } {
   const asset = round(money.own * rate, 2)
   return { asset, fx: round(money.cny - asset, 2) }

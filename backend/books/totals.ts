@@ -31,8 +31,8 @@ export interface Totals {
   /** In the display currency, as the profit beside it. */
   positionRate?: number
   cumulative?: Total
-  /** The parts that exchange rates brought. */
-  fx: { daily: number; position: number; cumulative: number }
+  /** The parts that exchange rates brought; none without foreign holdings that have such a profit. */
+  fx: { daily?: number; position?: number; cumulative?: number }
   interest?: Total
   interestOriginal?: { amount: number; currency: string }
   /** Set where all listed holdings share a foreign currency. */
@@ -80,13 +80,13 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
 
 function fxParts(counted: Counted[]): Totals['fx'] {
   const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')
-  const part = (pick: (figures: Valuation) => Money | undefined) =>
-    sum(
-      foreign.flatMap(({ figures }) => {
-        const money = pick(figures)
-        return money ? [splitProfit(money, figures.rate).fx] : []
-      }),
-    )
+  const part = (pick: (figures: Valuation) => Money | undefined) => {
+    const found = foreign.flatMap(({ figures }) => {
+      const money = pick(figures)
+      return money ? [splitProfit(money, figures.rate).fx] : []
+    })
+    return found.length ? sum(found) : undefined
+  }
   return {
     daily: part((figures) => figures.daily),
     position: part((figures) => figures.position),

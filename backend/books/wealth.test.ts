@@ -13,6 +13,7 @@ import type { Holding } from './holding'
 import { homeStats } from './home/homeStats'
 import { homeTrend } from './home/homeTrend'
 import { portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
+import { profitOverview } from './profit/overview'
 import { removeEntry } from './trades/editing'
 import { readEntry, recordEntry } from './trades/recording'
 
@@ -199,6 +200,25 @@ test('an amount and its rate have one sign in every currency, on each day', () =
     if (card.holding_pnl! * card.holding_pnl_original! < 0) signs.add('turned')
   }
   expect(signs).toContain('turned')
+})
+
+test('what exchange rates brought is told only of foreign holdings, and unless the user switched it off', () => {
+  const portfolio = openPortfolio('全部')
+  const told = () => {
+    const { fxPnl, positionFxPnl } = homeStats(account)
+    const cards = account.book
+      .holdings()
+      .map((holding) => assetRecord(holding, account.book.valuation(holding), recordSources(account)))
+    const { total_fx_pnl, fx_pnl_by_currency } = profitOverview(account)
+    const known = [fxPnl, positionFxPnl, total_fx_pnl, ...cards.map((card) => card.position_fx_pnl)]
+    return known.filter((part) => typeof part === 'number').length + (fx_pnl_by_currency?.length ?? 0)
+  }
+  add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
+  expect(told()).toBe(0)
+  add(portfolio, 'us-lksp', bought('2026-01-26', 200, 10))
+  expect(told()).toBe(5)
+  account.put('settings', 'display_fx_pnl', { key: 'display_fx_pnl', value: false })
+  expect(told()).toBe(0)
 })
 
 test('a portfolio has an annual return only with the whole history of what it covers', () => {

@@ -7,7 +7,14 @@ import { toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
 import type { Book } from '../book'
-import { groupBy, mainCurrency, showIn, splitProfit, type StoredPortfolio } from '../display'
+import {
+  groupBy,
+  mainCurrency,
+  showIn,
+  splitProfit,
+  tellsExchangeParts,
+  type StoredPortfolio,
+} from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 import { planRecord } from '../plans/planRecord'
@@ -20,6 +27,7 @@ export interface RecordSources {
   today: string
   now: number
   currency: string
+  tellsExchangeParts: boolean
   portfolios: Map<string, StoredPortfolio>
   plans: Map<string, RecurringPlan[]>
   tags: Map<string, TagDetail>
@@ -32,6 +40,7 @@ export function recordSources(account: Account): RecordSources {
     today: account.today,
     now: account.clock.now().getTime(),
     currency: mainCurrency(account),
+    tellsExchangeParts: tellsExchangeParts(account),
     portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
     plans: groupBy(
       account.list('recurring_plans').map((plan) => planRecord(account, plan)),
@@ -166,7 +175,7 @@ function valueFields(
 function profitFields(
   holding: Holding,
   figures: Valuation,
-  { today, currency, now }: RecordSources,
+  { today, currency, now, tellsExchangeParts: isSplit }: RecordSources,
   instrument: Instrument | undefined,
 ): Partial<Asset> {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
@@ -206,7 +215,7 @@ function profitFields(
     cumulative_pnl_last_anchor_date: profitBaseline?.date ?? null,
     cumulative_pnl_last_anchor_value: profitBaseline ? round(profitBaseline.cny, 2) : null,
     cumulative_pnl_last_anchor_value_original: profitBaseline?.own ?? null,
-    ...exchangeParts(holding, figures, currency),
+    ...(isSplit && exchangeParts(holding, figures)),
     has_sell_tx: figures.sold,
     cumulative_interest_original: interest?.total ?? null,
     today_interest: interest?.today ?? null,
@@ -218,8 +227,8 @@ function yields(instrument: Instrument, date: string): Partial<Asset> {
   return { yield_per_10k: per10k, yield_7d: week }
 }
 
-function exchangeParts(holding: Holding, figures: Valuation, currency: string): Partial<Asset> {
-  if (holding.original_currency === 'CNY' || currency !== 'CNY') return {}
+function exchangeParts(holding: Holding, figures: Valuation): Partial<Asset> {
+  if (holding.original_currency === 'CNY') return {}
   const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
   const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
   return {

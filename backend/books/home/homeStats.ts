@@ -3,7 +3,7 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { fromCny, mainCurrency, showIn } from '../display'
+import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
@@ -19,6 +19,7 @@ export function homeStats(account: Account): HomeStats {
   const { daily, position, cumulative, original, interest, interestOriginal } = totals
   const ranked = rankedAssets(account, currency, wealth)
   const { X, Y } = totals.positionCoverage
+  const fx = tellsExchangeParts(account) ? totals.fx : undefined
   const counts = totals.cumulativeCounts
   const covered = counts.calibrated + counts.estimated
   return {
@@ -52,9 +53,9 @@ export function homeStats(account: Account): HomeStats {
     displayCumulativePnl: cumulative?.display ?? null,
     cumulativeCoverage: cumulative ? covered : null,
     cumulativeCoveragePercent: counts.total > 0 ? round((covered / counts.total) * 100, 1) : null,
-    fxPnl: currency === 'CNY' ? totals.fx.daily : null,
-    positionFxPnl: currency === 'CNY' ? totals.fx.position : null,
-    cumulativeFxPnl: currency === 'CNY' ? totals.fx.cumulative : null,
+    fxPnl: fx?.daily ?? null,
+    positionFxPnl: fx?.position ?? null,
+    cumulativeFxPnl: fx?.cumulative ?? null,
     hasDepositInterest: interest !== undefined,
     depositInterest: interest?.cny ?? null,
     displayDepositInterest: interest?.display ?? null,

@@ -9,7 +9,7 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { groupBy, mainCurrency, sum } from '../display'
+import { groupBy, mainCurrency, sum, tellsExchangeParts } from '../display'
 import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 import { totalsOf, type Total } from '../totals'
 import { rangeStart } from '../trend'
@@ -27,18 +27,16 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
   const totals = totalsOf(book, holdings, currency, today)
   const { position, cumulative, fx } = totals
   const { X: maintained, Y: all } = totals.positionCoverage
-  // Rates between two foreign currencies aren't kept: the parts are only told in CNY.
   const foreign = holdings.filter(({ original_currency }) => original_currency !== 'CNY')
   const parts = [...groupBy(foreign, ({ original_currency }) => original_currency)].map(([own, group]) => {
-    const { position: total_fx_pnl, cumulative: cumulative_fx_pnl } = totalsOf(
-      book,
-      group,
-      currency,
-      today,
-    ).fx
-    return { currency: own, total_fx_pnl, cumulative_fx_pnl }
+    const part = totalsOf(book, group, currency, today).fx
+    return {
+      currency: own,
+      total_fx_pnl: part.position ?? null,
+      cumulative_fx_pnl: part.cumulative ?? null,
+    }
   })
-  const isSplit = currency === 'CNY'
+  const isSplit = tellsExchangeParts(account)
   return {
     latest_date: totals.priceDate,
     total_pnl: position?.cny ?? null,
@@ -55,8 +53,8 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
     currency: 'CNY',
     is_original_currency: false,
     display_currency: currency,
-    total_fx_pnl: isSplit && parts.some((part) => part.total_fx_pnl) ? fx.position : null,
-    cumulative_fx_pnl: isSplit && parts.some((part) => part.cumulative_fx_pnl) ? fx.cumulative : null,
+    total_fx_pnl: isSplit && parts.some((part) => part.total_fx_pnl) ? fx.position! : null,
+    cumulative_fx_pnl: isSplit && parts.some((part) => part.cumulative_fx_pnl) ? fx.cumulative! : null,
     fx_pnl_by_currency: isSplit ? parts : null,
     portfolios: [
       { id: 'all', name: '全部组合' },
