@@ -4,6 +4,7 @@ import type { Account } from '../../account'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import type { Holding } from '../holding'
+import { readEntry, recordEntry } from '../trades/recording'
 import { recurringHistory } from './recurringHistory'
 import { changeSimple, findDuplicates, recordBatch } from './simpleEntries'
 
@@ -40,6 +41,25 @@ test('three fills of one order are three trades; the same one twice is refused w
   expect(
     findDuplicates(account, { asset_id: fund.id, items: [buy('2026-03-02', 30), buy('2026-03-02', 31)] }),
   ).toMatchObject({ items: [{ index: 0, existing_quantity: 30, existing_source: 'full' }] })
+})
+
+test('a taxed dividend is known by what was paid out and by what arrived, also where it came in CNY', () => {
+  const connected = createHolding(account, {
+    ...{ portfolio_id: 'p', system_asset_id: 'hk-09812', quantity: 1000, is_hk_connect: true },
+  })
+  const paid = { type: 'dividend', sub_type: 'cash', date: '2026-03-02', gross_amount: 100 }
+  const money = { original_amount: 100, amount: 90, exchange_rate: 0.9 }
+  const known: [holding: Holding, money: object, same: number[], other: number][] = [
+    [fund, { original_amount: 80 }, [80, 100], 90],
+    [connected, money, [100, 111.11], 90],
+  ]
+  for (const [{ id: asset_id }, arrived, same, other] of known) {
+    recordEntry(account, readEntry(account, { asset_id, ...paid, ...arrived }), {})
+    const items = [...same, other].map((amount) => ({
+      ...{ direction: 'dividend', sub_type: 'cash', tx_date: paid.date, amount },
+    }))
+    expect(findDuplicates(account, { asset_id, items }).items.map(({ index }) => index)).toEqual([0, 1])
+  }
 })
 
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {

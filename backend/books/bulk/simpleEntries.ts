@@ -58,12 +58,19 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
 
 const rateOf = (holding: Holding, date: string) => exchangeRate(holding.original_currency, date)
 
+/** In the holding's own currency; of a taxed dividend what arrived and what it was before, for people note either. */
+function amountsOf({ original_amount, amount, gross_amount, settlement_currency }: Entry): number[] {
+  const own = original_amount ?? 0
+  const scale = settlement_currency === 'CNY' && amount ? own / amount : 1
+  return gross_amount ? [own, gross_amount * scale] : [own]
+}
+
 /** The same trade: of one day and direction, with the same quantity where both have one, else the same amount. */
 function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
   if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
   const close = (a: number, b: number) => Math.abs(a - b) < 0.005
-  const amounts = close(one.original_amount ?? 0, other.original_amount ?? 0)
+  const amounts = amountsOf(one).some((amount) => amountsOf(other).some((known) => close(amount, known)))
   if (!one.quantity || !other.quantity) return amounts
   const prices = close(one.original_price ?? 0, other.original_price ?? 0)
   return close(one.quantity, other.quantity) && (prices || amounts)
