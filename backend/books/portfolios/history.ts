@@ -6,6 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn, sum } from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
+import { once } from '../once'
 import { holdingsOf } from './portfolioRecord'
 
 interface Standing {
@@ -64,17 +65,22 @@ function portfolioDays(account: Account, portfolioId: string): Day[] {
   return days
 }
 
+/** Newest first. */
 export function portfolioHistory(account: Account, portfolioId: string): PortfolioDay[] {
+  const { book } = account
   const currency = mainCurrency(account)
-  return portfolioDays(account, portfolioId)
-    .map(({ date, held }) => ({
-      date,
-      assetCount: held.length,
-      totalAmount: sum(held.map(({ value }) => value.cny)),
-      display_currency: currency,
-      display_amount: sum(held.map(({ value, holding }) => showIn(currency, value, holding, date))),
-    }))
-    .reverse()
+  const figures = holdingsOf(book, portfolioId).map((holding) => book.valuation(holding))
+  return once(account, `history ${currency} ${portfolioId}`, figures, () =>
+    portfolioDays(account, portfolioId)
+      .map(({ date, held }) => ({
+        date,
+        assetCount: held.length,
+        totalAmount: sum(held.map(({ value }) => value.cny)),
+        display_currency: currency,
+        display_amount: sum(held.map(({ value, holding }) => showIn(currency, value, holding, date))),
+      }))
+      .reverse(),
+  )
 }
 
 /** The holdings of one day, the largest first. */

@@ -1,7 +1,6 @@
 import type { DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../account'
-import { sum } from '../display'
-import { portfolioDay } from '../portfolios/history'
+import { portfolioHistory } from '../portfolios/history'
 import { contributionsOf } from './contributions'
 import { profitOfDay } from './periods'
 
@@ -13,11 +12,11 @@ export function dayDetail(account: Account, date: string): DailyProfitDetail {
     return figures?.date === date && figures.daily ? { holding, figures } : []
   })
   const found = contributionsOf(account, date, days, (id) => {
-    const held = portfolioDay(account, id, date)
+    const held = portfolioHistory(account, id).find((day) => day.date === date)!
     return {
       return_rate: profitOfDay(account, date, id).return_rate,
-      amount: sum(held.map(({ amount }) => amount)),
-      display_amount: sum(held.map(({ display_amount }) => display_amount ?? 0)),
+      amount: held.totalAmount,
+      display_amount: held.display_amount ?? null,
     }
   })
   return { ...found, total_return_rate: profitOfDay(account, date).return_rate }
