@@ -161,6 +161,13 @@ test('a balance below zero is below zero on each day of the trend', () => {
   today = '2026-03-04'
   expect(homeTrend(account, '7d').series![0]!.data).toEqual([-480, -480, -480])
   expect(homeStats(account).totalAssets).toBe(-480)
+  const [portfolio] = account.list('portfolios')
+  add(portfolio!, 'a-980101-otc', { quantity: 1000 })
+  const { asset_type_summaries: kinds } = portfolioRecord(account, portfolio!, new Map())
+  expect(kinds).toMatchObject([
+    { type: 'system', percent: 100 },
+    { type: 'custom', amount: -450, percent: 0 },
+  ])
 })
 
 test('a refused change leaves no cash behind', () => {

@@ -1,5 +1,5 @@
 import { currencySymbols, type Currency } from '../../src/records/market'
-import { round } from '../../src/records/numbers'
+import { ownedIn, round, shareOf } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
 import type { Account } from '../account'
 import { countedCash, type CountedCash } from './cash/cash'
@@ -25,8 +25,7 @@ export function wealthOf(account: Account, currency: string): Wealth {
     cny: sum(accounts.map(({ cny }) => cny)),
     display: sum(accounts.map(({ display }) => display)),
   }
-  const owned = [...all.map((holding) => book.valuation(holding).value.cny), cash.cny]
-  const whole = sum(owned.filter((cny) => cny > 0))
+  const owned = ownedIn([...all.map((holding) => book.valuation(holding).value.cny), cash.cny])
   return {
     holdings,
     cash,
@@ -35,7 +34,7 @@ export function wealthOf(account: Account, currency: string): Wealth {
       display: sum([holdings.value.display, cash.display]),
     },
     currencies: withCash(holdings.currencies, accounts),
-    shareOf: (cny) => (cny > 0 ? round(cny / whole, 4) : 0),
+    shareOf: (cny) => round(shareOf(cny, owned) / 100, 4),
   }
 }
 

@@ -19,3 +19,10 @@ export function readFigure(value: unknown): number | undefined {
   const number = typeof text === 'number' || isDecimal ? Number(text) : NaN
   return Number.isFinite(number) ? number : undefined
 }
+
+/** What a share is taken of. What is overdrawn has no share itself, and never pushes one beyond 100 %. */
+export const ownedIn = (parts: number[]): number =>
+  parts.reduce((owned, part) => owned + Math.max(0, part), 0)
+
+/** In percent. */
+export const shareOf = (part: number, owned: number): number => (part > 0 ? (part / owned) * 100 : 0)

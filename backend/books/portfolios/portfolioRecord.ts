@@ -1,4 +1,4 @@
-import { round } from '../../../src/records/numbers'
+import { ownedIn, round, shareOf } from '../../../src/records/numbers'
 import type { Portfolio } from '../../../src/records/portfolios'
 import type { TagDetail } from '../../../src/records/tags'
 import type { Account } from '../../account'
@@ -73,7 +73,7 @@ export function portfolioRecord(
     ...profitFields(totals),
     xirr: portfolioReturn(account, portfolio, currency),
     currency_summaries: totals.currencies,
-    asset_type_summaries: kindSummaries(book, holdings, totals.value.cny),
+    asset_type_summaries: kindSummaries(book, holdings),
   }
 }
 
@@ -120,15 +120,16 @@ function profitFields({ daily, position, cumulative, original, ...totals }: Tota
   }
 }
 
-function kindSummaries(book: Book, holdings: Holding[], total: number): Portfolio['asset_type_summaries'] {
+function kindSummaries(book: Book, holdings: Holding[]): Portfolio['asset_type_summaries'] {
   const active = holdings.filter((holding) => !book.valuation(holding).cleared)
-  return ['system', 'custom'].flatMap((type) => {
+  const kinds = ['system', 'custom'].flatMap((type) => {
     const group = active.filter((holding) => (type === 'system') === Boolean(holding.system_asset_id))
     if (!group.length) return []
     const amount = sum(group.map((holding) => book.valuation(holding).value.cny))
-    const percent = total > 0 ? round((amount / total) * 100, 1) : 0
-    return [{ type, amount, asset_count: group.length, percent }]
+    return [{ type, amount, asset_count: group.length }]
   })
+  const owned = ownedIn(kinds.map(({ amount }) => amount))
+  return kinds.map((kind) => ({ ...kind, percent: round(shareOf(kind.amount, owned), 1) }))
 }
 
 /**

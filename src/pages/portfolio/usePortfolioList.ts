@@ -4,6 +4,7 @@ import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
+import { ownedIn } from '@/records/numbers'
 import { getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
 import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolios'
 import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
@@ -23,7 +24,7 @@ export function usePortfolioList() {
 
   const portfolios = computed(() => sortPortfolios(list.data.value ?? [], sort.value))
   const groups = computed(() => splitPortfolios(portfolios.value, user.autoCollapseCleared))
-  const total = computed(() => portfolios.value.reduce((sum, each) => sum + (each.total_amount ?? 0), 0))
+  const total = computed(() => ownedIn(portfolios.value.map((each) => each.total_amount ?? 0)))
   /** The one active portfolio when there is exactly one. */
   const single = computed(() => (groups.value.active.length === 1 ? groups.value.active[0] : undefined))
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)

@@ -1,5 +1,5 @@
 import type { Asset } from '@/records/assets'
-import { readFigure } from '@/records/numbers'
+import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import type { AssetSort } from '@/records/portfolios'
 import { parseServerDate } from '@/utils/format'
 
@@ -70,11 +70,8 @@ function creationTime(holding: Asset): number {
 }
 
 function withShares(holdings: Asset[]): Asset[] {
-  const total = holdings.reduce((sum, holding) => sum + amountOf(holding), 0)
-  return holdings.map((holding) => ({
-    ...holding,
-    ratioStr: shareText(total > 0 ? (amountOf(holding) / total) * 100 : 0),
-  }))
+  const owned = ownedIn(holdings.map(amountOf))
+  return holdings.map((holding) => ({ ...holding, ratioStr: shareText(shareOf(amountOf(holding), owned)) }))
 }
 
 /** A part of a whole in per cent; a small part never reads as nothing. */

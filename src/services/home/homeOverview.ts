@@ -1,7 +1,7 @@
 import type { CashSummary } from '@/records/cash'
 import type { HomeStats } from '@/records/home'
 import type { CurrencySummary } from '@/records/portfolios'
-import { readFigure } from '@/records/numbers'
+import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
@@ -99,15 +99,15 @@ function soleForeignCurrency({
   return held.length === 1 && only?.currency && only.currency !== 'CNY' ? only : undefined
 }
 
-/** Nothing when all is in one currency. What is overdrawn has no share. */
+/** Nothing when all is in one currency. */
 function currencyRows(stats: HomeStats): CurrencyRow[] {
   const { currencySummaries = [] } = stats
   if (!currencySummaries.some(({ currency }) => currency !== 'CNY') || soleForeignCurrency(stats)) return []
-  const owned = currencySummaries.reduce((sum, { amount }) => sum + Math.max(0, amount), 0)
+  const owned = ownedIn(currencySummaries.map(({ amount }) => amount))
   return currencySummaries.map((row) => ({
     currency: row.currency,
     amount: row.symbol + formatAmount(row.original_amount),
-    percent: `${row.amount > 0 ? ((row.amount / owned) * 100).toFixed(1) : '0.0'}%`,
+    percent: `${shareOf(row.amount, owned).toFixed(1)}%`,
     count: row.asset_count > 0 ? `${row.asset_count}项资产` : '',
   }))
 }

@@ -48,6 +48,16 @@ describe('the views of a summary', () => {
     ])
   })
 
+  it('gives what is overdrawn no share, and nothing more than all', () => {
+    const shown = portfolio({
+      total_amount: 75,
+      currency_summaries: [held('USD', 100), held('CNY', -25)],
+    })
+    for (const rules of [tabSummary, detailSummary]) {
+      expect(rules.currencyRows(shown).map(({ share }) => share)).toEqual(['100.0%', '0.0%'])
+    }
+  })
+
   it('shows nothing for a portfolio without figures', () => {
     expect(hasSummary(portfolio({}), tabSummary)).toBe(false)
     expect(hasSummary(portfolio({ position_pnl: 0 }), tabSummary)).toBe(true)

@@ -1,5 +1,5 @@
 import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
-import { readFigure } from '@/records/numbers'
+import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
@@ -62,8 +62,7 @@ export const tabSummary: SummaryRules = {
   assetTypeViewAvailable: (portfolio) => portfolio.has_mixed_assets === true,
   currencyRows: (portfolio) => {
     const items = withCurrency(portfolio).sort((a, b) => (b.amount ?? 0) - (a.amount ?? 0))
-    const total = items.reduce((sum, item) => sum + (item.amount ?? 0), 0)
-    return items.map((item) => currencyRow(item, total))
+    return currencyRows(items)
   },
   profitLabel: '收益信息',
   date: (portfolio) => {
@@ -85,8 +84,7 @@ export const detailSummary: SummaryRules = {
   },
   assetTypeViewAvailable: (portfolio) =>
     portfolio.has_mixed_assets === true && portfolio.asset_type_summaries != null,
-  currencyRows: (portfolio) =>
-    withCurrency(portfolio).map((item) => currencyRow(item, portfolio.total_amount ?? 0)),
+  currencyRows: (portfolio) => currencyRows(withCurrency(portfolio), portfolio.total_amount),
   profitLabel: '组合收益',
   date: (portfolio) => dateOf(portfolio).slice(5),
 }
@@ -162,16 +160,15 @@ function withCurrency(portfolio: Portfolio): CurrencySummary[] {
   return (portfolio.currency_summaries ?? []).filter((item) => item.currency)
 }
 
-function currencyRow(item: CurrencySummary, total: number): ShareRow {
-  const currency = item.currency ?? ''
-  const share = total > 0 ? ((item.amount ?? 0) / total) * 100 : 0
-  return {
+function currencyRows(items: CurrencySummary[], total = 0): ShareRow[] {
+  const owned = Math.max(total, ownedIn(items.map(({ amount }) => amount ?? 0)))
+  return items.map(({ currency = '', symbol, amount, original_amount, asset_count }) => ({
     key: currency,
     label: currency,
-    value: `${item.symbol || getCurrencySymbol(currency)}${formatAmount(item.original_amount)}`,
-    share: `${share.toFixed(1)}%`,
-    count: `${item.asset_count ?? 0}项资产`,
-  }
+    value: `${symbol || getCurrencySymbol(currency)}${formatAmount(original_amount)}`,
+    share: `${shareOf(amount ?? 0, owned).toFixed(1)}%`,
+    count: `${asset_count ?? 0}项资产`,
+  }))
 }
 
 function assetTypeAmount(item: AssetTypeSummary): string {

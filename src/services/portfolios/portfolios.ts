@@ -1,3 +1,4 @@
+import { shareOf } from '@/records/numbers'
 import type { AssetSort, Portfolio, PortfolioXirrConfig } from '@/records/portfolios'
 import { compareNames, shareText } from '@/services/assets/holdingLists'
 import { parseServerDate } from '@/utils/format'
@@ -37,10 +38,8 @@ export function sortPortfolios(portfolios: Portfolio[], sort: AssetSort): Portfo
 }
 
 /** A portfolio's part of all that the user owns. */
-export function portfolioShare(portfolio: Portfolio, total: number): string {
-  const share = total > 0 ? ((portfolio.total_amount ?? 0) / total) * 100 : 0
-  return `占比 ${shareText(share)}`
-}
+export const portfolioShare = (portfolio: Portfolio, owned: number): string =>
+  `占比 ${shareText(shareOf(portfolio.total_amount ?? 0, owned))}`
 
 const day = 86_400_000
 
