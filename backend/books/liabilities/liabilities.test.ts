@@ -92,6 +92,11 @@ test('what an asset paid outlives the debt, and can be corrected then', () => {
   pay(id, { amount: 5000, linked_asset_id: payer.id })
   const paid = account.book.entries(payer.id).find(({ type }) => type === 'sell')!
   expect(() => changeEntry(account, paid.id, { original_amount: 4000 })).toThrow('请在负债详情里修改')
+  // The record of the payment stays the same one.
+  const [repaid] = movementRecords(account, id)
+  changeMovement(account, repaid!.id, { amount: 6000, txn_date: today })
+  expect(account.book.entry(paid.id)).toMatchObject({ original_amount: 6000 })
+  changeMovement(account, repaid!.id, { amount: 5000, txn_date: today })
   removeLiability(account, id)
   expect(transactionDetail(account, account.book.entry(paid.id)!)).toMatchObject({
     ...{ original_amount: 5000, linked_role: null, linked_counterpart: null },

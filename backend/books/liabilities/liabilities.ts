@@ -295,13 +295,13 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   if (txn_date < liability.start_date) fail(422, '日期不能早于起始日期')
   // The sign of a correction isn't typed.
   const amount = round(before.amount < 0 ? -typed : typed, 2)
-  const payer = account.book.entry(before.payment_id ?? '')?.asset_id
-  if (before.payment_id) removePayment(account, before.payment_id)
-  const payment_id = payer ? savePayment(account, liability, payer, { amount, date: txn_date }) : null
-  account.put('liability_movements', id, {
-    ...before,
-    ...{ amount, txn_date, payment_id, remark: readText(body.remark, '备注').trim() },
-  })
+  const payment = account.book.entry(before.payment_id ?? '')
+  if (payment) {
+    removePayment(account, payment.id)
+    savePayment(account, liability, payment.asset_id, { amount, date: txn_date, id: payment.id })
+  }
+  const remark = readText(body.remark, '备注').trim()
+  account.put('liability_movements', id, { ...before, amount, txn_date, remark })
   refuseOverpaid(account, liability.id)
 }
 

@@ -12,14 +12,13 @@ export function savePayment(
   account: Account,
   { id: liability_id, name, original_currency }: { id: string; name: string; original_currency: string },
   assetId: string,
-  { amount, date }: { amount: number; date: string },
+  { amount, date, id = account.newId() }: { amount: number; date: string; id?: string },
 ): string {
   const payer = requireHolding(account, assetId)
   const instrument = findInstrument(payer.system_asset_id)
   if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
   if (payer.original_currency !== original_currency) fail(422, '只能关联同币种的资产')
   const rate = exchangeRate(original_currency, date)
-  const id = account.newId()
   saveChecked(account, {
     id,
     asset_id: payer.id,
