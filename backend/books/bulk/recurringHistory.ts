@@ -63,7 +63,7 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
     const price = instrument && publishedPrice(instrument, tx_date, account.today)
     if (!price) return []
     const net = direction === 'buy' ? amount - fee : amount
-    return [{ tx_date, amount, price, quantity: round(net / price, instrument.exchangeTraded ? 0 : 2), fee }]
+    return [{ tx_date, amount, price, quantity: round(net / price, instrument.exchangeTraded ? 4 : 2), fee }]
   })
   if (free.length && !items.length) {
     return { summary: nothing, items: [], fallback_reason: 'no_history', skipped, coverage }

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
 import {
+  batchRows,
   changeDirection,
   copyRow,
   emptyRow,
   isUntouched,
   itemOf,
+  moveRow,
   rowNotes,
   sumOfRows,
   type BackfillRow,
@@ -43,6 +45,11 @@ test.each<[string, BackfillRow, unknown]>([
     buy({ size: '1' }, { found: { date: '2026-03-05', price: '2' } }),
     '请先填写净值',
   ],
+  [
+    'a price typed for another day',
+    buy({ size: '1', price: '3', priceDay: '2026-03-05' }, { found: { date: '2026-03-06', price: '2' } }),
+    { price: 2 },
+  ],
   ['the price of its day', buy({ size: '1' }, { found: { date: '2026-03-06', price: '2' } }), { price: 2 }],
   ['a figure with letters', buy({ size: '5万', price: '2' }), '请填写份额'],
   ['a day to come', buy({ size: '1', price: '2' }, { date: '2026-12-23' }), '日期不能晚于今天'],
@@ -77,6 +84,18 @@ test('a row knows what it comes to, and what turns into something else begins an
     trade: { size: '1' },
   })
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
+})
+
+test('a generated buy brings the units that the service says, until it is moved to another day', () => {
+  const history = {
+    ...{ skipped: [], coverage: { clamped: false, net_value_first_date: '' } },
+    summary: { total: 1, skipped_count: 0, first_date: '', last_date: '', total_amount: 1000 },
+    items: [{ tx_date: '2026-03-06', amount: 1000, price: 1.2345, quantity: 808.83, fee: 1.5 }],
+  }
+  const [row] = batchRows(history, { direction: 'buy', batchId: 'b', firstKey: 1 })
+  expect(itemOf(row!, {}, today)).toMatchObject({ amount: 1000, quantity: 808.83, fee: 1.5 })
+  const found = { date: '2026-03-09', price: '2' }
+  expect(itemOf({ ...moveRow(row!, '2026-03-09'), found }, {}, today)).toMatchObject({ quantity: 499.25 })
 })
 
 test('a rule estimates the days on which it really ran', () => {

@@ -15,7 +15,7 @@ export interface BackfillRow {
   subType?: BackfillItem['sub_type']
   /** Of a cash dividend. */
   dividend: string
-  trade: Pick<TypedTrade, 'price' | 'fee' | 'leading' | 'size'>
+  trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size' | 'kept'>
   /** The price that was found for a day; it holds for no other one. */
   found?: { date: string; price: string }
   /** Laid out together with others. */
@@ -78,18 +78,28 @@ export function changeDirection(row: BackfillRow, choice: DirectionChoice, mode:
   if (choice === choiceOf(row)) return row
   const isDividend = choice === 'cash' || choice === 'reinvest'
   const leading = choice === 'buy' ? leadingIn(mode) : 'quantity'
-  const { price, size } = row.trade
+  const { price, priceDay, size } = row.trade
   return {
     ...row,
     direction: isDividend ? 'dividend' : choice,
     subType: isDividend ? choice : undefined,
     // An amount is no quantity.
-    trade: { price, leading, size: leading === row.trade.leading ? size : '' },
+    trade: { price, priceDay, leading, size: leading === row.trade.leading ? size : '' },
   }
 }
 
-export const priceOf = ({ date, trade, found }: BackfillRow): string =>
-  trade.price ?? (found?.date === date ? found.price : '')
+/** On another day its units and its price are others, too. */
+export const moveRow = (row: BackfillRow, date: string): BackfillRow => ({
+  ...row,
+  date,
+  trade: { ...row.trade, kept: undefined },
+})
+
+/** A typed price holds for the day it was typed for, and for days that have none of their own. */
+export function priceOf({ date, trade: { price, priceDay }, found }: BackfillRow): string {
+  const ofDay = found?.date === date ? found.price : undefined
+  return price !== undefined && (ofDay === undefined || priceDay === date) ? price : (ofDay ?? '')
+}
 
 export interface RowFigures {
   price: string
@@ -103,7 +113,7 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
   const type = row.direction === 'sell' ? 'sell' : 'buy'
   const typed = { ...row.trade, note: {}, noteItems: null }
   const fee = row.trade.fee ?? automaticFee(typed, { type, asset, price }) ?? '0'
-  return { price, fee, ...sizeOf(row.trade, { type, price, fee }) }
+  return { price, fee, ...(row.trade.kept ?? sizeOf(row.trade, { type, price, fee })) }
 }
 
 /** What a row comes to, said below its fields. */
@@ -113,11 +123,11 @@ export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: stri
   if (!base || choiceOf(row) === 'cash') return []
   if (choiceOf(row) === 'reinvest') return [{ label: '分红总额', value: base }]
   const isBuy = row.direction === 'buy'
+  const traded = { label: isBuy ? '净买入' : '成交金额', value: base }
+  // What was paid stands in its field already.
+  if (isBuy && row.trade.leading === 'amount') return [traded]
   const cash = round(isBuy ? base + numberIn(fee) : base - numberIn(fee), 2)
-  return [
-    { label: isBuy ? '净买入' : '成交金额', value: base },
-    { label: isBuy ? '实际支出' : '净到手', value: cash },
-  ]
+  return [traded, { label: isBuy ? '实际支出' : '净到手', value: cash }]
 }
 
 /** What the rows of a batch come to, as they are now. */
@@ -177,14 +187,17 @@ export function batchRows(
 ): BackfillRow[] {
   return items.map(({ tx_date: date, amount, price, quantity, fee }, place) => {
     const isAmountOnly = !price || !quantity
+    const isByAmount = isAmountOnly || direction === 'buy'
     return {
       ...{ key: firstKey + place, date, direction, dividend: '', batchId, isAmountOnly },
       trade: {
         price: price ? String(price) : '',
+        priceDay: date,
         fee: String(fee ?? 0),
-        // A buy cost what the rule says; its units follow from that.
-        leading: isAmountOnly || direction === 'buy' ? 'amount' : 'quantity',
-        size: String(isAmountOnly || direction === 'buy' ? amount : quantity),
+        // A buy cost what the rule says, and brought the units that the service has worked out.
+        leading: isByAmount ? 'amount' : 'quantity',
+        size: String(isByAmount ? amount : quantity),
+        ...(quantity && isByAmount && { kept: { amount: String(amount), quantity: String(quantity) } }),
       },
     }
   })

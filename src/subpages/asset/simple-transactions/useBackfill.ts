@@ -4,7 +4,7 @@ import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
 import { showDialog } from '@/platform/dialogs'
 import type { Asset } from '@/records/assets'
-import { checkTradingDay } from '@/records/market'
+import { checkTradingDay, getPriceOn } from '@/records/market'
 import {
   checkSimpleDuplicates,
   createSimpleTransactions,
@@ -20,6 +20,7 @@ import {
   emptyRow,
   isUntouched,
   itemOf,
+  moveRow,
   rowNames,
   type BackfillBatch,
   type BackfillRow,
@@ -69,7 +70,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
   const dropBatch = (id: string) => (batches.value = batches.value.filter((batch) => batch.id !== id))
 
   function add(copied = false) {
-    const last = typedRows.value.at(-1)
+    const last = typedRows.value.at(-1) ?? rows.value.at(-1)
     rows.value.push(copied && last ? copyRow(last, nextKey++) : newRow())
     return rows.value.at(-1)!.key
   }
@@ -148,27 +149,39 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
   const keptDays = new Set<string>()
 
   /** A day without trading moves on, unless the user says otherwise; asked once for each day. */
-  async function checkDay(row: BackfillRow): Promise<string> {
-    if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return row.date
+  async function checkDay(row: BackfillRow): Promise<void> {
+    if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
     const market = toMarketCode(asset().market)
     const answer = await call(checkTradingDay, { date: row.date, market }, { errorDisplay: 'silent' }).catch(
       () => undefined,
     )
-    if (!answer || answer.is_trading_day) return row.date
-    const next = answer.next_trading_day || '下一交易日'
+    if (!answer || answer.is_trading_day) return
+    const { next_trading_day: next, prev_trading_day: before } = answer
+    // Nothing can be recorded on a day that is still to come.
+    const isToCome = next > getTodayString()
     const { confirm } = await showDialog({
       title: '非交易日提醒',
-      content: `${row.date} 为该市场非交易日，未来最近交易日为 ${next}。\n\n可将这笔补录顺延到 ${next}，或仍要在当前日期补录。`,
-      confirmText: '去下一交易日',
+      content: isToCome
+        ? `${row.date} 为该市场非交易日，最近交易日为 ${before}。\n\n可将这笔补录提前到 ${before}，或仍要在当前日期补录。`
+        : `${row.date} 为该市场非交易日，未来最近交易日为 ${next}。\n\n可将这笔补录顺延到 ${next}，或仍要在当前日期补录。`,
+      confirmText: isToCome ? '去上一交易日' : '去下一交易日',
       cancelText: '仍要记录',
     })
-    if (!confirm || !answer.next_trading_day) keptDays.add(row.date)
-    else {
-      const moved = rows.value.find(({ key }) => key === row.key)
-      if (moved) change({ ...moved, date: answer.next_trading_day })
-      return answer.next_trading_day
-    }
-    return row.date
+    if (!confirm) return void keptDays.add(row.date)
+    const date = isToCome ? before : next
+    // Its price belongs to it, also when the row is saved at once.
+    const answered = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
+      () => undefined,
+    )
+    const price = answered?.has_price ? answered.original_price : null
+    const asked = rows.value.find((known) => known.key === row.key && known.date === row.date)
+    if (asked) change({ ...moveRow(asked, date), ...(price && { found: { date, price: String(price) } }) })
+  }
+
+  function chooseDate(row: BackfillRow, date: string) {
+    const moved = moveRow(row, date)
+    change(moved)
+    void checkDay(moved)
   }
 
   /** What the complete rows come to; the others stay, and are named. */
@@ -243,7 +256,8 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
       direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),
     })
     const saved = new Set(sent.map(({ row }) => row.key))
-    rows.value = rows.value.filter((row) => !saved.has(row.key) && errors.value.has(row.key))
+    // Also what was typed while the others were on their way.
+    rows.value = rows.value.filter((row) => !saved.has(row.key) && !isUntouched(row))
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]
     const left = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
@@ -277,6 +291,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     numberOf,
     duplicateOf,
     change,
+    chooseDate,
     turnTo: (row: BackfillRow, choice: DirectionChoice) => change(changeDirection(row, choice, mode.value)),
     remove,
     add,
