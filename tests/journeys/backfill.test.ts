@@ -99,6 +99,9 @@ test('a statement of 200 rows with twelve duplicates and three broken ones ends 
     await page.getByText('有 12 笔可能和已有记录重复，默认未勾选；如确认非重复，可手动勾选导入。').waitFor()
     await page.getByRole('button', { name: '确认导入 185 笔' }).click()
     await page.getByText('成功导入 185 笔，涉及 1 只基金。').waitFor()
+    await page.getByText('还有 3 笔数据不完整，留在了页面上，补全后可继续导入。').waitFor()
+    await page.getByRole('button', { name: '知道了' }).click()
+    await page.getByText('确认导入 0 笔').waitFor()
     expect(await boughtOf(walk, id)).toHaveLength(197)
   } finally {
     await walk.end()
