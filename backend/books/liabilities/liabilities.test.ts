@@ -189,3 +189,16 @@ test("debts in two currencies count at the day's rate, on home as in the balance
     active_count: 2,
   })
 })
+
+test('the trend of debts in dollars stands in yuan once one in yuan was among them', () => {
+  savings()
+  borrow({ principal: '1000', original_currency: 'USD' })
+  moveOn('2026-01-20')
+  expect(balanceSheet(account)).toMatchObject({ liability_display_currency: 'USD' })
+  const { id } = borrow({ principal: '20000' })
+  moveOn('2026-01-30')
+  settle(account, id)
+  const { liability_display_currency: currency, trends } = balanceSheet(account)
+  expect(currency).toBe('CNY')
+  expect(trends['30d']?.find(({ date }) => date === '2026-01-25')?.liabilities).toBeGreaterThan(26_000)
+})

@@ -61,7 +61,8 @@ export function balanceSheet(account: Account): BalanceSheet {
   const display = mainCurrency(account)
   const owned = wealthOf(account, display).total
   const owed = totalOwed(account)
-  const currencies = new Set(owed.open.map(({ original_currency }) => original_currency))
+  // Settled debts stand in the trend, too.
+  const currencies = new Set(account.list('liabilities').map(({ original_currency }) => original_currency))
   const shared = currencies.size === 1 ? [...currencies][0]! : 'CNY'
   const structure = [...groupBy(owed.open, ({ liability_type }) => liability_type)].map(([type, group]) => {
     const own = new Set(group.map(({ original_currency }) => original_currency))
