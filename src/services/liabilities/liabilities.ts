@@ -1,14 +1,44 @@
 import type { Liability, LiabilityTransaction, LiabilityType } from '@/records/liabilities'
 import { readFigure, round } from '@/records/numbers'
 
-/** What the kinds of debt are called, in the order in which they are offered. */
-export const liabilityTypes: { value: LiabilityType; label: string; shortLabel: string; color: string }[] = [
-  { value: 'mortgage', label: '房贷', shortLabel: '房贷', color: '#2979ff' },
-  { value: 'car_loan', label: '车贷', shortLabel: '车贷', color: '#18bc37' },
-  { value: 'credit_card', label: '信用卡', shortLabel: '信用卡', color: '#e43d33' },
-  { value: 'consumer_loan', label: '消费贷', shortLabel: '消费贷', color: '#f3a73f' },
-  { value: 'personal_loan', label: '个人借款', shortLabel: '借款', color: '#722ED1' },
-  { value: 'other', label: '其他', shortLabel: '其他', color: '#999' },
+interface DebtKind {
+  value: LiabilityType
+  label: string
+  shortLabel: string
+  /** Of its badge in the list. */
+  color: string
+  /** Where it stands alone: on its own page, and among others in the balance sheet. */
+  icon: string
+  tint: string
+  disc: string
+}
+
+/** What the kinds of debt are called and look like, in the order in which they are offered. */
+export const liabilityTypes: DebtKind[] = [
+  {
+    ...{ value: 'mortgage', label: '房贷', shortLabel: '房贷', color: '#2979ff' },
+    ...{ icon: 'home', tint: '#0052D9', disc: '#E8F0FE' },
+  },
+  {
+    ...{ value: 'car_loan', label: '车贷', shortLabel: '车贷', color: '#18bc37' },
+    ...{ icon: 'car', tint: '#2BA471', disc: '#E8F8EF' },
+  },
+  {
+    ...{ value: 'credit_card', label: '信用卡', shortLabel: '信用卡', color: '#e43d33' },
+    ...{ icon: 'wallet', tint: '#E37318', disc: '#FEF0E0' },
+  },
+  {
+    ...{ value: 'consumer_loan', label: '消费贷', shortLabel: '消费贷', color: '#f3a73f' },
+    ...{ icon: 'shop', tint: '#8B5CF6', disc: '#F0E8FE' },
+  },
+  {
+    ...{ value: 'personal_loan', label: '个人借款', shortLabel: '借款', color: '#722ED1' },
+    ...{ icon: 'user', tint: '#D54941', disc: '#FDE8E8' },
+  },
+  {
+    ...{ value: 'other', label: '其他', shortLabel: '其他', color: '#999' },
+    ...{ icon: 'more', tint: '#666', disc: '#F0F0F0' },
+  },
 ]
 export const liabilityTypeOf = (type: string | undefined) =>
   liabilityTypes.find(({ value }) => value === type) ?? liabilityTypes.at(-1)!
