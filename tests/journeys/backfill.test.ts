@@ -131,6 +131,7 @@ test('trades are read from a screenshot, completed and imported', async () => {
     await page.getByRole('checkbox', { name: /买入/, checked: false }).click()
     await page.getByRole('button', { name: '确认导入' }).click()
     await page.getByText('已导入 4 笔').waitFor()
+    await page.getByText('另有 1 笔没有勾选，未导入').waitFor()
     expect(await boughtOf(walk, id)).toHaveLength(3)
   } finally {
     await walk.end()

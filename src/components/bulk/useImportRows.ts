@@ -9,6 +9,7 @@ import {
   importItem,
   importProblem,
   isIncomplete,
+  leaveAmountOut,
   type ImportRow,
 } from '@/services/bulk/importRows'
 import { call, forManyRows } from '@/utils/call'
@@ -113,9 +114,10 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   ): Promise<SavedGroup> {
     const [first] = own
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
-    const items = own.map((row) =>
-      importItem(remarkOf ? { ...row, remark: remarkOf(row) } : row, assetOf(row)),
-    )
+    const items = own.map((row) => {
+      const item = importItem(remarkOf ? { ...row, remark: remarkOf(row) } : row, assetOf(row))
+      return mode === 'auto' ? leaveAmountOut(item) : item
+    })
     const body = {
       asset_id: assetId,
       ...(portfolio_id && { portfolio_id }),

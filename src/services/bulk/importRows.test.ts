@@ -7,6 +7,7 @@ import {
   importItem,
   importProblem,
   lacksOnlyFee,
+  leaveAmountOut,
   rowOfPicture,
   rowOfStatement,
   unitsBasis,
@@ -58,6 +59,12 @@ test('only whole rows that are new are ticked by themselves, and a duplicate is 
   expect(importItem(rowOfPicture(item()))).not.toHaveProperty('allow_duplicate')
   expect(rowOfPicture(item({ quantity: null, price: null })).isSelected).toBe(false)
   expect(rowOfPicture(item({ state: 'need_manual', direction: '' })).isSelected).toBe(false)
+})
+
+test('an amount that price, units and fee come to is left to the service, what was really paid is not', () => {
+  const sent = (more: Partial<TradeParseItem>) => leaveAmountOut(importItem(rowOfPicture(item(more)))).amount
+  expect([sent({}), sent({ fee: 2 }), sent({ direction: 'sell', amount: 998 })]).toEqual([0, 0, 0])
+  expect(sent({ fee: 1.99 })).toBe(1000)
 })
 
 test('a wrong row is judged anew once it is put right', () => {

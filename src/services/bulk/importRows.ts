@@ -200,6 +200,14 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   return { direction, amount, price, quantity, fee, ...common }
 }
 
+/** In "auto" mode the service works out what price, units and fee come to; an amount is sent only if it is another. */
+export function leaveAmountOut(item: BackfillItem): BackfillItem {
+  const { direction, price = 0, quantity = 0, fee = 0, amount } = item
+  const worth = round(price * quantity, 2)
+  const follows = worth > 0 && amount === (direction === 'buy' ? round(worth + fee, 2) : worth)
+  return follows ? { ...item, amount: 0 } : item
+}
+
 /** "12.00": the fee of a row, where it says one. */
 export const feeText = (row: ImportRow, asset?: Partial<Asset>) =>
   figureText(importFigures(row, asset).fee, 2)
