@@ -84,8 +84,8 @@ test('a chart begins one point before its first value; without any it stays whol
 
 test('articles stand in their order; anything else is no list of them', () => {
   const list = [2, undefined, 1].map((sort, place) => ({ path: `/${place}`, title: 'a', sort }))
-  expect(readArticles({ articles: list }).map(({ path }) => path)).toEqual(['/1', '/2', '/0'])
-  expect(readArticles('<html>')).toEqual([])
+  expect(readArticles({ articles: list })?.map(({ path }) => path)).toEqual(['/1', '/2', '/0'])
+  expect(readArticles('<html>')).toBeUndefined()
   expect(readArticles({ articles: [null, { title: 'a' }] })).toEqual([])
 })
 
