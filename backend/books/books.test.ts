@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
-import type { Portfolio, PortfolioDayHolding } from '../../src/records/portfolios'
+import type { Portfolio, PortfolioDayHolding, PortfolioXirrConfig } from '../../src/records/portfolios'
 import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
@@ -61,6 +61,7 @@ test('a holding has one name in all that lists it, the one that the user prefers
   await signIn('13800138000')
   const [share] = (await ask<Asset[]>('GET', '/assets/')).filter(({ display_name }) => display_name)
   const { id, portfolio_id, display_name, name } = share!
+  await ask('PUT', `/assets/${id}`, { xirr_enabled: false })
   for (const [value, expected] of [
     [true, display_name],
     [false, name],
@@ -70,7 +71,13 @@ test('a holding has one name in all that lists it, the one that the user prefers
     const { items } = await ask<{ items: Transaction[] }>('GET', records)
     const day = `/portfolios/${portfolio_id}/history/details?date=${today}`
     const held = await ask<PortfolioDayHolding[]>('GET', day)
-    expect([items[0]?.asset_name, held.find((one) => one.id === id)?.assetName]).toEqual([expected, expected])
+    const returns = `/portfolios/${portfolio_id}/xirr-config`
+    const { unenabled_assets: off } = await ask<PortfolioXirrConfig>('GET', returns)
+    expect([
+      items[0]?.asset_name,
+      held.find((one) => one.id === id)?.assetName,
+      off.find(({ asset_id }) => asset_id === id)?.name,
+    ]).toEqual([expected, expected, expected])
   }
 })
 

@@ -163,7 +163,7 @@ function xirrConfig(account: Account, portfolio: StoredPortfolio): PortfolioXirr
     unenabled_asset_count: off.length,
     unenabled_assets: off.map((holding) => ({
       asset_id: holding.id,
-      name: holding.alias || holding.name,
+      name: book.nameOf(holding),
       code: findInstrument(holding.system_asset_id)?.code ?? '',
     })),
   }

@@ -46,8 +46,10 @@ export function chartData(
     return data.length ? { data } : nothing
   }
   if (chart.chart_type === 'sunburst') {
-    const shown = (holding: Holding) => holding.alias || holding.name
-    const inPortfolio = (holding: Holding) => [names.get(holding.portfolio_id) ?? '', shown(holding)]
+    const inPortfolio = (holding: Holding) => [
+      names.get(holding.portfolio_id) ?? '',
+      account.book.nameOf(holding),
+    ]
     const data = nodes(inPortfolio, ['现金账户', '现金账户'])
     return data.length ? { data } : nothing
   }
