@@ -12,7 +12,7 @@ import {
   leaveAmountOut,
   type ImportRow,
 } from '@/services/bulk/importRows'
-import { call, forManyRows } from '@/utils/call'
+import { call, forManyRows, isUnclear } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { serverReason, showInfo } from '@/utils/toast'
 
@@ -131,7 +131,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
         try {
           return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
         } catch (failure) {
-          reason = serverReason(failure)
+          reason = isUnclear(failure) ? '还没有等到结果' : serverReason(failure)
           throw failure
         }
       },
