@@ -69,13 +69,11 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     assetId?: string
     mode: 'full' | 'auto'
     remarkOf?: (row: ImportRow) => string
+    /** How the page puts what is wrong; beside its row it stands as it is. */
+    words?: Record<string, string>
   }): Promise<SavedGroup[]> {
-    if (isWriting.value) return []
     const ticked = selected.value
-    if (!ticked.length) {
-      showInfo('请至少选择一笔')
-      return []
-    }
+    if (isWriting.value || !ticked.length) return []
     const today = getTodayString()
     problems.value = new Map(
       ticked.flatMap((row) => {
@@ -86,7 +84,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const [wrong] = problems.value
     if (wrong) {
       openRow.value = wrong[0]
-      showInfo(wrong[1])
+      showInfo(how.words?.[wrong[1]] ?? wrong[1])
       return []
     }
     const groups: SavedGroup[] = []
