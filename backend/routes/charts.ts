@@ -2,11 +2,13 @@ import {
   deleteChart,
   getChartData,
   getCharts,
+  matchScope,
   updateChart,
   type ChartDefinition,
 } from '../../src/records/charts'
 import type { Account } from '../account'
 import { chartData } from '../books/charts/chartData'
+import { portfoliosIn, readScope } from '../books/charts/scope'
 import { mainCurrency } from '../books/display'
 import { fail } from '../context'
 import { serve } from '../serve'
@@ -36,6 +38,7 @@ const requireChart = (account: Account, id: string) =>
   chartsOf(account).find((chart) => chart.id === id) ?? fail(404, '图表不存在或已删除')
 
 export const charts = [
+  serve(matchScope, ({ account, body }) => portfoliosIn(account, readScope(body)).map(({ id }) => ({ id }))),
   serve(getCharts, ({ account }) =>
     chartsOf(account).map((chart) => ({
       ...{ ...chart, tags_detail: [] },

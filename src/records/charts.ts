@@ -1,5 +1,5 @@
 import type { TagDetail } from './tags'
-import { asks, done, get, list, put, record, remove, sends } from './endpoint'
+import { asks, done, get, list, postQuestion, put, record, remove, sends } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 
@@ -24,10 +24,20 @@ export interface ChartAdvancedConfig {
   targets?: unknown
 }
 
-export interface ChartScope {
+/** The portfolios whose holdings a chart or a plan counts. These keys are camel case on the wire. */
+export interface AssetScope {
   mode: 'all' | 'include' | 'exclude' | 'portfolio_tag'
+  /** Those that count, or with "exclude" those that don't. */
   portfolioIds?: string[]
-  filters?: { tagTypeId: string; tagValueIds: string[]; match?: string }[]
+  /** With "portfolio_tag", exactly one. */
+  filters?: ScopeTagFilter[]
+}
+
+/** Portfolios that carry any of these values. */
+export interface ScopeTagFilter {
+  tagTypeId: string
+  tagValueIds: string[]
+  match: 'any'
 }
 
 export interface ChartDefinition {
@@ -40,7 +50,7 @@ export interface ChartDefinition {
   group_by_tag_type?: string | null
   selected_tag_value_ids?: string[]
   /** May also arrive as JSON text. */
-  scope?: ChartScope | string | null
+  scope?: AssetScope | string | null
   advanced_config?: ChartAdvancedConfig | null
   time_range?: TimeRange
   is_hidden?: boolean
@@ -127,3 +137,9 @@ export const getChartData = get(
 )
 export const updateChart = put('/analysis/charts/:id', done, sends<{ is_hidden: boolean }>())
 export const deleteChart = remove('/analysis/charts/:id', done)
+/** The portfolios that carry the tags now. */
+export const matchScope = postQuestion(
+  '/analysis/charts/scope/preview',
+  list<{ id: string }>('portfolios'),
+  sends<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
+)

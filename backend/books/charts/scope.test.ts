@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { openTestAccount } from '../../testAccount'
+import { portfoliosIn, readScope } from './scope'
+
+test('portfolios count by choice, by exception or by what they carry now', () => {
+  const account = openTestAccount()
+  const first = account.get('portfolios', 'p')!
+  const tags = [{ tagTypeId: 'use', tagValueId: 'core' }]
+  account.put('portfolios', 'q', { ...first, id: 'q', tags })
+  const ids = (scope: object) => portfoliosIn(account, readScope({ ...scope })).map(({ id }) => id)
+  const byTag = (...tagValueIds: string[]) => ({
+    mode: 'portfolio_tag',
+    filters: [{ tagTypeId: 'use', tagValueIds }],
+  })
+  expect(ids({ mode: 'all' })).toEqual(['p', 'q'])
+  expect(ids({ mode: 'include', portfolioIds: ['q', 'gone'] })).toEqual(['q'])
+  expect(ids({ mode: 'exclude', portfolioIds: ['q'] })).toEqual(['p'])
+  expect(ids(byTag('rest', 'core'))).toEqual(['q'])
+  expect(ids(byTag('rest'))).toEqual([])
+  account.put('portfolios', 'r', { ...first, id: 'r', tags })
+  expect(ids(byTag('core'))).toEqual(['q', 'r'])
+  for (const vague of [{ mode: 'include', portfolioIds: [] }, byTag(), { mode: 'some' }, {}])
+    expect(() => ids(vague)).toThrow()
+})

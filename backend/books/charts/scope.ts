@@ -1,0 +1,35 @@
+import type { AssetScope } from '../../../src/records/charts'
+import type { Account } from '../../account'
+import { oneOf, readRecords, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import type { StoredPortfolio } from '../display'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+
+const readIds = (value: unknown, name: string): string[] =>
+  Array.isArray(value) ? value.map((id) => readText(id, name)) : fail(422, `${name}格式有误`)
+
+/** Which portfolios are to count; never so few words that nobody knows. */
+export function readScope(body: Body): AssetScope {
+  const mode = oneOf(body.mode, ['all', 'include', 'exclude', 'portfolio_tag'], '组合范围')
+  if (mode === 'all') return { mode, portfolioIds: [] }
+  if (mode !== 'portfolio_tag') {
+    const portfolioIds = readIds(body.portfolioIds, '组合')
+    return portfolioIds.length ? { mode, portfolioIds } : fail(422, '请至少选择一个组合')
+  }
+  const [filter] = readRecords(body.filters, '组合标签')
+  const tagTypeId = readText(filter?.tagTypeId, '标签类型')
+  const tagValueIds = readIds(filter?.tagValueIds, '标签值')
+  if (!tagTypeId || !tagValueIds.length) fail(422, '请至少选择一个标签值')
+  return { mode, filters: [{ tagTypeId, tagValueIds, match: 'any' }] }
+}
+
+/** The portfolios that count now: new ones and new tags are taken in by themselves. */
+export function portfoliosIn(account: Account, scope: AssetScope): StoredPortfolio[] {
+  const { mode, portfolioIds = [], filters = [] } = scope
+  const counts = ({ id, tags }: StoredPortfolio) => {
+    if (mode === 'portfolio_tag')
+      return tags.some(({ tagValueId }) => filters[0]?.tagValueIds.includes(tagValueId))
+    return mode === 'all' || portfolioIds.includes(id) === (mode === 'include')
+  }
+  return listPortfolios(account).filter(counts)
+}

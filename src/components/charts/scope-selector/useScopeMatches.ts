@@ -1,0 +1,41 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { matchScope, type AssetScope } from '@/records/charts'
+import { isScopeComplete } from '@/services/charts/scope'
+
+/** Several taps in a row ask once. */
+const pause = 300
+
+/** The portfolios that carry the tags of a scope now. */
+export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
+  const wanted = computed(() => {
+    const { mode, filters = [] } = scope()
+    return mode === 'portfolio_tag' && isScopeComplete(scope()) ? JSON.stringify(filters) : ''
+  })
+  const asked = shallowRef(wanted.value)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stop = () => clearTimeout(timer)
+  watch(wanted, (filters) => {
+    stop()
+    if (filters && waits()) timer = setTimeout(() => (asked.value = filters), pause)
+    else asked.value = filters
+  })
+  onScopeDispose(stop)
+
+  const answer = useAnswer(
+    'scope matches',
+    () =>
+      asked.value
+        ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
+        : undefined,
+    matchScope,
+  )
+  const isCurrent = computed(() => asked.value === wanted.value)
+  return {
+    /** None while they aren't known for the tags that are chosen now. */
+    ids: computed(() => (isCurrent.value ? (answer.data.value ?? []).map(({ id }) => id) : [])),
+    isMatching: computed(() => !isCurrent.value || answer.state.value === 'waiting'),
+    hasFailed: computed(() => isCurrent.value && answer.state.value === 'failed'),
+    reload: answer.reload,
+  }
+}

@@ -1,0 +1,116 @@
+import type { AssetScope } from '@/records/charts'
+import type { TagType } from '@/records/tags'
+
+/** Which portfolios a chart or a plan counts: how the choice changes, and what is said of it. */
+
+interface Named {
+  id: string
+  name: string
+}
+
+export const everything: AssetScope = { mode: 'all', portfolioIds: [] }
+
+const byTag = (tagTypeId: string, tagValueIds: string[]): AssetScope => ({
+  mode: 'portfolio_tag',
+  filters: [{ tagTypeId, tagValueIds, match: 'any' }],
+})
+
+export const toggle = (ids: string[], id: string) =>
+  ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id]
+
+export const chooseSource = (source: 'manual' | 'tag') => (source === 'tag' ? byTag('', []) : everything)
+
+export const chooseMode = (scope: AssetScope, mode: 'all' | 'include' | 'exclude'): AssetScope => ({
+  mode,
+  portfolioIds: mode === 'all' ? [] : (scope.portfolioIds ?? []),
+})
+
+export const togglePortfolio = (scope: AssetScope, id: string): AssetScope => ({
+  ...scope,
+  portfolioIds: toggle(scope.portfolioIds ?? [], id),
+})
+
+export const chooseTagType = (id: string) => byTag(id, [])
+
+export function toggleTagValue({ filters }: AssetScope, id: string): AssetScope {
+  const { tagTypeId = '', tagValueIds = [] } = filters?.[0] ?? {}
+  return byTag(tagTypeId, toggle(tagValueIds, id))
+}
+
+/** Tells which portfolios it means. */
+export function isScopeComplete({ mode, portfolioIds, filters }: AssetScope): boolean {
+  if (mode === 'portfolio_tag') return Boolean(filters?.[0]?.tagTypeId && filters[0].tagValueIds.length)
+  return mode === 'all' || (portfolioIds?.length ?? 0) > 0
+}
+
+/** As it is kept: an object or its JSON text, in older charts without a mode. */
+export function readScope(kept: unknown): AssetScope {
+  const { mode, portfolioIds, filters, isAll } = (parse(kept) ?? {}) as Partial<AssetScope> & {
+    isAll?: boolean
+  }
+  const ids = Array.isArray(portfolioIds) ? portfolioIds : []
+  if (mode === 'portfolio_tag') {
+    return Array.isArray(filters) && filters[0] ? { mode, filters } : chooseSource('tag')
+  }
+  if (mode) return { mode, portfolioIds: ids }
+  return isAll || !ids.length ? everything : { mode: 'include', portfolioIds: ids }
+}
+
+function parse(kept: unknown): unknown {
+  if (typeof kept !== 'string') return kept
+  try {
+    return JSON.parse(kept)
+  } catch (error) {
+    console.warn('Failed to parse chart scope', error)
+    return undefined
+  }
+}
+
+/** Every portfolio, those that count first. */
+export function scopeRows(
+  { mode, portfolioIds = [] }: AssetScope,
+  portfolios: Named[],
+  matched: string[],
+): (Named & { counts: boolean })[] {
+  const counts = ({ id }: Named) => {
+    if (mode === 'portfolio_tag') return matched.includes(id)
+    return mode === 'all' || portfolioIds.includes(id) === (mode === 'include')
+  }
+  const rows = portfolios.map((each) => ({ id: each.id, name: each.name, counts: counts(each) }))
+  return [...rows.filter((row) => row.counts), ...rows.filter((row) => !row.counts)]
+}
+
+const modeNames: Record<string, string> = {
+  all: '全部组合',
+  include: '仅选中的组合',
+  exclude: '除选中外全部',
+  portfolio_tag: '按组合标签筛选',
+}
+
+const listNames = (ids: string[], nameOf: (id: string) => string | undefined) =>
+  ids.map((id) => nameOf(id) ?? id).join('、')
+
+/** What a stored scope says, in lines of a label and a text. */
+export function scopeLines(
+  { mode, portfolioIds = [], filters }: AssetScope,
+  portfolios: Named[],
+  tagTypes: TagType[],
+  maskName: (name: string) => string = (name) => name,
+): [label: string, text: string][] {
+  const lines: [string, string][] = [['范围模式', modeNames[mode] ?? mode]]
+  if (mode === 'include' || mode === 'exclude') {
+    const nameOf = (id: string) => {
+      const name = portfolios.find((each) => each.id === id)?.name
+      return name && maskName(name)
+    }
+    lines.push([mode === 'include' ? '选中组合' : '排除组合', listNames(portfolioIds, nameOf) || '无'])
+  }
+  if (mode === 'portfolio_tag') {
+    const { tagTypeId = '', tagValueIds = [] } = filters?.[0] ?? {}
+    const type = tagTypes.find(({ id }) => id === tagTypeId)
+    const valueOf = (id: string) => type?.values.find((value) => value.id === id)?.value
+    lines.push(['标签类型', type?.name || tagTypeId || '未设置'])
+    lines.push(['标签值', listNames(tagValueIds, valueOf) || '未设置'])
+  }
+  return lines
+}
