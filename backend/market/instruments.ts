@@ -190,7 +190,7 @@ const kinds = {
   },
 } satisfies Record<string, Kind>
 
-interface Extra {
+interface Extra extends Partial<Pick<Kind, 'investType' | 'category' | 'investMarket' | 'riskLevel'>> {
   displayName?: string
   dividend?: number
   months?: number[]
@@ -293,7 +293,11 @@ const listed: Record<keyof typeof kinds, Row[]> = {
       'fwgz',
       96.8,
       0.015,
-      { displayName: '蕨谷国债基金', ...yearly(0.036, 1, 4, 7, 10) },
+      {
+        displayName: '蕨谷国债基金',
+        ...{ investType: '债券型-指数', category: '债券类', riskLevel: '中低风险' },
+        ...yearly(0.036, 1, 4, 7, 10),
+      },
     ],
   ],
   fundIndex: [
@@ -313,7 +317,7 @@ const listed: Record<keyof typeof kinds, Row[]> = {
     ['980301', '澜石纯债债券A', 'lsczzqa', 1.1042, 0.031, yearly(0.028, 3, 6, 9, 12)],
     ['980312', '青砚中短债债券C', 'qyzdzzqc', 1.0618, 0.026],
     ['980325', '知微双利增强债券A', 'zwslzqzqa', 1.2754, 0.044],
-    ['980427', '远帆全球债券人民币A', 'yfqqzqrmba', 1.1283, 0.03],
+    ['980427', '远帆全球债券人民币A', 'yfqqzqrmba', 1.1283, 0.03, { investMarket: '全球' }],
   ],
   fundAbroad: [
     ['980401', '远帆美国大型股500指数人民币A', 'yfmgdxg500zsrmba', 3.4167, 0.13],
@@ -348,10 +352,10 @@ function describe(kind: Kind, [code, name, initials, price, growth, extra = {}]:
     exchangeTraded: kind.traded,
     dualForm: extra.dualForm ?? false,
     hkConnect: extra.hkConnect ?? false,
-    investType: kind.investType,
-    category: kind.category,
-    investMarket: kind.investMarket,
-    riskLevel: kind.riskLevel,
+    investType: extra.investType ?? kind.investType,
+    category: extra.category ?? kind.category,
+    investMarket: extra.investMarket ?? kind.investMarket,
+    riskLevel: extra.riskLevel ?? kind.riskLevel,
     seed: seedOf(code),
     price,
     growth,

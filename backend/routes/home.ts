@@ -9,6 +9,7 @@ import {
   type SurveyResponse,
 } from '../../src/records/home'
 import { readRecords } from '../body'
+import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
 import { fail } from '../context'
@@ -63,9 +64,5 @@ export const home = [
     const answers = readRecords(body.answers, '回答') as unknown as SurveyResponse['answers']
     account.put('survey_answers', requireSurvey(id), { answers, device_info: null })
   }),
-  // Nothing looks into what funds hold yet.
-  serve(getConfigurationSummary, () => ({
-    ...{ equity_ratio: 0, top3_industry_ratio: 0, top10_ratio: 0, industry_hhi: 0 },
-    ...{ concentration_level: 'very_low', has_penetrated: false },
-  })),
+  serve(getConfigurationSummary, ({ account }) => configurationSummary(account)),
 ]

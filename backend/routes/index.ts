@@ -1,5 +1,6 @@
 import type { Served } from '../serve'
 import { account } from './account'
+import { allocation } from './allocation'
 import { assetHistory } from './assetHistory'
 import { assets } from './assets'
 import { cash } from './cash'
@@ -37,6 +38,7 @@ export const served: Served[] = [
   ...cash,
   ...liabilities,
   ...home,
+  ...allocation,
   ...dividends,
   ...charts,
   ...market,

@@ -1,0 +1,149 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import type { AllocationSlice, ContributionDetail, ContributionView } from '../../../src/records/allocation'
+import type { Account } from '../../account'
+import { findInstrument } from '../../market/instruments'
+import { latestQuote } from '../../market/prices'
+import { openTestAccount } from '../../testAccount'
+import { createHolding } from '../assets/creation'
+import { bookCash, ensureCashAccount } from '../cash/cash'
+import { sum } from '../display'
+import { homeStats } from '../home/homeStats'
+import { allocationAnalysis, configurationSummary, equityLookThrough } from './allocation'
+import { fundHoldings, indexDetail } from './disclosures'
+import { allocationOverview } from './distributions'
+import { assetBreakdown, contributionDetail } from './origins'
+
+let account: Account
+let today: string
+beforeEach(() => {
+  today = '2026-12-22'
+  account = openTestAccount(() => today)
+})
+
+const hold = (system_asset_id: string, quantity: number) =>
+  createHolding(account, { portfolio_id: 'p', system_asset_id, quantity })
+const keep = (name: string, original_amount: number, more: object = {}) =>
+  createHolding(account, { portfolio_id: 'p', is_custom: true, name, original_amount, ...more })
+const prices = (id: string) => latestQuote(findInstrument(id)!, today).price
+const total = (rows: { value: number | null }[]) => sum(rows.map(({ value }) => value!))
+const contribution = (type: string, key: string, view: ContributionView = 'source') =>
+  contributionDetail(account, { type, key, view, standard: 'sw' })
+
+/** A share that is also in an index with two funds, and in a fund whose manager chose it. */
+function holdTheBank() {
+  hold('a-609101', 1000)
+  hold('a-519801', 20_000)
+  hold('a-980101-otc', 30_000)
+  hold('a-980125-otc', 10_000)
+}
+
+test('a share held directly and through three funds is the sum of all four', () => {
+  holdTheBank()
+  const bank = equityLookThrough(account, 'sw').top_stocks!.find(({ code }) => code === '609101')!
+  const weightIn = (code: string) =>
+    indexDetail(account, code).constituents.find((one) => one.code === '609101')!.weight! / 100
+  const [large, steady] = [weightIn('990300.SH'), weightIn('990922.CSI')]
+  const expected = [
+    1000 * prices('a-609101'),
+    20_000 * prices('a-519801') * large,
+    30_000 * prices('a-980101-otc') * large,
+    10_000 * prices('a-980125-otc') * steady,
+  ]
+  expect(bank.source_count).toBe(4)
+  expect(Math.abs(bank.value! - sum(expected))).toBeLessThan(0.04)
+
+  const { items, title, title_code, total_amount } = contribution('concentration-stock', '609101')
+  expect([title, title_code, total_amount]).toEqual(['澜川银行', '609101', bank.value])
+  expect(total(items!)).toBe(bank.value)
+  for (const { value, asset_amount, weight_pct } of items!) {
+    expect(Math.abs(value! - (asset_amount! * weight_pct!) / 100)).toBeLessThan(0.011)
+  }
+})
+
+test.each(['CNY', 'USD'])(
+  'in %s the parts of every ring add up, down to the holdings behind them',
+  (code) => {
+    account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: code })
+    holdTheBank()
+    hold('a-980201-otc', 8000)
+    hold('us-lksp', 12)
+    hold('us-fvhd', 5)
+    hold('a-980301-otc', 9000)
+    keep('存单', 20_000, { custom_asset_category: '现金类' })
+    keep('借款', 5000)
+    const cash = { direction: 'in', entry_date: today, entry_type: 'deposit' } as const
+    bookCash(account, ensureCashAccount(account, 'USD'), { ...cash, amount: 300 })
+
+    const home = homeStats(account)
+    const { asset_overview: all, modules } = allocationAnalysis(account, 'sw')
+    expect(all).toMatchObject({
+      total_amount: home.totalAssets,
+      display_total_amount: home.displayTotalAssets,
+    })
+    expect(sum([all!.system_amount!, all!.custom_amount!])).toBe(home.totalAssets)
+    const { overview, equity } = modules
+    const rings: [string, AllocationSlice[], number][] = [
+      ['overview-category', overview.categories!, overview.source_split!.category!.total_amount!],
+      ['overview-market', overview.markets!, overview.source_split!.market!.total_amount!],
+      ['overview-risk', overview.risks!, overview.source_split!.risk!.total_amount!],
+    ]
+    const look = equityLookThrough(account, 'sw')
+    rings.push(['equity-industry', look.industries!, look.summary.penetrated_amount!])
+    for (const [type, slices, whole] of rings) {
+      expect([type, total(slices)]).toEqual([type, whole])
+      for (const { key, value, display_value } of slices) {
+        const origin = contribution(type, key)
+        const within = contribution(type, key, 'underlying').underlying_items!
+        const shown = (rows: NonNullable<ContributionDetail['items']>) =>
+          sum(rows.map((row) => row.display_value!))
+        expect([type, key, total(origin.items!), total(within)]).toEqual([type, key, value, value])
+        expect([type, key, shown(origin.items!)]).toEqual([type, key, display_value])
+      }
+    }
+    const ways = look.penetration_overview!
+    expect(total(ways.items)).toBe(equity.summary!.equity_amount)
+    for (const { drill_key, value } of ways.items) {
+      expect(total(assetBreakdown(account, 'equity-penetration', drill_key).groups)).toBe(value)
+    }
+    // Only the loan belongs to no class, no market and no level of risk.
+    expect(allocationOverview(account).uncovered).toMatchObject([{ value: 5000 }])
+    // Of a fund listed in New York nobody knows what is in it.
+    const unknown = assetBreakdown(account, 'equity-penetration', 'index').groups[1]!
+    expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
+  },
+)
+
+test('the share of equity is one of the listed assets, and on its own page one of all', () => {
+  hold('a-609101', 1000)
+  keep('存单', 1000 * prices('a-609101'), { custom_asset_category: '现金类' })
+  expect(allocationAnalysis(account, 'sw').modules.equity.summary!.equity_ratio).toBe(100)
+  expect(equityLookThrough(account, 'sw').summary.equity_ratio).toBe(50)
+  expect(configurationSummary(account)).toMatchObject({
+    ...{ equity_ratio: 100, top10_ratio: 100, industry_hhi: 10_000 },
+    ...{ concentration_level: 'very_high', has_penetrated: true },
+  })
+})
+
+test('what was sold out, and somebody without equity, leave nothing to look through', () => {
+  keep('存单', 1000)
+  expect(configurationSummary(account).has_penetrated).toBe(false)
+  expect(allocationAnalysis(account, 'sw').modules.equity).toMatchObject({
+    ...{ summary: undefined, concentration: undefined, top_stocks: [] },
+  })
+  expect(contribution('concentration-stock', '609101')).toMatchObject({ title: '澜川银行', items: [] })
+})
+
+test('a manager tells the ten largest holdings each quarter, and all of them each half-year', () => {
+  const told = (day: string) => {
+    today = day
+    const { fund, holdings } = fundHoldings(account, '980201')
+    return [fund!.report_date, fund!.disclosure, holdings.length]
+  }
+  expect(told('2026-10-20')).toEqual(['2026-06-30', 'full', 45])
+  expect(told('2026-10-21')).toEqual(['2026-09-30', 'top10', 10])
+  expect(told('2027-01-20')).toEqual(['2026-09-30', 'top10', 10])
+  expect(told('2027-03-31')).toEqual(['2026-12-31', 'full', 45])
+  expect(fundHoldings(account, '000000')).toMatchObject({ has_data: false, my_amount: 0 })
+  expect(indexDetail(account, 'nothing').index).toBeUndefined()
+})

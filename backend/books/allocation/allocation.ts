@@ -1,0 +1,150 @@
+import type {
+  AllocationAnalysis,
+  EquityLookThrough,
+  EquitySummary,
+  IndustryStandard,
+} from '../../../src/records/allocation'
+import type { ConfigurationSummary } from '../../../src/records/home'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { mainCurrency } from '../display'
+import type { Total } from '../totals'
+import { wealthOf } from '../wealth'
+import { colorAt, distributionsOf, ratioOf, splitBy } from './distributions'
+import {
+  allExposures,
+  concentration,
+  equityTotal,
+  industriesOf,
+  lookThrough,
+  sharesOf,
+  topStocks,
+  type Equity,
+  type Industry,
+  type Way,
+} from './lookThrough'
+import { allOwned, partOf, totalOf } from './owned'
+
+/** The equity of a user down to single shares, with all that is told of it. */
+function equityFigures(account: Account, standard: IndustryStandard) {
+  const currency = mainCurrency(account)
+  const owned = allOwned(account, currency)
+  const equities = lookThrough(account, owned)
+  const exposures = allExposures(equities)
+  const penetrated = totalOf(exposures)
+  const shares = sharesOf(exposures)
+  const industries = industriesOf(exposures, standard)
+  return {
+    ...{ currency, owned, equities, penetrated, shares, industries },
+    total: equityTotal(equities),
+    concentration: penetrated.cny > 0 ? concentration(shares, industries, penetrated) : undefined,
+  }
+}
+
+const summaryOf = (total: Total, penetrated: Total, equity_ratio: number): EquitySummary => ({
+  ...{ equity_amount: total.cny, display_equity_amount: total.display, equity_ratio },
+  ...{ penetrated_amount: penetrated.cny, display_penetrated_amount: penetrated.display },
+  penetrated_ratio: partOf(penetrated, total),
+})
+
+const industryRecords = (industries: Industry[], penetrated: Total) =>
+  industries.map(({ name, exposures, value }, place) => {
+    const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
+    const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
+    return {
+      ...{ key: name, name, color: colorAt(place), ratio: partOf(value, penetrated) },
+      ...{ value: value.cny, display_value: value.display },
+      ...{ direct_exposure: direct.cny, display_direct_exposure: direct.display },
+      ...{ fund_exposure: fund.cny, display_fund_exposure: fund.display },
+    }
+  })
+
+export function allocationAnalysis(account: Account, standard: IndustryStandard): AllocationAnalysis {
+  const { currency, owned, total, penetrated, shares, industries, ...equity } = equityFigures(
+    account,
+    standard,
+  )
+  const wealth = wealthOf(account, currency)
+  const system = totalOf(owned.filter(({ instrument }) => instrument))
+  // What is overdrawn lowers the cash, and so what the user keeps by hand.
+  const custom = {
+    cny: round(wealth.total.cny - system.cny, 2),
+    display: round(wealth.total.display - system.display, 2),
+  }
+  return {
+    display_currency: currency,
+    asset_overview: {
+      ...{ total_amount: wealth.total.cny, display_total_amount: wealth.total.display },
+      ...{ system_amount: system.cny, display_system_amount: system.display },
+      ...{ custom_amount: custom.cny, display_custom_amount: custom.display },
+      ...{ system_ratio: ratioOf(wealth, system.cny), custom_ratio: ratioOf(wealth, custom.cny) },
+    },
+    modules: {
+      overview: {
+        ...distributionsOf(wealth, owned),
+        source_split: {
+          category: splitBy(owned, 'category'),
+          market: splitBy(owned, 'market'),
+          risk: splitBy(owned, 'risk'),
+        },
+      },
+      equity: {
+        summary: total.cny > 0 ? summaryOf(total, penetrated, partOf(total, system)) : undefined,
+        concentration: equity.concentration,
+        top_industries: industryRecords(industries, penetrated).slice(0, 5),
+        top_stocks: topStocks(account, shares.slice(0, 5), penetrated, standard),
+      },
+    },
+  }
+}
+
+export const ways: { key: Way; name: string; source: string }[] = [
+  { key: 'direct', name: '直接持股', source: '直接持仓' },
+  { key: 'index', name: '指数基金', source: '指数穿透' },
+  { key: 'active', name: '主动基金', source: '主动基金穿透' },
+]
+
+export function equityLookThrough(account: Account, standard: IndustryStandard): EquityLookThrough {
+  const { currency, total, equities, penetrated, shares, industries, ...equity } = equityFigures(
+    account,
+    standard,
+  )
+  const items = ways.flatMap(({ key, name }, place) => {
+    const own = equities.filter(({ way }) => way === key)
+    return own.length ? [penetrationItem(key, name, colorAt(place), own)] : []
+  })
+  return {
+    display_currency: currency,
+    summary: summaryOf(total, penetrated, ratioOf(wealthOf(account, currency), total.cny)),
+    penetration_overview: {
+      ...{ total: total.cny, display_total: total.display },
+      chart_data: items.map(({ name, color, display_value: value }) => ({ name, color, value })),
+      items,
+    },
+    concentration: equity.concentration,
+    industries: industryRecords(industries, penetrated),
+    top_stocks: topStocks(account, shares.slice(0, 50), penetrated, standard),
+  }
+}
+
+function penetrationItem(key: Way, name: string, color: string, equities: Equity[]) {
+  const total = equityTotal(equities)
+  return {
+    ...{ key, name, color, drill_key: key, value: total.cny, display_value: total.display },
+    penetrated_ratio: partOf(totalOf(allExposures(equities)), total),
+  }
+}
+
+/** How concentrated the holdings are, for home. */
+export function configurationSummary(account: Account): ConfigurationSummary {
+  const { owned, total, concentration: found } = equityFigures(account, 'sw')
+  const system = totalOf(owned.filter(({ instrument }) => instrument))
+  return {
+    equity_ratio: partOf(total, system),
+    top3_industry_ratio: found?.metrics.top3_industry_ratio ?? null,
+    top10_ratio: found?.metrics.top10_ratio ?? null,
+    industry_hhi: found?.metrics.industry_hhi ?? null,
+    concentration_level: found?.level ?? '',
+    has_penetrated: found !== undefined,
+  }
+}

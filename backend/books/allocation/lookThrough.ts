@@ -1,0 +1,146 @@
+import type { ConcentrationReport, IndustryStandard, TopStock } from '../../../src/records/allocation'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { findCompany, type Company } from '../../market/companies'
+import { fundReport, indexContents, indexOf, type Contents, type Index } from '../../market/fundContents'
+import type { Instrument } from '../../market/instruments'
+import { shareOut } from '../../market/shareOut'
+import { groupBy } from '../display'
+import type { Total } from '../totals'
+import { largestFirst, partOf, totalOf, type Owned } from './owned'
+
+/** How a holding leads to shares: it is one, or it is a fund that follows an index, or one whose manager chooses. */
+export type Way = 'direct' | 'index' | 'active'
+
+/** A holding of equity with the shares in it, as far as they are known. */
+export interface Equity {
+  owned: Owned
+  instrument: Instrument
+  way: Way
+  /** Whose weights were taken; a fund whose index nobody knows goes by its own report. */
+  index?: Index
+  contents?: Contents
+  exposures: Exposure[]
+}
+
+/** What a user holds of one company through one holding. */
+export interface Exposure {
+  equity: Equity
+  company: Company
+  /** In percent of the holding. */
+  weight: number
+  value: Total
+}
+
+function wayOf({ investType }: Instrument): Way | undefined {
+  if (investType === '股票') return 'direct'
+  if (investType === '股票型-指数' || investType === 'QDII-指数') return 'index'
+  return investType === '混合型-偏股' ? 'active' : undefined
+}
+
+/** All that is equity by what it invests in, whatever class the user put it in. */
+export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
+  return owned.flatMap((one) => {
+    const { instrument } = one
+    const way = instrument && wayOf(instrument)
+    if (!way) return []
+    const index = indexOf(instrument)
+    const contents = index ? indexContents(index, today) : fundReport(instrument, today)
+    const equity: Equity = { owned: one, instrument, way, index, contents, exposures: [] }
+    const itself = way === 'direct' ? findCompany(instrument.code) : undefined
+    equity.exposures = itself
+      ? [{ equity, company: itself, weight: 100, value: one.value }]
+      : exposuresOf(equity, contents?.weights ?? [])
+    return [equity]
+  })
+}
+
+const kept = new WeakMap<Contents['weights'], Contents['weights']>()
+function byIndustry(weights: Contents['weights']): Contents['weights'] {
+  const known = kept.get(weights)
+  if (known) return known
+  const sorted = [...weights].sort((one, other) => one.company.place - other.company.place)
+  kept.set(weights, sorted)
+  return sorted
+}
+
+function exposuresOf(equity: Equity, weights: Contents['weights']): Exposure[] {
+  const { value } = equity.owned
+  const parts = byIndustry(weights)
+  const percents = parts.map(({ weight }) => weight)
+  const cny = shareOut(value.cny, percents, 100)
+  const display = value.display === value.cny ? cny : shareOut(value.display, percents, 100)
+  return parts.map(({ company, weight }, place) => {
+    const value = { cny: cny[place]!, display: display[place]! }
+    return { equity, company, weight, value }
+  })
+}
+
+export const allExposures = (equities: Equity[]) => equities.flatMap(({ exposures }) => exposures)
+
+export const equityTotal = (equities: Equity[]) => totalOf(equities.map(({ owned }) => owned))
+
+/** By the name that the user prefers for companies abroad. */
+export const companyNames =
+  (account: Account) =>
+  ({ name, displayName }: Company): string =>
+    (account.setting('us_asset_display_name_enabled') !== false && displayName) || name
+
+export interface Share {
+  company: Company
+  exposures: Exposure[]
+  value: Total
+}
+
+export const sharesOf = (exposures: Exposure[]): Share[] =>
+  [...groupBy(exposures, ({ company }) => company.code).values()]
+    .map((group) => ({ company: group[0]!.company, exposures: group, value: totalOf(group) }))
+    .sort(largestFirst)
+
+export interface Industry {
+  name: string
+  exposures: Exposure[]
+  value: Total
+}
+
+export const industriesOf = (exposures: Exposure[], standard: IndustryStandard): Industry[] =>
+  [...groupBy(exposures, ({ company }) => company[standard])]
+    .map(([name, group]) => ({ name, exposures: group, value: totalOf(group) }))
+    .sort(largestFirst)
+
+export const topStocks = (
+  account: Account,
+  shares: Share[],
+  penetrated: Total,
+  standard: IndustryStandard,
+): TopStock[] =>
+  shares.map(({ company, exposures, value }) => ({
+    ...{ key: company.code, code: company.code, name: companyNames(account)(company) },
+    ...{ value: value.cny, display_value: value.display, ratio: partOf(value, penetrated) },
+    ...{ source_count: exposures.length, industry: company[standard] },
+  }))
+
+const levels = ['very_low', 'low', 'mid', 'high', 'very_high'] as const
+/** From which share in percent on the next level is reached. */
+const steps = { top10: [20, 35, 50, 70], industries: [35, 50, 65, 80] }
+
+/** The worse of two verdicts: on the largest shares and on the largest industries. */
+export function concentration(shares: Share[], industries: Industry[], penetrated: Total) {
+  const partOfFirst = (parts: { value: Total }[], count: number) =>
+    partOf(totalOf(parts.slice(0, count)), penetrated)
+  const top10_ratio = partOfFirst(shares, 10)
+  const top3_industry_ratio = partOfFirst(industries, 3)
+  const reached = (ratio: number, bounds: number[]) => bounds.filter((bound) => ratio >= bound).length
+  const verdict = Math.max(reached(top10_ratio, steps.top10), reached(top3_industry_ratio, steps.industries))
+  const squares = industries.map(({ value }) => partOf(value, penetrated) ** 2)
+  return {
+    level: levels[verdict]!,
+    metrics: {
+      industry_hhi: round(
+        squares.reduce((sum, square) => sum + square, 0),
+        0,
+      ),
+      ...{ top10_ratio, top3_industry_ratio, effective_count: shares.length },
+    },
+  } satisfies ConcentrationReport
+}

@@ -1,0 +1,192 @@
+import type {
+  AssetBreakdown,
+  BreakdownItem,
+  ContributionDetail,
+  ContributionRow,
+  ContributionView,
+  IndustryStandard,
+} from '../../../src/records/allocation'
+import type { Account } from '../../account'
+import { findCompany, type Company } from '../../market/companies'
+import { toDay } from '../../market/calendar'
+import { groupBy, mainCurrency } from '../display'
+import type { Total } from '../totals'
+import { wealthOf } from '../wealth'
+import { ways } from './allocation'
+import { ratioOf, slicesBy, type Distribution } from './distributions'
+import {
+  allExposures,
+  companyNames,
+  equityTotal,
+  lookThrough,
+  sharesOf,
+  type Equity,
+  type Exposure,
+} from './lookThrough'
+import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'
+
+/** The user's holdings behind each figure of the allocation. */
+
+const titles: Record<Distribution, string> = {
+  category: '资产大类分布',
+  market: '投资市场分布',
+  risk: '风险等级分布',
+}
+const distributionOf = (type: string): Distribution =>
+  type === 'overview-market' ? 'market' : type === 'overview-risk' ? 'risk' : 'category'
+
+const nameFields = ({ key, holding, instrument, name, portfolio }: Owned) => ({
+  ...{ key, asset_id: holding?.id, name, code: instrument?.code ?? '', portfolio_name: portfolio },
+})
+
+const itemOf = (owned: Owned, value: Total, whole: Total, source_type?: string): BreakdownItem => ({
+  ...{ ...nameFields(owned), source_type, ratio: partOf(value, whole) },
+  ...{ value: value.cny, display_value: value.display },
+})
+
+export function assetBreakdown(account: Account, type: string, key: string): AssetBreakdown {
+  const currency = mainCurrency(account)
+  const owned = allOwned(account, currency)
+  if (type === 'equity-penetration') return equityBreakdown(account, owned, key, currency)
+  const by = distributionOf(type)
+  const slices = slicesBy(owned, by)
+  const total = totalOf(slices)
+  return {
+    ...{ display_currency: currency, title: titles[by] },
+    ...{ total_amount: total.cny, display_total_amount: total.display },
+    ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
+    groups: slices.map(({ parts, value, ...slice }) => {
+      const tags = [...new Set(parts.map((one) => one[by]))]
+      return {
+        ...slice,
+        included_tags: String(tags) === slice.name ? [] : tags,
+        ...{ value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+        items: parts.map((one) => itemOf(one, one.value, value)),
+      }
+    }),
+  }
+}
+
+/** What of the holdings of one way could be followed down to shares, and what couldn't. */
+function equityBreakdown(account: Account, owned: Owned[], key: string, currency: string): AssetBreakdown {
+  const all = lookThrough(account, owned)
+  const equities = all.filter(({ way }) => way === key)
+  const total = equityTotal(equities)
+  const known = equities.map((equity) => ({ equity, value: totalOf(equity.exposures) }))
+  const unknown = known.map(({ equity, value }) => ({
+    equity,
+    value: totalOf([equity.owned, { value: { cny: -value.cny, display: -value.display } }]),
+  }))
+  const groups = [
+    { key: 'known', name: '已穿透', parts: known },
+    { key: 'unknown', name: '未穿透', parts: unknown },
+  ]
+  return {
+    ...{ display_currency: currency, title: ways.find((way) => way.key === key)?.name ?? '权益资产' },
+    ...{ total_amount: total.cny, display_total_amount: total.display },
+    ratio_label: `占权益资产 ${partOf(total, equityTotal(all)).toFixed(1)}%`,
+    groups: groups.flatMap(({ parts, ...group }) => {
+      const found = parts.filter(({ value }) => value.cny > 0).sort(largestFirst)
+      const value = totalOf(found)
+      if (!found.length) return []
+      return {
+        ...{ ...group, value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+        items: found.map(({ equity, value: part }) => itemOf(equity.owned, part, value, methodOf(equity))),
+      }
+    }),
+  }
+}
+
+const methodOf = ({ way }: Equity) => ways.find(({ key }) => key === way)!.source
+
+export interface ContributionQuery {
+  type: string
+  key: string
+  view: ContributionView
+  standard: IndustryStandard
+}
+
+/** Where one slice comes from: the holdings that it is made of, or what lies within them. */
+export function contributionDetail(account: Account, asked: ContributionQuery): ContributionDetail {
+  const currency = mainCurrency(account)
+  const owned = allOwned(account, currency)
+  const { type, key, view } = asked
+  if (!type.startsWith('overview-')) return shareContribution(account, owned, asked, currency)
+  const slice = slicesBy(owned, distributionOf(type)).find((one) => one.key === key)
+  const parts = slice?.parts ?? []
+  const total = totalOf(parts)
+  const rows = view === 'source' ? parts.map((one) => plainRow(one, total)) : heldRows(parts, total)
+  return {
+    ...{ display_currency: currency, title: slice?.name ?? key },
+    ...{ total_amount: total.cny, display_total_amount: total.display },
+    ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
+    ...(view === 'source' ? { items: rows } : { underlying_items: rows }),
+  }
+}
+
+const plainRow = (owned: Owned, total: Total): ContributionRow => ({
+  ...{ ...nameFields(owned), ratio: partOf(owned.value, total) },
+  ...{ value: owned.value.cny, display_value: owned.value.display },
+  ...{ asset_amount: owned.value.cny, display_asset_amount: owned.value.display },
+})
+
+/** Each asset once, in however many portfolios it lies. */
+const heldRows = (parts: Owned[], total: Total): ContributionRow[] =>
+  [...groupBy(parts, ({ key, instrument }) => instrument?.id ?? key)]
+    .map(([key, group]) => ({ key, first: group[0]!, value: totalOf(group) }))
+    .sort(largestFirst)
+    .map(({ key, first, value }) => ({
+      ...{ key, name: first.holding?.name ?? first.name, code: first.instrument?.code ?? '' },
+      ...{ value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+    }))
+
+function shareContribution(
+  account: Account,
+  owned: Owned[],
+  { type, key, view, standard }: ContributionQuery,
+  currency: string,
+): ContributionDetail {
+  const isShare = type === 'concentration-stock' || type === 'underlying-asset'
+  const company = isShare ? findCompany(key) : undefined
+  const belongs = (one: Company) => (isShare ? one === company : one[standard] === key)
+  const exposures = allExposures(lookThrough(account, owned))
+  const own = exposures.filter((one) => belongs(one.company))
+  const total = totalOf(own)
+  const nameOf = companyNames(account)
+  return {
+    display_currency: currency,
+    ...{ title: company ? nameOf(company) : key, title_code: company?.code, title_market: company?.market },
+    ...{ total_amount: total.cny, display_total_amount: total.display },
+    ratio_label: `占穿透额 ${partOf(total, totalOf(exposures)).toFixed(1)}%`,
+    ...(view === 'source'
+      ? { items: sourceRows(own, total, account.today) }
+      : {
+          underlying_items: sharesOf(own).map((share) => ({
+            ...{ key: share.company.code, name: nameOf(share.company), code: share.company.code },
+            ...{ value: share.value.cny, display_value: share.value.display },
+            ratio: partOf(share.value, total),
+          })),
+        }),
+  }
+}
+
+/** After so many days the weights may be quite others by now. */
+const staleAfter = 120
+
+const sourceRows = (exposures: Exposure[], total: Total, today: string): ContributionRow[] =>
+  [...groupBy(exposures, ({ equity }) => equity.owned.key).values()]
+    .map((group) => ({ equity: group[0]!.equity, value: totalOf(group), group }))
+    .sort(largestFirst)
+    .map(({ equity, value, group }) => {
+      const { index, contents, owned } = equity
+      const days = contents ? toDay(today) - toDay(contents.date) : 0
+      return {
+        ...{ ...plainRow(owned, total), ratio: partOf(value, total) },
+        ...{ value: value.cny, display_value: value.display },
+        source_type: methodOf(equity),
+        ...(index && { index_code: index.code, index_name: index.name }),
+        weight_pct: Math.round(group.reduce((sum, { weight }) => sum + weight, 0) * 100) / 100,
+        ...(contents && { weight_kind: index ? 'index' : 'fund', weight_date: contents.date }),
+        ...(days > staleAfter && { is_stale: true, stale_days: days }),
+      }
+    })

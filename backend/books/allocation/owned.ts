@@ -1,0 +1,58 @@
+import type { Account } from '../../account'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import { countedCash } from '../cash/cash'
+import { mainCurrency, showIn, sum } from '../display'
+import type { Holding } from '../holding'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+import type { Total } from '../totals'
+
+/** A holding, or the cash of one currency, by the attributes that an allocation groups it by. */
+export interface Owned {
+  key: string
+  /** None of cash. */
+  holding?: Holding
+  /** None of what the user values by hand. */
+  instrument?: Instrument
+  name: string
+  portfolio: string
+  value: Total
+  /** Each empty while nobody has said it. */
+  category: string
+  market: string
+  risk: string
+}
+
+/** Everything that is worth something; what is overdrawn is no part of anything. */
+export function allOwned(account: Account, currency = mainCurrency(account)): Owned[] {
+  const { book, today } = account
+  const portfolios = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const holdings = book.holdings().map((holding): Owned => {
+    const instrument = findInstrument(holding.system_asset_id)
+    const { value } = book.valuation(holding)
+    return {
+      ...{ key: holding.id, holding, instrument, name: book.nameOf(holding) },
+      portfolio: portfolios.get(holding.portfolio_id) ?? '',
+      value: { cny: value.cny, display: showIn(currency, value, holding, today) },
+      category: holding.custom_asset_category || instrument?.category || '',
+      market: holding.custom_invest_market || instrument?.investMarket || '',
+      risk: holding.custom_risk_level || instrument?.riskLevel || '',
+    }
+  })
+  const cash = countedCash(account).map(({ currency: code, cny, display }): Owned => ({
+    ...{ key: `cash ${code}`, name: `现金账户（${code}）`, portfolio: '' },
+    ...{ value: { cny, display }, category: '现金类', market: '', risk: '低风险' },
+  }))
+  return [...holdings, ...cash].filter(({ value }) => value.cny > 0)
+}
+
+export const totalOf = (parts: { value: Total }[]): Total => ({
+  cny: sum(parts.map(({ value }) => value.cny)),
+  display: sum(parts.map(({ value }) => value.display)),
+})
+
+export const largestFirst = (one: { value: Total }, other: { value: Total }) =>
+  other.value.cny - one.value.cny
+
+/** In percent; of nothing there is no part. */
+export const partOf = (part: Total, whole: Total): number =>
+  whole.cny > 0 ? Math.round((part.cny / whole.cny) * 10_000) / 100 : 0

@@ -1,0 +1,140 @@
+import { toDate, toDay } from './calendar'
+import { companies, findCompany, type Company } from './companies'
+import type { Instrument } from './instruments'
+import { seedOf, wander } from './noise'
+import { shareOut } from './shareOut'
+
+/** What is known of the inside of a fund, or of an index: shares with their weights in percent. */
+export interface Contents {
+  /** The largest first. */
+  weights: { company: Company; weight: number }[]
+  date: string
+}
+
+export interface Index {
+  code: string
+  name: string
+  frequency: '每月' | '每半年'
+  /** The instruments that track it. */
+  trackers: string[]
+  members: Company[]
+}
+
+/** A fund's periodic report. */
+export interface FundReport extends Contents {
+  /** Every quarter tells the ten largest holdings, every half-year all of them. */
+  isWhole: boolean
+}
+
+const bySize = (found: Company[]) => [...found].sort((one, other) => other.size - one.size)
+const largest = (count: number, market: Company['market'], ...industries: string[]) =>
+  bySize(companies)
+    .filter((one) => one.market === market && (!industries.length || industries.includes(one.sw)))
+    .slice(0, count)
+
+const domestic = largest(800, 'A股')
+export const indexes: Index[] = [
+  {
+    ...{ code: '990300.SH', name: '大盘300指数', frequency: '每月', trackers: ['a-519801', 'a-980101-otc'] },
+    members: domestic.slice(0, 300),
+  },
+  {
+    ...{ code: '990905.SH', name: '中盘500指数', frequency: '每月', trackers: ['a-519812', 'a-980112-otc'] },
+    members: domestic.slice(300),
+  },
+  {
+    ...{ code: '990650.SH', name: '科技创新50指数', frequency: '每月', trackers: ['a-519826'] },
+    members: largest(50, 'A股', '电子', '计算机', '通信'),
+  },
+  {
+    ...{ code: '990922.CSI', name: '红利低波动指数', frequency: '每半年' },
+    trackers: ['a-519835', 'a-980125-otc'],
+    members: largest(60, 'A股', '银行', '煤炭', '公用事业', '交通运输', '家用电器'),
+  },
+  {
+    ...{ code: '990933.CSI', name: '医疗保健指数', frequency: '每半年', trackers: ['a-519849'] },
+    members: largest(50, 'A股', '医药生物'),
+  },
+  {
+    ...{ code: '990975.CSI', name: '证券行业指数', frequency: '每半年', trackers: ['a-519853'] },
+    members: largest(50, 'A股', '非银金融').filter(({ name }) => name.endsWith('证券')),
+  },
+  {
+    ...{ code: '990941.CSI', name: '新能源产业指数', frequency: '每半年', trackers: ['a-980137-otc'] },
+    members: largest(50, 'A股', '电力设备', '汽车', '有色金属'),
+  },
+  {
+    ...{ code: '990987.CSI', name: '消费龙头指数', frequency: '每半年', trackers: ['a-980148-otc'] },
+    members: largest(50, 'A股', '食品饮料', '家用电器', '商贸零售', '美容护理'),
+  },
+]
+
+export const findIndex = (code: string) => indexes.find((index) => index.code === code)
+export const indexOf = ({ id }: Instrument) => indexes.find(({ trackers }) => trackers.includes(id))
+
+function weigh(members: Company[], sizes: number[], percent: number): Contents['weights'] {
+  const whole = sizes.reduce((sum, size) => sum + size, 0)
+  const weights = shareOut(percent, sizes, whole)
+  return members
+    .map((company, place) => ({ company, weight: weights[place]! }))
+    .sort((one, other) => other.weight - one.weight)
+}
+
+const kept = new Map<string, Contents['weights']>()
+function once(name: string, work: () => Contents['weights']): Contents['weights'] {
+  const found = kept.get(name) ?? work()
+  kept.set(name, found)
+  return found
+}
+
+/** The day before the month that many months from a date's own began. */
+function monthEnd(date: string, months = 0): string {
+  const count = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 + months
+  const first = `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-01`
+  return toDate(toDay(first) - 1)
+}
+
+export function indexContents({ code, members, frequency }: Index, today: string): Contents {
+  const monthsBack = frequency === '每月' ? 0 : (Number(today.slice(5, 7)) - 1) % 6
+  const sizes = members.map(({ size }) => size)
+  return { weights: once(code, () => weigh(members, sizes, 100)), date: monthEnd(today, -monthsBack) }
+}
+
+/** The newest report that is out: of a quarter after three weeks, of a half-year with all holdings after two months. */
+function latestReport(today: string): { date: string; isWhole: boolean } {
+  const quarter = (Number(today.slice(5, 7)) - 1) % 3
+  for (let back = quarter; ; back += 3) {
+    const date = monthEnd(today, -back)
+    const age = toDay(today) - toDay(date)
+    if (age < 21) continue
+    const isHalfYear = date.endsWith('06-30') || date.endsWith('12-31')
+    return { date, isWhole: isHalfYear && age >= (date.endsWith('12-31') ? 90 : 60) }
+  }
+}
+
+/** The largest companies are in many funds; the rest is each manager's own choice. */
+const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
+  once(id, () => {
+    const liking = (one: Company) => Math.log(one.size) + 2.5 * wander(seed ^ seedOf(one.code), 0, 1)
+    const chosen = [...domestic].sort((one, other) => liking(other) - liking(one)).slice(0, 45)
+    const falling = chosen.map((_, place) => 0.93 ** place)
+    return weigh(chosen, falling, 89.6)
+  })
+
+const americanShares = ['HLWT', 'NBRG', 'QNTL', 'STLW', 'PNCR', 'GLDN', 'OAKV', 'WHTM', 'ARBL', 'LKSP']
+
+/** Of funds that invest in shares; nothing comes from those listed abroad. */
+export function fundReport(fund: Instrument, today: string): FundReport | undefined {
+  const { date, isWhole } = latestReport(today)
+  if (fund.investType === '混合型-偏股') {
+    const weights = chosenBy(fund)
+    return { date, isWhole, weights: isWhole ? weights : weights.slice(0, 10) }
+  }
+  if (fund.investType !== 'QDII-指数') return undefined
+  const members = americanShares.map((code) => findCompany(code)!)
+  const sizes = members.map(({ size }) => size)
+  return {
+    ...{ date, isWhole: false },
+    weights: once(fund.id, () => weigh(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
+  }
+}

@@ -1,0 +1,32 @@
+import type { ConcentrationLevel, ConcentrationReport } from '@/records/allocation'
+import { readFigure } from '@/records/numbers'
+
+/** What is said of how concentrated the holdings are. */
+
+type Tone = 'calm' | 'warning' | 'danger'
+
+const levels: Record<ConcentrationLevel, { label: string; tone: Tone }> = {
+  very_low: { label: '极度分散', tone: 'calm' },
+  low: { label: '较为分散', tone: 'calm' },
+  mid: { label: '适度集中', tone: 'warning' },
+  high: { label: '较为集中', tone: 'danger' },
+  very_high: { label: '高度集中', tone: 'danger' },
+}
+
+/** A level that nobody told is no verdict, least of all the best one. */
+export const concentrationLevel = (level: string | null | undefined): { label: string; tone?: Tone } =>
+  levels[level as ConcentrationLevel] ?? { label: '--' }
+
+export const levelOf = ({ level, level_v2 }: ConcentrationReport) =>
+  concentrationLevel(level_v2?.level || level)
+
+export function hhiWording(value: unknown): string {
+  const index = readFigure(value) ?? 0
+  return index >= 2500 ? '高度集中' : index >= 1500 ? '中度集中' : '相对分散'
+}
+
+/** How much of the equity could be followed down to shares. */
+export function coverageTone(ratio: unknown): 'good' | 'warning' | 'danger' {
+  const percent = readFigure(ratio) ?? 0
+  return percent >= 80 ? 'good' : percent >= 50 ? 'warning' : 'danger'
+}
