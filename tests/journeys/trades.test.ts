@@ -279,7 +279,7 @@ test('what is wrong is refused with a word before anything is written', async ()
   await note.form.getByPlaceholder('请输入买入份额').fill('200')
   for (const [index, text] of ['8100', '17', '9000'].entries())
     await note.form
-      .locator('.record-row', { hasText: /成交金额|^费用|实际支出/ })
+      .locator('.form-row', { hasText: /成交金额|^费用|实际支出/ })
       .nth(index)
       .locator('input')
       .fill(text)
