@@ -17,6 +17,8 @@ export interface Slice {
   name: string
   value: number
   color?: string
+  /** In percent of more than the chart shows; it is told in place of the part of the circle. */
+  share?: number
 }
 
 /** What pies and rings draw. */
@@ -55,6 +57,8 @@ export interface TooltipEntry {
   value: number | null
   color?: string
   percent?: number
+  /** The item as the chart draws it. */
+  data?: { share?: number }
   axisValue?: string
 }
 

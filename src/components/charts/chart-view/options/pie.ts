@@ -1,13 +1,13 @@
 import { readFigure } from '@/records/numbers'
 import { chartPalette, paletteColor } from '@/services/charts/chartColors'
-import { shortName, type Slice, type SliceChartData } from '@/services/charts/charts'
+import { shortName, type Slice, type SliceChartData, type TooltipEntry } from '@/services/charts/charts'
 import { shortAmount, shownAmount, tenThousandAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
+import { shownPercent } from './tooltip'
 
-interface LabelEntry {
+interface LabelEntry extends Pick<TooltipEntry, 'percent' | 'data'> {
   name: string
   value: number
-  percent?: number
 }
 
 /** One edge for all labels of a side keeps them clear of the sectors; amounts wrap and are never cut. */
@@ -40,9 +40,10 @@ export function buildPie(
         ...(isRing ? ringSeries(context) : pieSeries(context)),
         // What is overdrawn lowers the total in the middle, and has no part of the circle.
         data: slices
-          .map(({ name, value, color }, index) => ({
+          .map(({ name, value, color, share }, index) => ({
             name,
             value,
+            share,
             itemStyle: { color: color || paletteColor(index) },
           }))
           .filter(({ value }) => hasShares && !(Number(value) < 0)),
@@ -70,7 +71,8 @@ function ringSeries(context: ChartContext): DrawnOption {
   }
 }
 
-function ringLabel({ name, value, percent = 0 }: LabelEntry, context: ChartContext): string {
+function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext): string {
+  const percent = shownPercent(part)
   const { showName, showAmount } = context.ringLabelConfig
   const withAmount = showAmount && !context.hideAssets
   if (percent < 5 || (!showName && !withAmount)) return `${percent}%`

@@ -1,3 +1,4 @@
+import { round } from '@/records/numbers'
 import type { TooltipEntry } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { shownAmount, wholeAmount } from './amounts'
@@ -14,6 +15,10 @@ export function maskCategory(category: unknown, context: ChartContext): string {
   return /^\d+([-/.:年月日]|$)/.test(text) ? text : context.maskName(text)
 }
 
+/** The item's own share where it has one, else its part of the chart. */
+export const shownPercent = ({ percent = 0, data }: Pick<TooltipEntry, 'percent' | 'data'>) =>
+  data?.share === undefined ? percent : round(data.share, 1)
+
 /** The tooltip text of every chart whose screen brings none of its own. */
 export function defaultTooltipText(isSlices: boolean, context: ChartContext) {
   const amount = (entry: TooltipEntry) => shownAmount(wholeAmount(entry.value), context)
@@ -22,7 +27,7 @@ export function defaultTooltipText(isSlices: boolean, context: ChartContext) {
     const first = entries[0]
     if (!first) return ''
     if (isSlices) {
-      return `${first.marker}${nameHtml(first.name, context)}: ${amount(first)}  ${first.percent}%`
+      return `${first.marker}${nameHtml(first.name, context)}: ${amount(first)}  ${shownPercent(first)}%`
     }
     const category = escapeHtml(maskCategory(first.name, context))
     if (entries.length === 1) return `${first.marker}${category}: ${amount(first)}`

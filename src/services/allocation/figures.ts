@@ -1,0 +1,65 @@
+import type { AllocationSlice, SourceSplit } from '@/records/allocation'
+import { readFigure } from '@/records/numbers'
+import type { Slice } from '@/services/charts/charts'
+import { isGiven } from '@/utils/figures'
+import { formatConverted } from '@/utils/format'
+
+type Figure = number | null | undefined
+
+/** A record's amount in CNY with its twin in the user's currency. */
+export type WithAmount<Name extends string> = { [Key in Name | `display_${Name}`]?: Figure }
+
+/** "--" where nobody told the amount; one without a twin stands in CNY. */
+export function amountText<Name extends string>(
+  record: WithAmount<Name>,
+  name: Name,
+  currency: string | undefined,
+): string {
+  const cny: Figure = record[name]
+  return isGiven(cny) ? formatConverted(currency, record[`display_${name}`], cny) : '--'
+}
+
+/** The amount as a number, in the same currency as its text. */
+export function amountIn<Name extends string>(
+  record: WithAmount<Name>,
+  name: Name,
+  currency: string | undefined,
+): number {
+  const converted: Figure = record[`display_${name}`]
+  const isForeign = currency && currency !== 'CNY' && isGiven(converted)
+  return readFigure(isForeign ? converted : record[name]) ?? 0
+}
+
+/** "12.3%": a part of a whole. */
+export const percentText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`
+
+/** "12.5%": a weight with the decimals that it has. */
+export function weightText(weight: unknown): string {
+  const percent = readFigure(weight)
+  return percent === undefined ? '--' : `${Number(percent.toFixed(2))}%`
+}
+
+const usualColor = '#0052D9'
+
+/** The slices of a ring in one currency: the user's, unless one of them couldn't be converted. */
+export function ringOf(slices: AllocationSlice[], currency: string | undefined) {
+  const isConverted = slices.every(({ display_value }) => isGiven(display_value))
+  const shown = isConverted ? currency : 'CNY'
+  const data = slices.map((slice): Slice => {
+    const { name, ratio, color = usualColor } = slice
+    return { name, color, value: amountIn(slice, 'value', shown), share: readFigure(ratio) ?? 0 }
+  })
+  return { data, currency: shown || 'CNY' }
+}
+
+/** How much of a distribution comes from the catalogue and how much from the user, each with its percentage. */
+export function splitParts(split: SourceSplit | undefined, currency: string | undefined) {
+  const total = split ? amountIn(split, 'total_amount', currency) : 0
+  if (!split || total <= 0 || !split.total_amount) return []
+  const part = (label: string, name: 'system_amount' | 'custom_amount') => ({
+    label,
+    amount: amountText(split, name, currency),
+    percent: percentText((amountIn(split, name, currency) / total) * 100),
+  })
+  return [part('系统资产', 'system_amount'), part('自定义资产（已设该属性）', 'custom_amount')]
+}
