@@ -59,6 +59,33 @@ export function getMarketBadge(asset: Maybe<Marketed>): MarketBadge | undefined 
 export const getMarketBadgeLabel = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.label ?? ''
 export const getMarketBadgeClass = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.className ?? ''
 
+const currencyTags: Record<string, string> = {
+  ...{
+    HKD: '港',
+    USD: '美',
+    EUR: '欧',
+    JPY: '日',
+    GBP: '英',
+    AUD: '澳',
+    MOP: '澳',
+    SGD: '新',
+    CAD: '加',
+    CHF: '瑞',
+  },
+}
+
+/** Beside a holding's code: whose money it is kept in, else the market it is bought on. */
+export function holdingTag(
+  asset: Maybe<Marketed & { original_currency?: string | null }>,
+): MarketBadge | undefined {
+  const badge = getMarketBadge(asset)
+  const currency = asset?.original_currency || 'CNY'
+  if (currency !== 'CNY' && badge !== hkConnectBadge) {
+    return { label: currencyTags[currency] ?? currency, className: 'us' }
+  }
+  return badge === customBadge ? undefined : badge
+}
+
 /** The members that a holding's name is picked from. */
 export interface Named {
   name?: string | null

@@ -62,17 +62,17 @@ test.each<[string, Partial<Transaction>, string]>([
 })
 
 test.each<[Partial<Transaction>, string]>([
-  [{}, 'badge-buy 买入 | 1,000.0000 份 · 单价 ¥1.5000 · 手续费 ¥2.00'],
+  [{}, 'badge-buy 买入 | 1,000.0000 份 · 单价 ¥1.5000 | 手续费 ¥2.00'],
   [
     { type: 'deposit', quantity: 0, price: 0, original_price: 0, original_fee: 0, fee: 0 },
-    'badge-buy 买入 | ',
+    'badge-buy 买入 |  | ',
   ],
   [
     { type: 'interest', quantity: 0, price: 0, original_price: 0, original_fee: 0, fee: 0 },
-    'badge-other 利息 | ',
+    'badge-other 利息 |  | ',
   ],
-  [{ type: 'dividend', sub_type: 'cash' }, 'badge-dividend 分红 现金 | '],
+  [{ type: 'dividend', sub_type: 'cash' }, 'badge-dividend 分红 现金 |  | 手续费 ¥2.00'],
 ])('among those of all holdings, %o', (change, text) => {
-  const { badge, label, tags, details } = recordRow({ ...fund, ...change })
-  expect([[badge, label, ...tags].join(' '), details.join(' · ')].join(' | ')).toBe(text)
+  const { badge, label, tags, details, fee } = recordRow({ ...fund, ...change })
+  expect([[badge, label, ...tags].join(' '), details.join(' · '), fee].join(' | ')).toBe(text)
 })

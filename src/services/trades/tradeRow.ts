@@ -29,6 +29,11 @@ const priceText = ({ original_price, price, original_currency }: Transaction) =>
   formatMoney(original_price || price || 0, original_price ? original_currency : 'CNY', 4)
 const hasPrice = ({ original_price, price }: Transaction) => Number(original_price || price) > 0
 
+function feeText(entry: Transaction): string {
+  const fee = tradeFee(entry)
+  return fee.value > 0 ? `手续费 ${moneyText(fee)}` : ''
+}
+
 /** Among the transactions of one holding. */
 export function holdingRow(entry: Transaction): TradeRow {
   const { type, sub_type, is_simple, is_pending } = entry
@@ -36,14 +41,13 @@ export function holdingRow(entry: Transaction): TradeRow {
   const tags: string[] = []
   if (!isDividend && sub_type) tags.push(transactionSubTypeLabels[sub_type] ?? sub_type)
   if (is_pending) tags.push(entry.nav_ready ? '可补全' : '等净值')
-  const fee = tradeFee(entry)
   return {
     badge: getTransactionBadgeClass(type, sub_type),
     label: isDividend ? dividendLabel(sub_type) : getTransactionTypeLabel(type),
     tags,
     details: is_simple ? ['--'] : holdingDetails(entry),
     amount: is_pending ? pendingAmount(entry) : amountText(entry),
-    fee: fee.value > 0 ? `手续费 ${moneyText(fee)}` : '',
+    fee: feeText(entry),
   }
 }
 
@@ -88,11 +92,9 @@ export function recordRow(entry: Transaction): TradeRow {
   const { type, sub_type } = entry
   const group = entry.type_group ?? groups[type] ?? 'other'
   const quantity = unitsOf(entry)
-  const fee = tradeFee(entry)
   const details = [
     ...(quantity > 0 ? [`${formatAmount(quantity, 4)} ${unitOf(entry)}`] : []),
     ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
-    ...(fee.value > 0 ? [`手续费 ${moneyText(fee)}`] : []),
   ]
   return {
     badge: `badge-${group}`,
@@ -100,6 +102,6 @@ export function recordRow(entry: Transaction): TradeRow {
     tags: sub_type ? [recordSubTypes[sub_type] ?? sub_type] : [],
     details: isCashDividend(entry) ? [] : details,
     amount: amountText(entry),
-    fee: '',
+    fee: feeText(entry),
   }
 }

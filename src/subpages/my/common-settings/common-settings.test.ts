@@ -137,7 +137,7 @@ test('a refusal that comes after the page was left takes the currency back, too'
 test('colours chosen one after the other don’t end on one that was never saved', async () => {
   await badDays('fail 400 /settings/')
   await press('涨跌颜色，')
-  const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="radio"]')]
+  const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="option"]')]
   options[1]!.click()
   options[0]!.click()
   await settle()

@@ -10,7 +10,7 @@ const settingKey = 'display_main_currency'
 /** The currency in which totals are shown, the same on all of the user's devices. */
 export function useSummaryCurrency() {
   const user = useUserStore()
-  const { settings, valueOf, choose: store, isSaving } = useSettingChoices()
+  const { settings, valueOf, choose: store } = useSettingChoices()
   const option = computed(
     () => currencyOptions.find(({ value }) => value === user.mainCurrency) ?? currencyOptions[0]!,
   )
@@ -36,5 +36,5 @@ export function useSummaryCurrency() {
     })
   }
 
-  return { option, isSaving, choose }
+  return { option, choose }
 }
