@@ -3,6 +3,7 @@ import type { SurveyResponse } from '../src/records/home'
 import type { Notification } from '../src/records/messages'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
+import type { StoredDividend } from './books/dividends/holdingDividends'
 import type { StoredImport } from './books/imports/importRecords'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
 import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
@@ -49,6 +50,7 @@ export interface Collections {
   chart_choices: { id: string; state: 'hidden' | 'deleted' }
   /** Answered or put away; either way it isn't shown again. */
   survey_answers: SurveyResponse | { dismissed: true }
+  dividend_records: StoredDividend
   import_records: StoredImport
   liabilities: StoredLiability
   liability_movements: StoredMovement

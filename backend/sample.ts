@@ -119,15 +119,17 @@ function openHousehold(account: Account) {
     begun.set(holding.id, first)
     for (const { date, act } of diary(instrument, habit, first)) act(date)
 
-    function diary(of: Instrument, { from, to = 0, every = 1, sales = [] }: Habit, since: string) {
+    function diary(of: Instrument, { from, to = 0, every = 1, sales = [], missed }: Habit, since: string) {
       const days: { date: string; act: (date: string) => void }[] = []
+      const paid = dividendsBetween(of, shiftDate(since, 1), today).filter(({ payDate }) => payDate <= today)
+      // First of all on their day: they go to whoever held the units before.
+      for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid) {
+        days.push({ date: exDate, act: (date) => collect(date, perUnit) })
+      }
       for (let month = from - every; month >= to; month -= every)
         days.push({ date: tradingDay(of, month), act: buy })
       for (const [month, part] of sales)
         days.push({ date: tradingDay(of, month), act: (date) => sell(date, part) })
-      for (const event of dividendsBetween(of, shiftDate(since, 1), today)) {
-        days.push({ date: event.exDate, act: (date) => collect(date, event.perUnit) })
-      }
       return days.sort((one, other) => one.date.localeCompare(other.date))
     }
 

@@ -13,6 +13,8 @@ export interface Habit {
   alias?: string
   connect?: boolean
   reinvest?: boolean
+  /** Nobody has recorded its newest dividend yet. */
+  missed?: boolean
   /** Months ago of sales, with the part of the holding that was sold. */
   sales?: [monthsAgo: number, part: number][]
   /** Units that a correction added without a trade. */
@@ -57,7 +59,7 @@ export const portfolios: PortfolioPlan[] = [
       { id: 'a-980125-otc', amount: 1000, from: 59, reinvest: true },
       { id: 'a-980201-otc', amount: 1200, from: 53, sales: [[14, 0.3]] },
       { id: 'a-980226-otc', amount: 600, from: 40 },
-      { id: 'a-980301-otc', amount: 1500, from: 59, reinvest: true },
+      { id: 'a-980301-otc', amount: 1500, from: 59, reinvest: true, missed: true },
       { id: 'a-980325-otc', amount: 500, from: 35 },
       { id: 'a-980401-otc', amount: 1000, from: 50 },
       { id: 'a-980413-otc', amount: 800, from: 38 },
@@ -99,7 +101,7 @@ export const portfolios: PortfolioPlan[] = [
       { id: 'a-009052', amount: 12000, every: 12, from: 44 },
       { id: 'a-009077', amount: 6000, every: 6, from: 46, to: 34, sales: [[20, 1]] },
       { id: 'a-519801', amount: 5000, every: 3, from: 54 },
-      { id: 'a-519835', amount: 4000, every: 4, from: 33 },
+      { id: 'a-519835', amount: 4000, every: 4, from: 33, missed: true },
       { id: 'a-519853', amount: 3000, every: 5, from: 28, to: 18, sales: [[6, 1]] },
       { id: 'a-119801', amount: 2600, every: 8, from: 22 },
       { id: 'a-509812', amount: 6000, every: 12, from: 31 },

@@ -1,4 +1,5 @@
 import type { Account } from '../account'
+import { dueDividends } from './dividends/automaticBooking'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { dueExecutions, executeWaiting } from './plans/executions'
 
@@ -12,6 +13,6 @@ export function settleDue(account: Account): void {
 }
 
 const firstDue = (account: Account) =>
-  [...dueExecutions(account), ...dueInstalments(account)].sort((one, other) =>
+  [...dueExecutions(account), ...dueInstalments(account), ...dueDividends(account)].sort((one, other) =>
     one.date.localeCompare(other.date),
   )[0]

@@ -25,6 +25,8 @@ export interface Holding {
   subscription_fee_rate: number | null
   dividend_mode: DividendMode | null
   dividend_auto_record: boolean
+  /** Dividends paid up to this day are none of automatic booking's business any more. */
+  dividends_settled_until?: string
   linked_asset_id: string | null
   cash_link_mode: Exclude<CashLinkMode, 'asset'>
   tags: TagChoice[]

@@ -27,6 +27,7 @@ import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readManualProfit, readName } from '../books/assets/creation'
 import { removeHolding } from '../books/assets/removal'
 import { settledIn } from '../books/display'
+import { automaticBooking } from '../books/dividends/automaticBooking'
 import { requireHolding, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
@@ -123,7 +124,7 @@ export const assets = [
     const changed = change(account, id, (holding) => {
       const linked = body.linked_asset_id ? requireHolding(account, body.linked_asset_id) : undefined
       if (linked) checkLinked(holding, linked)
-      return readDividendPreference(holding, body, linked)
+      return readDividendPreference(account, holding, body, linked)
     })
     return {
       dividend_mode: changed.dividend_mode,
@@ -141,8 +142,8 @@ export const assets = [
     for (const holding of account.book.holdings()) {
       if (!holding.system_asset_id || (portfolio && holding.portfolio_id !== portfolio)) continue
       if (holding.dividend_mode && !overwrites) continue
-      const dividend_auto_record = body.dividend_auto_record === true || holding.dividend_auto_record
-      change(account, holding.id, () => ({ dividend_mode, dividend_auto_record }))
+      const records = body.dividend_auto_record === true || holding.dividend_auto_record
+      change(account, holding.id, () => ({ dividend_mode, ...automaticBooking(account, holding, records) }))
     }
   }),
 
@@ -212,18 +213,25 @@ function checkLinked(holding: Holding, linked: Holding) {
   if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
 }
 
-function readDividendPreference(holding: Holding, body: Body, linked: Holding | undefined): Partial<Holding> {
+function readDividendPreference(
+  account: Account,
+  holding: Holding,
+  body: Body,
+  linked: Holding | undefined,
+): Partial<Holding> {
   const fields: Partial<Holding> = {}
   if ('linked_asset_id' in body) fields.linked_asset_id = linked?.id ?? null
   if ('dividend_mode' in body) {
     const mode = body.dividend_mode
     if (mode !== null && mode !== 'cash' && mode !== 'reinvest') fail(422, '分红方式无效')
     fields.dividend_mode = mode
-    if (mode === null) fields.dividend_auto_record = false
+    if (mode === null) Object.assign(fields, automaticBooking(account, holding, false))
   }
   if (body.dividend_auto_record === true && !(fields.dividend_mode ?? holding.dividend_mode)) {
     fail(422, '请先设置分红方式')
   }
-  if ('dividend_auto_record' in body) fields.dividend_auto_record = body.dividend_auto_record === true
+  if ('dividend_auto_record' in body) {
+    Object.assign(fields, automaticBooking(account, holding, body.dividend_auto_record === true))
+  }
   return fields
 }

@@ -48,6 +48,8 @@ export const catalogue = [
         original_currency: holding.original_currency,
         quantity,
         amount: value.cny,
+        dividend_mode: holding.dividend_mode,
+        linked_asset_id: holding.linked_asset_id,
       }
     })
   }),

@@ -90,6 +90,7 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     'portfolio list': () => ask('GET', '/portfolios/'),
     'all holdings': () => ask('GET', '/assets/'),
     'trend of a year': () => ask('GET', '/assets/trend?time_range=1y'),
+    'all dividends': () => ask('GET', '/analysis/dividends/'),
   }
   const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))
   for (let round = 0; round < rounds; round++) {

@@ -1,3 +1,4 @@
+import type { DividendMode } from './assets'
 import type { AssetType, MarketCode } from './market'
 import type { FeeDetail } from './trades'
 import { asks, get, list, postQuestion, record, sends } from './endpoint'
@@ -41,6 +42,9 @@ export interface SimpleAsset {
   original_currency?: string
   quantity?: number | null
   amount?: number | null
+  dividend_mode?: DividendMode | null
+  /** Pays for it, and takes in what it pays out. */
+  linked_asset_id?: string | null
 }
 
 interface NewHolding {

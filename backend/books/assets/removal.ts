@@ -16,6 +16,9 @@ export function removeHolding(account: Account, id: string): void {
   for (const own of account.list('price_anchors')) {
     if (own.asset_id === id) account.remove('price_anchors', own.id)
   }
+  for (const own of account.list('dividend_records')) {
+    if (own.asset_id === id) account.remove('dividend_records', own.id)
+  }
   forgetAsSource(account, id)
 }
 

@@ -2,94 +2,79 @@ import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/r
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { shiftDate, toDate, toDay, tradingDayBefore } from '../../market/calendar'
-import { exchangeRate } from '../../market/currencies'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { dividendsBetween, isMoneyMarketFund, type DividendEvent as MarketEvent } from '../../market/prices'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
-import type { Holding } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
+import { allDividends, type HoldingDividend } from './holdingDividends'
 
-/** Dividends are announced so many days ahead. */
-const announced = 45
-/** An entry within these days of the payment is that dividend. */
-const nearPayment = 20
+/** So long the user is asked to record what was received. */
+const asked = 90
+/** So long a dividend is news. */
+const recent = 180
 
-/** The dividends of all holdings between two dates, each once, the newest first. */
-export function dividendEvents(account: Account, from: string, to: string): DividendEvent[] {
-  const listed = account.book.holdings().filter(({ system_asset_id }) => system_asset_id)
-  const events = [...groupBy(listed, ({ system_asset_id }) => system_asset_id!)].flatMap(([id, holdings]) => {
-    const instrument = findInstrument(id)
-    if (!instrument || isMoneyMarketFund(instrument)) return []
-    return dividendsBetween(instrument, from, to).flatMap(
-      (event) => eventOf(account, instrument, holdings, event) ?? [],
-    )
-  })
-  return events.sort((one, other) => other.ex_date.localeCompare(one.ex_date))
+/** What several holdings of one asset have in common. */
+export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id ?? holding.id
+
+/** The dividends of all holdings, each once for all portfolios that hold the asset, the newest first. */
+export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
+  const toShare = shares(account)
+  return [...groupBy(dividends, (dividend) => `${dividend.exDate} ${assetOf(dividend)}`).values()]
+    .map((group) => eventOf(account, group, group.map(toShare)))
+    .sort((one, other) => (one.ex_date < other.ex_date ? 1 : one.ex_date > other.ex_date ? -1 : 0))
 }
 
-/** Whoever held the units on the day before the ex-dividend date gets the dividend. */
-function eventOf(
-  account: Account,
-  instrument: Instrument,
-  holdings: Holding[],
-  { exDate, payDate, perUnit }: MarketEvent,
-): DividendEvent | undefined {
-  const { book, today } = account
+function shares(account: Account): (dividend: HoldingDividend) => DividendShare {
   const currency = mainCurrency(account)
   const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
-  const record_date = toDate(tradingDayBefore(instrument.market, toDay(exDate)))
-  const rate = exchangeRate(instrument.currency, payDate < today ? payDate : today)
-  const shares = holdings.flatMap((holding): DividendShare[] => {
-    const quantity = book.valuation(holding).steps.findLast(({ date }) => date < exDate)?.quantity ?? 0
-    if (quantity <= 0) return []
-    const own = round(quantity * perUnit, 2)
-    const money = { own, cny: round(own * rate, 2) }
-    return [
-      {
-        asset_id: holding.id,
-        portfolio_name: names.get(holding.portfolio_id) ?? '',
-        quantity,
-        earned: money.cny,
-        display_earned: showIn(currency, money, holding, today),
-        settled_earned: holding.is_hk_connect ? money.cny : own,
-        has_recorded: isRecorded(account, holding, exDate, payDate),
-      },
-    ]
+  return ({ holding, quantity, due, entries }) => ({
+    asset_id: holding.id,
+    portfolio_name: names.get(holding.portfolio_id) ?? '',
+    quantity,
+    earned: due.cny,
+    display_earned: showIn(currency, due, holding, account.today),
+    ratio: 100,
+    settled_earned: holding.is_hk_connect ? due.cny : due.own,
+    has_recorded: entries.length > 0,
   })
-  const [first] = shares
-  if (!first) return undefined
-  const status = payDate > today ? 'upcoming' : shares.every(({ has_recorded }) => has_recorded)
+}
+
+function eventOf({ book, today }: Account, group: HoldingDividend[], parts: DividendShare[]): DividendEvent {
+  const [{ holding, exDate, payDate, perUnit, currency, isManual }] = group as [HoldingDividend]
+  const instrument = findInstrument(holding.system_asset_id)
+  const amount = sum(parts.map(({ earned }) => earned))
+  const isWaiting =
+    payDate >= shiftDate(today, -asked) && group.some((each) => !each.isManual && !each.entries.length)
   return {
-    asset_id: first.asset_id,
-    asset_name: book.nameOf(book.holding(first.asset_id)),
-    asset_code: instrument.code,
-    asset_type: instrument.type,
+    asset_id: holding.id,
+    asset_name: book.nameOf(holding),
+    asset_code: instrument?.code ?? '',
+    asset_type: holding.type,
     ex_date: exDate,
-    record_date,
+    record_date: instrument && !isManual ? recordDay(instrument, exDate) : '',
     pay_date: payDate,
     cash_div_tax: perUnit,
     quantity: round(
-      shares.reduce((total, { quantity }) => total + quantity, 0),
+      parts.reduce((total, { quantity }) => total + quantity, 0),
       4,
     ),
-    amount: sum(shares.map(({ earned }) => earned)),
-    display_amount: sum(shares.map(({ display_earned }) => display_earned)),
-    original_currency: instrument.currency,
-    status: typeof status === 'string' ? status : status ? 'recent' : 'unrecorded',
-    sub_holdings: shares,
+    amount,
+    display_amount: sum(parts.map(({ display_earned }) => display_earned)),
+    original_currency: currency,
+    status: payDate > today ? 'upcoming' : isWaiting ? 'unrecorded' : 'recent',
+    is_manual: isManual,
+    sub_holdings: parts
+      .map((part) => ({ ...part, ratio: percentOf(part.earned, amount) }))
+      .sort((one, other) => other.earned - one.earned),
   }
 }
 
-const isRecorded = ({ book }: Account, { id }: Holding, exDate: string, payDate: string) =>
-  book
-    .entries(id)
-    .some(
-      ({ type, date }) => type === 'dividend' && date >= exDate && date <= shiftDate(payDate, nearPayment),
-    )
+const recordDay = ({ market }: Instrument, exDate: string) => toDate(tradingDayBefore(market, toDay(exDate)))
+
+export const percentOf = (part: number, whole: number) => (whole > 0 ? round((part / whole) * 100, 2) : 0)
 
 export function dividendBrief(account: Account): DividendBrief {
-  const { today } = account
-  const events = dividendEvents(account, shiftDate(today, -180), shiftDate(today, announced))
+  const since = shiftDate(account.today, -recent)
+  const events = dividendEvents(account).filter(({ ex_date }) => ex_date >= since)
   const having = (status: string) => events.filter((event) => event.status === status)
   const unrecorded = having('unrecorded')
   return {

@@ -8,12 +8,11 @@ import type { Account } from '../../account'
 import { fail, Refusal } from '../../context'
 import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
-import { cashSettings } from '../cash/cash'
-import { settledIn } from '../display'
 import { requireHolding, type Holding } from '../holding'
 import type { Entry } from '../ledger'
 import { bookOrder, publishedNetValue } from '../trades/pending'
-import { previewEntry, readEntry, recordEntry, type Funding } from '../trades/recording'
+import { previewEntry, readEntry, recordEntry } from '../trades/recording'
+import { usualFunding } from '../trades/usualFunding'
 import { marketOfPlan, type StoredPlan } from './planRecord'
 import { nextExecution } from './schedule'
 
@@ -65,26 +64,11 @@ export function sizeAt(execution: StoredExecution, holding: Holding, price: numb
   return { quantity, fee, amount: isIncoming(type) ? amount : round(quantity * price, 2) }
 }
 
-/** Where the money comes from or goes to: what the plan names, else the cash account where the holding moves that. */
-function fundingOf(account: Account, { linked_asset_id }: StoredExecution, holding: Holding): Funding {
-  const linked = account.book.holding(linked_asset_id ?? '')
-  if (linked) return { linked_asset_id: linked.id }
-  const { link_mode, excluded_asset_ids } = cashSettings(account)
-  const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
-  const { cash_link_mode: own, linked_asset_id: payer } = holding
-  // Cash never takes the place of a holding's own payer, which the plan could have named.
-  if (payer || own === 'none' || (own === 'inherit' && !followsAll)) return {}
-  const cash = account.book.cash
-    .accounts()
-    .find(({ currency, enabled }) => enabled && currency === settledIn(holding))
-  return { cash_account_id: cash?.id }
-}
-
 /** Books an execution through the ledger; nothing comes of it while its price isn't out. */
 function book(account: Account, execution: StoredExecution): Entry | undefined {
   const holding = requireHolding(account, execution.asset_id)
   const { scheduled_date: date, type } = execution
-  const funding = fundingOf(account, execution, holding)
+  const funding = usualFunding(account, holding, execution.linked_asset_id)
   const remark = execution.remark || '定投'
   if (!findInstrument(holding.system_asset_id)) {
     const { amount, fee } = sizeAt(execution, holding, null)

@@ -38,5 +38,6 @@ export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_e
     sub_holdings: portfolio_names.map((portfolio_name) => ({
       ...{ asset_id: '', portfolio_name, quantity: 0, earned: amount, display_earned: amount },
       ...{ settled_earned: amount, has_recorded: status !== 'unrecorded' },
+      ratio: 100,
     })),
   }))

@@ -57,7 +57,7 @@ test('a debt without a converted figure is told in yuan', () => {
 test('a dividend is recorded in the currency in which its holding is settled', () => {
   const share = {
     ...{ asset_id: 'a', portfolio_name: '', quantity: 10, earned: 176.5, display_earned: 176.5 },
-    ...{ settled_earned: 25, has_recorded: false },
+    ...{ settled_earned: 25, has_recorded: false, ratio: 100 },
   }
   const event = {
     ...{

@@ -1,0 +1,77 @@
+import type { Notification } from '../../../src/records/messages'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { Refusal } from '../../context'
+import { shiftDate } from '../../market/calendar'
+import { dividendsBetween, priceOn } from '../../market/prices'
+import type { Holding } from '../holding'
+import type { Entry } from '../ledger'
+import { usualFunding } from '../trades/usualFunding'
+import { bookDividend } from './booking'
+import { holdingDividends, payingInstrument } from './holdingDividends'
+
+/** Switched on, it books what is paid from the next day on: what came earlier, its user records or has recorded. */
+export function automaticBooking({ today }: Account, holding: Holding, on: boolean): Partial<Holding> {
+  const since = holding.dividend_auto_record ? holding.dividends_settled_until : today
+  return { dividend_auto_record: on, dividends_settled_until: on ? (since ?? today) : undefined }
+}
+
+/** No dividend is paid later than this after its ex-dividend date. */
+const longestWay = 30
+
+/** What was paid to the holdings that book their dividends by themselves. Each is looked at once. */
+export function dueDividends(account: Account) {
+  const { book, today } = account
+  return book.holdings().flatMap((holding) => {
+    const { dividend_auto_record, dividends_settled_until: settled } = holding
+    const instrument = dividend_auto_record && settled && settled < today && payingInstrument(holding)
+    if (!instrument) return []
+    const next = dividendsBetween(instrument, shiftDate(settled, -longestWay), today).find(
+      ({ payDate }) => payDate > settled && payDate <= today,
+    )
+    if (!next) return []
+    const { exDate, payDate: date } = next
+    return {
+      date,
+      book() {
+        book.saveHolding({ ...holding, dividends_settled_until: date })
+        const entry = bookOnce(account, holding, exDate)
+        if (entry) notify(account, holding, entry)
+      },
+    }
+  })
+}
+
+/** What can't be booked, or has been already, is left to the user, who finds it among the missed ones. */
+function bookOnce(account: Account, holding: Holding, exDate: string): Entry | undefined {
+  const dividend = holdingDividends(account, holding).find((each) => each.exDate === exDate)
+  const mode = holding.dividend_mode
+  if (!dividend || dividend.entries.length || !mode) return undefined
+  const price = priceOn(payingInstrument(holding)!, exDate)
+  const booking = {
+    ...{ holding, exDate, mode, due: dividend.due, remark: '自动记账' },
+    shares: { price, quantity: round(dividend.due.own / price, 2) },
+    funding: mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {},
+  }
+  try {
+    return account.transaction(() => bookDividend(account, booking))
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return undefined
+  }
+}
+
+function notify(account: Account, holding: Holding, { id: transaction, date, sub_type }: Entry) {
+  if (account.setting('notify_dividend_auto_record') === false) return
+  const message: Notification = {
+    id: account.newId(),
+    type: 'normal',
+    title: '分红已自动记账',
+    content: `「${account.book.nameOf(holding)}」${date} 的${sub_type === 'reinvest' ? '红利再投' : '现金分红'}已自动记账。`,
+    is_read: false,
+    create_time: account.clock.now().toISOString(),
+    action_type: 'open_page',
+    action_data: { page: '/subpages/transaction/detail/detail', params: { id: transaction } },
+  }
+  account.put('notifications', String(message.id), message)
+}

@@ -1,0 +1,221 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '../../../src/records/assets'
+import type { CashAccount } from '../../../src/records/cash'
+import type {
+  DividendAnalysis,
+  DividendBrief,
+  DividendCalendar,
+  DividendForecast,
+  DividendHistory,
+  DividendRecord,
+  DividendTimelinePage,
+} from '../../../src/records/dividends'
+import type { Transaction } from '../../../src/records/trades'
+import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
+import { sum } from '../display'
+import { yearOfPayments } from './forecast'
+
+const get = <Answer>(path: string) => ask<Answer>('GET', path)
+const dividends = '/analysis/dividends'
+const records = (id: string) => get<DividendRecord[]>(`${dividends}/records/${id}/list`)
+const ledger = async () =>
+  (await get<{ items: Transaction[] }>('/transactions/account-records?type=dividend&limit=2000')).items
+
+afterEach(closeBackend)
+
+test('a year is one in totals, calendar, timeline, ranking, history and ledger', async () => {
+  setDay('2026-12-22')
+  openBackend({ sampleAccount: true })
+  await signIn('13800138000')
+  const analysis = await get<DividendAnalysis>(`${dividends}/`)
+  const { this_year_earned: year, total_earned: all } = analysis
+  expect(year).toBeGreaterThan(1000)
+
+  const months = await get<DividendCalendar>(`${dividends}/calendar?view_type=month&year=2026`)
+  const quarters = await get<DividendCalendar>(`${dividends}/calendar?view_type=quarter&year=2026`)
+  const years = await get<DividendCalendar>(
+    `${dividends}/calendar?view_type=year&start_year=2020&end_year=2026`,
+  )
+  const totals = (cells?: { total: number }[]) => sum(cells!.map(({ total }) => total))
+  expect([months.year_total, totals(months.months), totals(quarters.quarters)]).toEqual([year, year, year])
+  expect([years.total, totals(years.years), years.years!.at(-1)!.total]).toEqual([all, all, year])
+
+  const timeline = await get<DividendTimelinePage>(`${dividends}/timeline?page=1&page_size=200&year=2026`)
+  expect([sum(timeline.items.map(({ amount }) => amount)), timeline.total]).toEqual([
+    year,
+    analysis.this_year_count,
+  ])
+  const ranked = analysis.asset_ranking
+  expect(sum(ranked.map(({ this_year_earned }) => this_year_earned!))).toBe(year)
+  const histories = await Promise.all(
+    ranked.map(({ system_asset_id: id }) => get<DividendHistory>(`${dividends}/asset-history/${id}`)),
+  )
+  expect(sum(histories.map(({ summary }) => summary.total_earned))).toBe(all)
+
+  // Two are still to be recorded.
+  const { unrecorded, unrecorded_count } = await get<DividendBrief>(`${dividends}/brief`)
+  expect([unrecorded_count, unrecorded.map(({ asset_name }) => asset_name).sort()]).toEqual([
+    2,
+    ['澜石纯债债券A', '青砚红利低波动ETF'],
+  ])
+  const entries = (await ledger()).filter(({ date }) => date.startsWith('2026'))
+  const recorded = timeline.items.flatMap(({ sub_holdings }) =>
+    sub_holdings.filter((part) => part.has_recorded),
+  )
+  expect(sum(entries.map(({ amount }) => amount!))).toBe(sum(recorded.map(({ earned }) => earned)))
+  expect(recorded.length).toBeGreaterThan(timeline.total - 8)
+})
+
+/** 1000 units of a bank that pays each June, held since before, and shares in dollars that pay each quarter. */
+async function open(day: string, first = '2025-01-06') {
+  setDay(day)
+  openBackend()
+  await signIn()
+  const [portfolio] = await get<{ id: string }[]>('/portfolios/')
+  const portfolio_id = portfolio?.id ?? (await ask<{ id: string }>('POST', '/portfolios/', { name: '家' })).id
+  const buy = (system_asset_id: string, quantity: number) =>
+    ask<Asset>('POST', '/assets/', {
+      ...{ portfolio_id, system_asset_id, add_mode: 'transaction', first_tx_date: first },
+      ...{ first_tx_price: 10, first_tx_quantity: quantity, first_tx_fee: 0 },
+    })
+  const add = (system_asset_id: string, quantity: number) =>
+    ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id, quantity })
+  return { buy, add }
+}
+
+const trade = (asset: Asset, body: object) =>
+  ask('POST', '/transactions/', {
+    ...{ asset_id: asset.id, portfolio_id: asset.portfolio_id, original_price: 10 },
+    ...body,
+  })
+
+test('whoever held the units on the record day gets the dividend', async () => {
+  const { buy } = await open('2026-07-20')
+  const bank = await buy('a-609101', 1000)
+  const [newest] = await records(bank.id)
+  const [exDay, dayBefore] = [newest!.ex_date, '2026-06-01']
+  await trade(bank, { type: 'sell', date: exDay, quantity: 400, original_amount: 4000 })
+  await trade(bank, { type: 'buy', date: dayBefore, quantity: 200, original_amount: 2000 })
+  const [record] = await records(bank.id)
+  expect(record).toMatchObject({ quantity: 1200, status: 'system', has_transaction: false })
+  expect(record!.amount).toBe(sum([record!.cash_div_tax * 1200]))
+})
+
+test('automatic booking takes what is paid after it was switched on, once, in cash or in units', async () => {
+  const { buy } = await open('2026-05-04')
+  const [bank, fund] = [await buy('a-609101', 1000), await buy('a-980301-otc', 5000)]
+  const purse = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+  const prefer = (asset: Asset, dividend_mode: string) =>
+    ask('PUT', `/assets/${asset.id}/dividend-preference`, { dividend_mode, dividend_auto_record: true })
+  await prefer(bank, 'cash')
+  await prefer(fund, 'reinvest')
+  expect(await ledger()).toEqual([])
+
+  setDay('2026-08-03')
+  const booked = await ledger()
+  expect(booked.map(({ asset_id, sub_type }) => [asset_id, sub_type]).sort()).toEqual(
+    [
+      [bank.id, 'cash'],
+      [fund.id, 'reinvest'],
+    ].sort(),
+  )
+  const [ofBank, ofFund] = [bank, fund].map(({ id }) => booked.find(({ asset_id }) => asset_id === id)!)
+  const [due] = await records(bank.id)
+  expect([ofBank!.amount, ofBank!.date.slice(0, 10)]).toEqual([due!.amount, due!.ex_date])
+  const [cash] = await get<CashAccount[]>('/cash/accounts?currency=CNY')
+  expect([purse[0]!.balance, cash!.balance]).toEqual([0, due!.amount])
+  expect((await get<Asset>(`/assets/${fund.id}`)).quantity).toBeCloseTo(5000 + ofFund!.quantity!, 4)
+  const unread = await get<{ data: { total_unread: number } }>('/notifications/unread-count')
+  expect(unread.data.total_unread).toBe(3)
+
+  // Taken back by the user, it stays so.
+  await ask('DELETE', `/transactions/${ofBank!.id}`)
+  setDay('2026-08-04')
+  expect(await ledger()).toHaveLength(1)
+})
+
+test('a missed dividend is recorded by hand as cash or as shares, corrected, and taken back', async () => {
+  const { add } = await open('2026-07-20')
+  const bank = await add('a-609101', 1000)
+  const [pending] = await records(bank.id)
+  expect(pending).toMatchObject({ status: 'pending', has_transaction: false })
+  expect((await get<DividendAnalysis>(`${dividends}/`)).total_earned).toBe(0)
+
+  const body = {
+    ...{ asset_id: bank.id, ex_date: pending!.ex_date, cash_div_tax: 0.5, quantity: 800 },
+    ...{ currency: 'CNY', note: null, sync_transaction: true, dividend_type: 'cash' },
+  }
+  const create = (more: object = {}, status = 200) =>
+    ask<{ sync_transaction_status: string }>('POST', `${dividends}/records`, { ...body, ...more }, status)
+  expect((await create()).sync_transaction_status).toBe('created')
+  await create({}, 409)
+  const near = { ex_date: pending!.ex_date.replace(/..$/, '01') }
+  expect(await create(near)).toMatchObject({
+    sync_transaction_status: 'duplicate_suspected',
+    duplicate_detail: { existing_date: pending!.ex_date, existing_cash_div_tax: 0.5 },
+  })
+  expect((await records(bank.id)).filter(({ status }) => status === 'manual')).toHaveLength(1)
+  expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(400)
+
+  const [{ record_id: id, amount, actual_amount }] = (await records(bank.id)) as [DividendRecord]
+  expect([amount, actual_amount]).toEqual([400, null])
+  const change = (more: object) => ask('PUT', `${dividends}/records/${id}`, { ...body, ...more })
+  await change({ quantity: 1000, actual_amount: 450 })
+  expect(await ledger()).toMatchObject([{ amount: 450, gross_amount: 500, sub_type: 'cash' }])
+  expect((await records(bank.id))[0]).toMatchObject({ amount: 500, actual_amount: 450 })
+
+  await change({ dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 40 })
+  expect(await ledger()).toMatchObject([{ quantity: 40, sub_type: 'reinvest' }])
+  expect((await records(bank.id))[0]).toMatchObject({
+    sub_type: 'reinvest',
+    nav_price: 10,
+    reinvest_shares: 40,
+  })
+
+  expect(await ask('DELETE', `${dividends}/records/${id}`)).toEqual({ deleted_tx_count: 1 })
+  expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
+})
+
+test('a dividend that the market does not know counts as it was recorded', async () => {
+  const { buy } = await open('2026-07-20')
+  const shares = await buy('us-qntl', 100)
+  await trade(shares, {
+    ...{ type: 'dividend', sub_type: 'cash', date: '2026-03-02' },
+    ...{ original_amount: 27, gross_amount: 30, exchange_rate: 7 },
+  })
+  const [record] = await records(shares.id)
+  expect(record).toMatchObject({
+    status: 'manual',
+    currency: 'USD',
+    amount: 30,
+    actual_amount: 27,
+    cash_div_tax: 0.3,
+  })
+  expect((await get<DividendAnalysis>(`${dividends}/`)).total_earned).toBe(210)
+  expect((await get<DividendForecast>(`${dividends}/forecast`)).items[0]).toMatchObject({
+    annual_frequency: 1,
+  })
+  const refused = await send('POST', `${dividends}/records`, { asset_id: shares.id, ex_date: '2026-04-01' })
+  expect(refused.status).toBe(422)
+})
+
+test('a year has each yearly payment once, however its date moved', () => {
+  const count = (...dates: string[]) =>
+    yearOfPayments(
+      dates.map((date) => ({ date, perUnit: 1 })),
+      '2026-07-01',
+    ).map(({ date }) => date)
+  expect(count('2025-07-10', '2026-06-22')).toEqual(['2026-06-22'])
+  expect(count('2025-06-12')).toEqual(['2025-06-12'])
+  expect(count('2025-05-02')).toEqual([])
+  const quarters = ['2025-09-15', '2025-12-15', '2026-03-16', '2026-06-15']
+  expect(count('2025-06-16', ...quarters)).toEqual(quarters)
+  const months = Array.from({ length: 14 }, (_, month) =>
+    new Date(Date.UTC(2025, 4 + month, 28)).toISOString().slice(0, 10),
+  )
+  expect(count(...months)).toHaveLength(12)
+})
+
+beforeEach(() => setDay('2026-07-20'))

@@ -1,0 +1,97 @@
+import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { shiftDate, toDay } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
+import { dividendsBetween } from '../../market/prices'
+import { groupBy, mainCurrency, showIn, sum } from '../display'
+import type { Holding } from '../holding'
+import { allDividends, payingInstrument, type HoldingDividend } from './holdingDividends'
+
+/** The date of a yearly payment moves by some weeks. */
+const moves = 42
+
+interface Payment {
+  date: string
+  /** In the asset's own currency. */
+  perUnit: number
+}
+
+/**
+ * The payments of one year, oldest first: each one that comes every year counts once, also when it came early this
+ * time, so that two of them lie within a year, or is late, so that none does.
+ */
+export function yearOfPayments(payments: Payment[], today: string): Payment[] {
+  const since = shiftDate(today, -365 - moves)
+  const late = payments.filter(({ date }) => date > since && date <= today)
+  let [first, last] = [0, late.length - 1]
+  while (first < last && toDay(late[last]!.date) - toDay(late[first]!.date) >= 365 - moves) {
+    first += 1
+    last -= 1
+  }
+  return late.slice(first)
+}
+
+/** What the market paid, and what the user knows better or alone. */
+function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Payment[] {
+  const instrument = payingInstrument(holding)
+  const known = new Map(
+    (instrument ? dividendsBetween(instrument, shiftDate(today, -365 - moves), today) : []).map(
+      ({ exDate, perUnit }) => [exDate, perUnit],
+    ),
+  )
+  for (const { exDate, currency, due, quantity, perUnit } of own) {
+    const isForeign = currency !== holding.original_currency
+    if (perUnit > 0) known.set(exDate, isForeign ? due.own / quantity : perUnit)
+  }
+  return [...known]
+    .map(([date, perUnit]) => ({ date, perUnit }))
+    .sort((one, other) => one.date.localeCompare(other.date))
+}
+
+export function dividendForecast(account: Account): DividendForecast {
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const dividends = groupBy(allDividends(account), ({ holding }) => holding.id)
+  const held = book
+    .holdings()
+    .filter((holding) => payingInstrument(holding) && !book.valuation(holding).cleared)
+  const items = [...groupBy(held, ({ system_asset_id }) => system_asset_id!).values()].map(
+    (holdings): ForecastDividend => {
+      const [first] = holdings as [Holding]
+      const own = holdings.flatMap(({ id }) => dividends.get(id) ?? [])
+      const payments = yearOfPayments(paymentsOf(first, own, today), today)
+      const perUnit = payments.reduce((all, payment) => all + payment.perUnit, 0)
+      const money = holdings.map((holding) => {
+        const { quantity, rate } = book.valuation(holding)
+        const due = round(quantity * perUnit, 2)
+        const both = { own: due, cny: round(due * rate, 2) }
+        return { cny: both.cny, shown: showIn(currency, both, holding, today) }
+      })
+      return {
+        asset_name: book.nameOf(first),
+        asset_code: findInstrument(first.system_asset_id)?.code ?? '',
+        avg_div_per_share: payments.length ? round(perUnit / payments.length, 4) : 0,
+        forecast_amount: sum(money.map(({ cny }) => cny)),
+        display_forecast_amount: sum(money.map(({ shown }) => shown)),
+        annual_frequency: payments.length,
+      }
+    },
+  )
+  const paying = items.filter(({ annual_frequency }) => annual_frequency > 0)
+  return {
+    total_forecast: sum(items.map(({ forecast_amount }) => forecast_amount)),
+    display_total_forecast: sum(items.map(({ display_forecast_amount }) => display_forecast_amount)),
+    frequency_median: median(paying.map(({ annual_frequency }) => annual_frequency)),
+    holding_count: paying.length,
+    no_dividend_count: items.length - paying.length,
+    display_currency: currency,
+    items: items.sort((one, other) => other.forecast_amount - one.forecast_amount),
+  }
+}
+
+function median(figures: number[]): number {
+  const sorted = figures.toSorted((one, other) => one - other)
+  const middle = sorted.length / 2
+  return sorted.length ? (sorted[Math.ceil(middle) - 1]! + sorted[Math.floor(middle)]!) / 2 : 0
+}

@@ -1,0 +1,228 @@
+import type {
+  DividendAnalysis,
+  DividendCalendar,
+  DividendEvent,
+  DividendHistory,
+  DividendPeriod,
+  DividendTimelinePage,
+  DividendTotals,
+  PastDividend,
+  RankedDividends,
+  RankedShare,
+} from '../../../src/records/dividends'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { findInstrument } from '../../market/instruments'
+import { groupBy, mainCurrency, showIn, sum } from '../display'
+import { listPortfolios } from '../portfolios/portfolioRecord'
+import { assetOf, dividendEvents, percentOf } from './dividends'
+import { allDividends, type HoldingDividend } from './holdingDividends'
+
+/** What is only announced may still be sold away before its day, and counts as income no sooner. */
+const isEarned = ({ today }: Account, exDate: string) => exDate <= today
+
+const earnedEvents = (account: Account, dividends?: HoldingDividend[]) =>
+  dividendEvents(account, dividends).filter(({ ex_date }) => isEarned(account, ex_date))
+
+const total = (events: DividendEvent[]) => sum(events.map(({ amount }) => amount))
+const displayTotal = (events: DividendEvent[]) => sum(events.map(({ display_amount }) => display_amount))
+const ofYear = (events: DividendEvent[], year: string | number) =>
+  events.filter(({ ex_date }) => ex_date.startsWith(`${year}-`))
+
+const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals => {
+  const thisYear = ofYear(events, today.slice(0, 4))
+  return {
+    total_earned: total(events),
+    display_total_earned: displayTotal(events),
+    this_year_earned: total(thisYear),
+    display_this_year_earned: displayTotal(thisYear),
+    total_count: events.length,
+  }
+}
+
+export function dividendAnalysis(account: Account): DividendAnalysis {
+  const dividends = allDividends(account)
+  const timeline = dividendEvents(account, dividends)
+  const earned = timeline.filter(({ ex_date }) => isEarned(account, ex_date))
+  const { total_count: _count, ...totals } = totalsOf(account, earned)
+  return {
+    ...totals,
+    this_year_count: ofYear(earned, account.today.slice(0, 4)).length,
+    stats_start_date: earned.at(-1)?.ex_date ?? '',
+    display_currency: mainCurrency(account),
+    timeline,
+    asset_ranking: ranking(
+      account,
+      dividends.filter(({ exDate }) => isEarned(account, exDate)),
+    ),
+  }
+}
+
+/** All assets that ever paid, those that paid most first. */
+function ranking(account: Account, dividends: HoldingDividend[]): RankedDividends[] {
+  const toShare = rankedShares(account)
+  const assets = [...groupBy(dividends, assetOf).values()].map((group) => {
+    const { book } = account
+    const { holding } = group[0]!
+    const parts = [...groupBy(group, (dividend) => dividend.holding.id).values()].map(toShare)
+    const add = (key: keyof Earned) => sum(parts.map((part) => part[key]))
+    const earned: Earned = {
+      earned: add('earned'),
+      display_earned: add('display_earned'),
+      this_year_earned: add('this_year_earned'),
+      display_this_year_earned: add('display_this_year_earned'),
+    }
+    return { holding, name: book.nameOf(holding), parts, earned }
+  })
+  const whole = sum(assets.map(({ earned }) => earned.earned))
+  const wholeYear = sum(assets.map(({ earned }) => earned.this_year_earned))
+  return assets
+    .map(({ holding, name, parts, earned: { earned, display_earned, ...thisYear } }) => ({
+      asset_id: holding.id,
+      system_asset_id: holding.system_asset_id ?? '',
+      asset_name: name,
+      asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+      asset_type: holding.type,
+      total_earned: earned,
+      display_total_earned: display_earned,
+      ...thisYear,
+      ratio: percentOf(earned, whole),
+      this_year_ratio: percentOf(thisYear.this_year_earned, wholeYear),
+      sub_holdings: parts
+        .map((part) => ({
+          ...part,
+          ratio: percentOf(part.earned, earned),
+          this_year_ratio: percentOf(part.this_year_earned, thisYear.this_year_earned),
+        }))
+        .sort((one, other) => other.earned - one.earned),
+    }))
+    .sort((one, other) => other.total_earned - one.total_earned)
+}
+
+type Earned = Pick<RankedShare, 'earned' | 'display_earned' | 'this_year_earned' | 'display_this_year_earned'>
+
+/** What one holding brought, beside the units that are held now. */
+function rankedShares(account: Account) {
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
+  const shown = (dividends: HoldingDividend[]) =>
+    sum(dividends.map(({ due, holding }) => showIn(currency, due, holding, today)))
+  return (own: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
+    const { holding } = own[0]!
+    const thisYear = own.filter(({ exDate }) => exDate.startsWith(today.slice(0, 4)))
+    return {
+      asset_id: holding.id,
+      portfolio_name: names.get(holding.portfolio_id) ?? '',
+      quantity: book.valuation(holding).quantity,
+      earned: cny(own),
+      display_earned: shown(own),
+      this_year_earned: cny(thisYear),
+      display_this_year_earned: shown(thisYear),
+    }
+  }
+}
+
+const readYear = (text: string | undefined): number =>
+  /^\d{4}$/.test(text ?? '') ? Number(text) : fail(422, '请选择有效的年份')
+
+interface CalendarQuestion {
+  view_type?: string
+  year?: string
+  start_year?: string
+  end_year?: string
+}
+
+export function dividendCalendar(account: Account, question: CalendarQuestion): DividendCalendar {
+  const events = earnedEvents(account)
+  if (question.view_type === 'year') {
+    const [first, last] = [readYear(question.start_year), readYear(question.end_year)]
+    const years = Array.from(
+      { length: Math.min(200, Math.max(0, last - first + 1)) },
+      (_, place) => first + place,
+    )
+    const shown = events.filter(({ ex_date }) => years.includes(Number(ex_date.slice(0, 4))))
+    return {
+      years: years.map((year) => ({ year, ...period(ofYear(events, year)) })),
+      total: total(shown),
+      display_total: displayTotal(shown),
+      total_event_count: shown.length,
+    }
+  }
+  const year = ofYear(events, readYear(question.year)).reverse()
+  const totals = {
+    year_total: total(year),
+    display_year_total: displayTotal(year),
+    year_event_count: year.length,
+  }
+  const months = (from: number, to: number) => {
+    const records = year.filter(({ ex_date }) => {
+      const month = Number(ex_date.slice(5, 7))
+      return month >= from && month <= to
+    })
+    return { ...period(records), records }
+  }
+  return question.view_type === 'quarter'
+    ? {
+        quarters: [1, 2, 3, 4].map((quarter) => ({ quarter, ...months(quarter * 3 - 2, quarter * 3) })),
+        ...totals,
+      }
+    : {
+        months: Array.from({ length: 12 }, (_, place) => ({
+          month: place + 1,
+          ...months(place + 1, place + 1),
+        })),
+        ...totals,
+      }
+}
+
+const period = (events: DividendEvent[]): DividendPeriod => ({
+  has_dividend: events.length > 0,
+  total: total(events),
+  display_total: displayTotal(events),
+  event_count: events.length,
+})
+
+export function dividendTimeline(
+  account: Account,
+  { page, page_size, year }: { page?: string; page_size?: string; year?: string },
+): DividendTimelinePage {
+  const all = dividendEvents(account)
+  const events = year ? ofYear(all, readYear(year)) : all
+  const size = Math.min(200, Math.max(1, Number(page_size) || 20))
+  const from = (Math.max(1, Number(page) || 1) - 1) * size
+  return {
+    items: events.slice(from, from + size),
+    total: events.length,
+    display_currency: mainCurrency(account),
+  }
+}
+
+export function dividendHistory(account: Account, systemAssetId: string): DividendHistory {
+  const own = allDividends(account).filter(({ holding }) => holding.system_asset_id === systemAssetId)
+  const events = earnedEvents(account, own)
+  const held = account.book.holdings().find((holding) => holding.system_asset_id === systemAssetId)
+  const years = groupBy(events, ({ ex_date }) => ex_date.slice(0, 4))
+  return {
+    system_asset_id: systemAssetId,
+    asset_name: account.book.nameOf(held),
+    asset_code: findInstrument(systemAssetId)?.code ?? '',
+    asset_type: held?.type,
+    display_currency: mainCurrency(account),
+    summary: totalsOf(account, events),
+    yearly_groups: [...years].map(([year, records]) => ({
+      year: Number(year),
+      year_total: total(records),
+      display_year_total: displayTotal(records),
+      year_count: records.length,
+      records: records.map(pastDividend),
+    })),
+  }
+}
+
+function pastDividend(event: DividendEvent): PastDividend {
+  const { ex_date, cash_div_tax, original_currency, quantity, amount, display_amount, sub_holdings } = event
+  const source = event.is_manual ? 'manual' : 'system'
+  return { ex_date, source, cash_div_tax, original_currency, quantity, amount, display_amount, sub_holdings }
+}
