@@ -13,6 +13,7 @@ import { answerCalls } from './serve'
 import { serveApp } from './serveApp'
 import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
+import { policyFiles } from './policyFiles'
 import { uploads } from './uploads'
 import { findByIdentity, openNewAccount, samplePhone } from './users'
 
@@ -118,6 +119,7 @@ function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   if (isTest) api.route('/', badDays.routes)
   api.use(badDays.misbehave)
   api.route('/', uploads(context))
+  api.route('/', policyFiles(context))
   api.route('/', answerCalls(served, context))
   return api
 }

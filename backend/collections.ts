@@ -5,6 +5,9 @@ import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredDividend } from './books/dividends/holdingDividends'
 import type { StoredImport } from './books/imports/importRecords'
+import type { PolicySubject } from '../src/records/insurance'
+import type { StoredFile } from './books/insurance/attachments'
+import type { StoredPayment, StoredPolicy } from './books/insurance/policyBook'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
 import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
 import type { StoredPortfolio } from './books/display'
@@ -55,6 +58,12 @@ export interface Collections {
   liabilities: StoredLiability
   liability_movements: StoredMovement
   repayment_plans: StoredRepaymentPlan
+  policies: StoredPolicy
+  policy_payments: StoredPayment
+  insured: PolicySubject
+  policy_files: StoredFile
+  /** Base64, under the id of the file. */
+  policy_file_contents: { content: string }
 }
 
 /** The right to upload one picture; the picture itself takes its place. */

@@ -9,6 +9,9 @@ import { settleDue } from './books/due'
 import type { Holding } from './books/holding'
 import { addLiability, requireLiability } from './books/liabilities/liabilities'
 import { planOf, savePlan } from './books/liabilities/repaymentPlans'
+import { addPremiums } from './books/insurance/payments'
+import { addPolicy } from './books/insurance/policies'
+import { addSubject } from './books/insurance/subjects'
 import { isBaseline } from './books/ledger'
 import { addPlan } from './books/plans/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
@@ -16,6 +19,7 @@ import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
 import { findInstrument, type Instrument } from './market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from './market/prices'
+import { sampleInsured, samplePolicies } from './samplePolicies'
 import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sampleHousehold'
 
 /**
@@ -36,6 +40,7 @@ export function fillSampleHousehold(account: Account): void {
     household.tagHoldings(tags)
     saveExtras(account)
     saveDebts(account)
+    savePolicies(account)
     household.settleDown()
   })
 }
@@ -331,4 +336,27 @@ function saveDebts(account: Account) {
   monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
   borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
   settleDue(account)
+}
+
+/** The family's cover, each premium paid on its day. */
+function savePolicies(account: Account) {
+  const { today } = account
+  const insured = new Map(
+    sampleInsured.map(([name, subject_type]) => [name, addSubject(account, { name, subject_type }).id]),
+  )
+  for (const { monthsAgo, months, day, insured: names, ...policy } of samplePolicies) {
+    const effective_date = monthsBefore(today, monthsAgo, day)
+    const end = months && shiftDate(monthsBefore(today, monthsAgo - months, day), -1)
+    const { id } = addPolicy(account, {
+      ...{ ...policy, effective_date, next_payment_date: effective_date },
+      ...{ coverage_end_date: end, subject_ids: names.map((name) => insured.get(name)) },
+      ...(policy.cash_value && { cash_value_date: monthsBefore(today, 1, day) }),
+    })
+    const years = Math.floor(monthsAgo / 12) + 1
+    const items = Array.from({ length: years }, (_, year) => ({
+      flow_date: monthsBefore(today, monthsAgo - 12 * year, day),
+      amount: policy.premium_amount,
+    }))
+    addPremiums(account, id, { items })
+  }
 }

@@ -10,6 +10,7 @@ import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
 import type { Holding } from './holding'
 import { marketOf } from './valuation'
+import { possessionsOf, type DayWorth } from './possessions'
 import { wealthOf } from './wealth'
 
 const days: Partial<Record<TimeRange, number>> = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 }
@@ -98,7 +99,14 @@ export function wealthTrend(
   }
   for (const { currency: own } of countedCash(account)) {
     const days = withEarlier ? book.cash.days(own) : cashDaysOf(account, own, holdingsSince)
-    if (days[0]) parts.push({ since: days[0].date, on: (dates) => balancesOn(days, own, dates) })
+    const worth = days.map(({ date, balance }) => ({ date, value: balance }))
+    if (days[0]) parts.push({ since: days[0].date, on: (dates) => worthOn(worth, own, dates) })
+  }
+  for (const { worth, currency: own, recorded_on } of possessionsOf(account)) {
+    const first = worth[0]?.date
+    if (!first) continue
+    const since = withEarlier || first > recorded_on ? first : recorded_on
+    parts.push({ since, on: (dates) => worthOn(worth, own, dates, since) })
   }
   if (!parts.length) return undefined
   const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), today)
@@ -121,10 +129,10 @@ export function wealthTrend(
   }
 }
 
-function balancesOn(days: CashDay[], currency: string, dates: string[]): number[] {
+function worthOn(worth: DayWorth[], currency: string, dates: string[], since = ''): number[] {
   let next = 0
   return dates.map((date) => {
-    while (next < days.length && days[next]!.date <= date) next++
-    return (days[next - 1]?.balance ?? 0) * exchangeRate(currency, date)
+    while (next < worth.length && worth[next]!.date <= date) next++
+    return date < since ? 0 : (worth[next - 1]?.value ?? 0) * exchangeRate(currency, date)
   })
 }

@@ -3,13 +3,15 @@ import { ownedIn, round, shareOf } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
 import type { Account } from '../account'
 import { countedCash, type CountedCash } from './cash/cash'
-import { sum } from './display'
+import { groupBy, sum } from './display'
+import { possessionsOf, worthToday } from './possessions'
 import { totalsOf, type Total, type Totals } from './totals'
 
-/** All that the user owns: the holdings and, unless it is left out, the cash. Every total and share comes from here. */
+/** All that the user owns and counts: holdings, cash and what else is worth something. Every total and share comes from here. */
 export interface Wealth {
   holdings: Totals
   cash: Total
+  possessions: (Total & { kind: string })[]
   total: Total
   currencies: CurrencySummary[]
   /** A part's share of all, as a fraction. What is overdrawn lowers the total, and has no share itself. */
@@ -25,22 +27,33 @@ export function wealthOf(account: Account, currency: string): Wealth {
     cny: sum(accounts.map(({ cny }) => cny)),
     display: sum(accounts.map(({ display }) => display)),
   }
-  const owned = ownedIn([...all.map((holding) => book.valuation(holding).value.cny), cash.cny])
+  const others = possessionsOf(account).map((each) => ({ ...each, ...worthToday(each, currency, today) }))
+  const possessions = [...groupBy(others, ({ kind }) => kind)].map(([kind, group]) => ({
+    kind,
+    cny: sum(group.map(({ cny }) => cny)),
+    display: sum(group.map(({ display }) => display)),
+  }))
+  const parts = [holdings.value, cash, ...possessions]
+  const owned = ownedIn([
+    ...all.map((holding) => book.valuation(holding).value.cny),
+    ...[cash, ...possessions].map(({ cny }) => cny),
+  ])
   return {
     holdings,
     cash,
+    possessions,
     total: {
-      cny: sum([holdings.value.cny, cash.cny]),
-      display: sum([holdings.value.display, cash.display]),
+      cny: sum(parts.map(({ cny }) => cny)),
+      display: sum(parts.map(({ display }) => display)),
     },
-    currencies: withCash(holdings.currencies, accounts),
+    currencies: withOthers(holdings.currencies, [...accounts, ...others]),
     shareOf: (cny) => round(shareOf(cny, owned) / 100, 4),
   }
 }
 
-function withCash(held: CurrencySummary[], accounts: CountedCash[]): CurrencySummary[] {
+function withOthers(held: CurrencySummary[], others: Omit<CountedCash, 'display'>[]): CurrencySummary[] {
   const rows = new Map(held.map((row) => [row.currency, row]))
-  for (const { currency, own, cny } of accounts) {
+  for (const { currency, own, cny } of others) {
     if (!own) continue
     const symbol = currencySymbols[currency as Currency]
     const row = rows.get(currency) ?? { currency, symbol, amount: 0, original_amount: 0, asset_count: 0 }

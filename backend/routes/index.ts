@@ -9,6 +9,7 @@ import { charts } from './charts'
 import { dividends } from './dividends'
 import { home } from './home'
 import { imports } from './imports'
+import { insurance } from './insurance'
 import { liabilities } from './liabilities'
 import { market } from './market'
 import { messages } from './messages'
@@ -37,6 +38,7 @@ export const served: Served[] = [
   ...plans,
   ...cash,
   ...liabilities,
+  ...insurance,
   ...home,
   ...allocation,
   ...dividends,

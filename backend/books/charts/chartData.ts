@@ -10,7 +10,7 @@ import type { Total } from '../totals'
 import { wealthTrend } from '../trend'
 import { wealthOf, type Wealth } from '../wealth'
 
-/** A holding or the cash, with the names of the groups that it stands in, the widest first. */
+/** A holding, the cash or something else that counts, with the names of the groups that it stands in, the widest first. */
 interface Part {
   groups: string[]
   value: Total
@@ -38,11 +38,15 @@ export function chartData(
     holding.custom_asset_category || findInstrument(holding.system_asset_id)?.category || '其他类'
   const market = (holding: Holding) =>
     holding.custom_invest_market || findInstrument(holding.system_asset_id)?.investMarket || '其他'
-  const nodes = (groupsOf: (holding: Holding) => string[], cash: string[]) =>
-    nodesOf(partsOf(account, currency, wealth, groupsOf, cash), wealth)
+  const nodes = (groupsOf: (holding: Holding) => string[], othersIn: (kind: string) => string[]) =>
+    nodesOf(partsOf(account, currency, wealth, groupsOf, othersIn), wealth)
+  const classOf = (kind: string) => (kind === cashKind ? '现金类' : '其他类')
 
   if (chart.chart_type === 'pie') {
-    const data = nodes((holding) => [category(holding)], ['现金类'])
+    const data = nodes(
+      (holding) => [category(holding)],
+      (kind) => [classOf(kind)],
+    )
     return data.length ? { data } : nothing
   }
   if (chart.chart_type === 'sunburst') {
@@ -50,10 +54,13 @@ export function chartData(
       names.get(holding.portfolio_id) ?? '',
       account.book.nameOf(holding),
     ]
-    const data = nodes(inPortfolio, ['现金账户', '现金账户'])
+    const data = nodes(inPortfolio, (kind) => [kind, kind])
     return data.length ? { data } : nothing
   }
-  const tree = nodes((holding) => [category(holding), market(holding)], ['现金类', '现金账户'])
+  const tree = nodes(
+    (holding) => [category(holding), market(holding)],
+    (kind) => [classOf(kind), kind],
+  )
   if (!tree.length) return nothing
   return {
     tree,
@@ -63,13 +70,15 @@ export function chartData(
   }
 }
 
+const cashKind = '现金账户'
+
 /** Only what is worth something can be drawn. */
 function partsOf(
   { book, today }: Account,
   currency: string,
-  { cash }: Wealth,
+  { cash, possessions }: Wealth,
   groupsOf: (holding: Holding) => string[],
-  cashGroups: string[],
+  othersIn: (kind: string) => string[],
 ): Part[] {
   const holdings = book.holdings().map((holding): Part => {
     const { value, position, cumulative } = book.valuation(holding)
@@ -81,7 +90,10 @@ function partsOf(
       cumulative: cumulative && both(cumulative),
     }
   })
-  return [...holdings, { groups: cashGroups, value: cash }].filter(({ value }) => value.cny > 0)
+  const others = [{ kind: cashKind, ...cash }, ...possessions].map(({ kind, ...value }) => ({
+    ...{ groups: othersIn(kind), value },
+  }))
+  return [...holdings, ...others].filter(({ value }) => value.cny > 0)
 }
 
 /** Parts in groups within groups, the largest first. */

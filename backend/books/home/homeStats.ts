@@ -109,14 +109,23 @@ function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): 
 }
 
 /** Everything that was ever begun has its slice, also when it is worth nothing: without one, nothing is recorded. */
-function distribution(account: Account, currency: string, { cash, shareOf }: Wealth): DistributionSlice[] {
+function distribution(account: Account, currency: string, wealth: Wealth): DistributionSlice[] {
+  const { cash, possessions, shareOf } = wealth
   const { book, today } = account
   const slices = listPortfolios(account).map(({ id, name, color }) => {
     const { value } = totalsOf(book, holdingsOf(book, id), currency, today)
     return { name, value: value.cny, displayValue: value.display, percent: shareOf(value.cny), color }
   })
   const isCashUsed = book.cash.accounts().some((one) => book.cash.days(one.currency).length)
-  if (!isCashUsed) return slices
-  const { cny: value, display: displayValue } = cash
-  return [...slices, { name: '现金账户', value, displayValue, percent: shareOf(value), color: '#8C8C8C' }]
+  const others = [
+    ...(isCashUsed ? [{ kind: '现金账户', ...cash, color: '#8C8C8C' }] : []),
+    ...possessions.map((each) => ({ ...each, color: '#B08D57' })),
+  ]
+  return [
+    ...slices,
+    ...others.map(({ kind: name, cny: value, display: displayValue, color }) => ({
+      ...{ name, value, displayValue, color },
+      percent: shareOf(value),
+    })),
+  ]
 }

@@ -1,0 +1,19 @@
+import type { Account } from '../../account'
+import { chinaDate, shiftDate } from '../../market/calendar'
+import type { Possession } from '../possessions'
+
+/** The cash values that the user counts as assets. A cover that ends takes its cash value along. */
+export const countedPolicies = (account: Account): Possession[] =>
+  account
+    .list('policies')
+    .filter(({ counts_in_total }) => counts_in_total)
+    .map(({ worth, currency, create_time, surrendered_on, coverage_end_date }) => {
+      const ends = [surrendered_on, coverage_end_date && shiftDate(coverage_end_date, 1)].filter(Boolean)
+      const end = ends.sort()[0]
+      return {
+        kind: '保单现金价值',
+        currency,
+        worth: end ? [...worth.filter(({ date }) => date < end), { date: end, value: 0 }] : worth,
+        recorded_on: chinaDate(create_time),
+      }
+    })

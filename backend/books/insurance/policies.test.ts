@@ -1,0 +1,160 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import type { PolicyPayload } from '../../../src/records/insurance'
+import type { Account } from '../../account'
+import { exchangeRate } from '../../market/currencies'
+import { openTestAccount } from '../../testAccount'
+import { homeStats } from '../home/homeStats'
+import { homeTrend } from '../home/homeTrend'
+import { insuranceSummary, policyList } from './overview'
+import { addPayment, addPremiums, paymentRecords, removePayment } from './payments'
+import { addPolicy, changePolicy, importPolicies, removePolicy, surrenderPolicy } from './policies'
+import { requirePolicy } from './policyBook'
+import { policyRecord } from './policyRecord'
+import { addSubject, removeSubject, subjectRecords } from './subjects'
+
+let today: string
+let account: Account
+
+beforeEach(() => {
+  today = '2026-12-23'
+  account = openTestAccount(() => today)
+})
+
+const insure = (more: Partial<PolicyPayload> = {}) =>
+  addPolicy(account, { name: '重疾险', premium_amount: 1000, payment_years: 20, ...more }).id
+const policy = (id: string) => policyRecord(account, requirePolicy(account, id))
+const pay = (id: string, flow_date: string, amount = 1000) =>
+  addPayment(account, id, { flow_date, amount, direction: 'out', flow_type: 'premium' })
+
+test.each([
+  [{ premium_frequency: 'monthly', paid_periods: 3 }, [240, 3, 3000, 237, 237_000, 12_000]],
+  [{ premium_frequency: 'semi_yearly', paid_periods: 40 }, [40, 40, 40_000, 0, 0, 0]],
+  [{ premium_frequency: 'single', payment_years: 1 }, [1, 0, 0, 1, 1000, 0]],
+  [{ payment_years: null, paid_periods: 2 }, [null, 2, 2000, null, null, 1000]],
+  [{ premium_amount: null, paid_periods: 2 }, [20, 2, null, 18, null, 0]],
+] as [Partial<PolicyPayload>, unknown[]][])('%o is paid in periods', (more, expected) => {
+  const found = policy(insure(more))
+  const { total_periods, paid_periods, total_paid, remaining_periods, remaining_amount } = found
+  const { annual_premium } = insuranceSummary(account)
+  expect([
+    ...[total_periods, paid_periods, total_paid, remaining_periods, remaining_amount],
+    annual_premium,
+  ]).toEqual(expected)
+})
+
+test('a premium moves the due day, and deleting it takes back that and no more', () => {
+  const id = insure({ next_payment_date: '2026-12-30', paid_periods: 8 })
+  expect(insuranceSummary(account).due_items).toMatchObject([{ policy_id: id, days_left: 7, amount: 1000 }])
+  pay(id, '2026-12-20')
+  expect(policy(id)).toMatchObject({ next_payment_date: '2027-12-30', paid_periods: 1, total_paid: 1000 })
+  // Earlier years, entered later, settle nothing that is still due.
+  addPremiums(account, id, {
+    items: [
+      { flow_date: '2025-12-30', amount: '950.00' },
+      { flow_date: '2024-12-30', amount: '950.00' },
+    ],
+  })
+  expect(policy(id)).toMatchObject({ next_payment_date: '2027-12-30', paid_periods: 3, total_paid: 2900 })
+
+  const [newest, ...earlier] = paymentRecords(account, id)
+  removePayment(account, earlier[0]!.id)
+  expect(policy(id).next_payment_date).toBe('2027-12-30')
+  removePayment(account, newest!.id)
+  expect(policy(id).next_payment_date).toBe('2026-12-30')
+  removePayment(account, earlier[1]!.id)
+  expect(policy(id)).toMatchObject({ paid_periods: 8, total_paid: 8000 })
+
+  pay(id, '2026-12-22')
+  changePolicy(account, id, { next_payment_date: '2027-06-01' })
+  removePayment(account, paymentRecords(account, id)[0]!.id)
+  expect(policy(id).next_payment_date).toBe('2027-06-01')
+})
+
+test('an overdue premium stays in sight until it is paid; the last one leaves nothing due', () => {
+  const monthly = { premium_frequency: 'monthly', payment_years: 1, effective_date: '2025-12-31' } as const
+  const id = insure({ ...monthly, next_payment_date: '2026-09-30' })
+  today = '2026-12-31'
+  const dues = ['2026-10-31', '2026-11-30', '2026-12-31'].map((due) => {
+    pay(id, today)
+    expect(insuranceSummary(account).due_items[0]?.due_date).toBe(due)
+    return policy(id).days_to_payment
+  })
+  expect(dues).toEqual([-61, -31, 0])
+  addPremiums(account, id, { items: Array(9).fill({ flow_date: '2026-01-31', amount: '1000.00' }) })
+  expect(policy(id)).toMatchObject({ is_paid_off: true, next_payment_date: null, remaining_amount: 0 })
+  expect(insuranceSummary(account)).toMatchObject({ due_items: [], annual_premium: 0 })
+  expect(() => pay(id, today)).toThrow('已缴期数不能超过 12 期')
+  expect(() => insure({ paid_periods: 21 })).toThrow('已缴期数不能超过 20 期')
+  expect(() => pay(id, '2027-01-01')).toThrow('日期不能晚于今天')
+})
+
+test('a cash value counts in the total while the user counts it and the policy lasts', () => {
+  const savings = { category: 'savings', currency: 'USD', cash_value: 500, counts_in_total: true } as const
+  const id = insure({ ...savings, cash_value_date: '2026-12-01' })
+  const value = Math.round(500 * exchangeRate('USD', today) * 100) / 100
+  const expectTotal = (total: number) => {
+    const { totalAssets, distribution, currencySummaries } = homeStats(account)
+    const shown = [...distribution!, { value: 0 }].reduce((sum, slice) => sum + slice.value, 0)
+    const listed = currencySummaries!.reduce((sum, { amount }) => sum + amount, 0)
+    expect([totalAssets, shown, listed]).toEqual([total, total, total])
+  }
+  expectTotal(value)
+  expect(homeStats(account).distribution).toMatchObject([{}, { name: '保单现金价值', percent: 1 }])
+  changePolicy(account, id, { counts_in_total: false })
+  expectTotal(0)
+  expect(policy(id)).toMatchObject({ cash_value: 500, cash_value_date: '2026-12-01', premium_amount: 1000 })
+  changePolicy(account, id, { counts_in_total: true })
+
+  today = '2026-12-25'
+  changePolicy(account, id, { cash_value: 800, cash_value_date: '2026-12-25' })
+  today = '2026-12-26'
+  surrenderPolicy(account, id)
+  expectTotal(0)
+  const rate = (day: string) => exchangeRate('USD', day)
+  const trend = homeTrend(account, '7d').series![0]!.data.map((amount) => Math.round(amount!))
+  const expected = [500 * rate('2026-12-23'), 500 * rate('2026-12-24'), 800 * rate('2026-12-25'), 0]
+  expect(trend).toEqual(expected.map(Math.round))
+
+  const pure = insure(savings)
+  changePolicy(account, pure, { category: 'consumption' })
+  expect(policy(pure)).toMatchObject({ cash_value: null, cash_value_date: null, counts_in_total: false })
+  const ending = insure({ ...savings, coverage_term_type: 'fixed', coverage_end_date: today })
+  expect(homeStats(account).totalAssets).toBeGreaterThan(0)
+  today = '2026-12-27'
+  expectTotal(0)
+  expect(policy(ending)).toMatchObject({ is_expired: true, counts_in_total: false })
+})
+
+test('policies stand with whom they insure, the most urgent first, and ended ones apart', () => {
+  const [me, child] = ['我', '女儿'].map((name) => addSubject(account, { name, subject_type: 'person' }).id)
+  insure({ name: '意外险', policy_type: 'accident', subject_ids: [me!, child!] })
+  insure({ name: '医疗险', next_payment_date: '2027-01-02', subject_ids: [me!] })
+  insure({ name: '旅行险', coverage_end_date: '2026-12-22' })
+  const given = insure({ name: '年金险', currency: 'HKD' })
+  const shown = (view: 'all' | 'by_subject' | 'by_type', withExpired = false) =>
+    policyList(account, view, withExpired).groups.map(
+      ({ name, policies }) => `${name}: ${policies.map((each) => each.name).join(' ')}`,
+    )
+  expect(shown('by_subject')).toEqual(['我: 医疗险 意外险', '女儿: 意外险', '未指定被保人: 年金险'])
+  expect(shown('by_type')).toEqual(['意外: 意外险', '未填险种: 医疗险 年金险'])
+  surrenderPolicy(account, given)
+  expect(shown('all')).toEqual(['全部: 医疗险 意外险'])
+  expect(shown('all', true)).toEqual(['全部: 医疗险 意外险 旅行险 年金险'])
+  expect(policyList(account, 'all', false).expired_count).toBe(2)
+
+  expect(subjectRecords(account)).toMatchObject([{ policy_count: 2 }, { policy_count: 1 }])
+  removeSubject(account, me!)
+  expect(shown('by_subject')).toEqual(['女儿: 意外险', '未指定被保人: 医疗险'])
+})
+
+test('of imported policies a refused one keeps no other out, and a deleted one leaves nothing behind', () => {
+  const stored = importPolicies(account, {
+    items: [{ name: '重疾险', source: 'ocr' }, { name: ' ' }, { name: '车险', currency: 'EUR' }],
+  })
+  expect(stored).toMatchObject([{ name: '重疾险', source: 'ocr' }])
+  const id = stored[0]!.id
+  pay(id, today)
+  removePolicy(account, id)
+  expect([account.count('policies'), account.count('policy_payments')]).toEqual([0, 0])
+})

@@ -1,0 +1,153 @@
+import { round } from '../../../src/records/numbers'
+import {
+  policyTypes,
+  premiumInterval,
+  type PolicyType,
+  type PremiumFrequency,
+} from '../../../src/records/insurance'
+import type { Account } from '../../account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
+import { fail, Refusal } from '../../context'
+import { removePolicyFiles } from './attachments'
+import {
+  isPremium,
+  paymentsOf,
+  refuseTooManyPeriods,
+  requirePolicy,
+  valueOf,
+  type StoredPolicy,
+} from './policyBook'
+
+const wordOf = (value: unknown, name: string, longest: number) =>
+  readText(value, name, longest).trim() || null
+const dayOf = (value: unknown, name: string) => (value ? readDate(value, name) : null)
+
+function amountOf(value: unknown, name: string): number | null {
+  const amount = readNumber(value, name) ?? null
+  if (amount !== null && amount < 0) fail(422, `${name}不能为负`)
+  return amount === null ? null : round(amount, 2)
+}
+
+function wholeOf(value: unknown, name: string, least: number, most: number): number | null {
+  const number = readNumber(value, name) ?? null
+  if (number !== null && !(Number.isInteger(number) && number >= least && number <= most))
+    fail(422, `${name}需为 ${least}-${most}`)
+  return number
+}
+
+function subjectsOf(account: Account, value: unknown): string[] {
+  const ids = Array.isArray(value) ? [...new Set(value.map(String))] : []
+  if (!ids.every((id) => account.get('insured', id))) fail(422, '被保对象不存在或已删除')
+  return ids
+}
+
+/** How the cover ends: by a day, by an age or never; a policy without a term may still name its last day. */
+function readTerm(body: Body) {
+  const term = body.coverage_term_type || (body.coverage_end_date ? 'fixed' : null)
+  const coverage_term_type = term && oneOf(term, ['lifetime', 'fixed', 'to_age'], '保障期限')
+  const effective_date = dayOf(body.effective_date, '保险起期')
+  const end = coverage_term_type === 'fixed' ? dayOf(body.coverage_end_date, '保障期满日') : null
+  if (end && effective_date && end < effective_date) fail(422, '保障期满日不能早于保险起期')
+  return {
+    coverage_term_type,
+    effective_date,
+    coverage_end_date: end,
+    coverage_end_age:
+      coverage_term_type === 'to_age' ? wholeOf(body.coverage_end_age, '保障年龄', 0, 120) : null,
+  }
+}
+
+/** Pure cover is worth nothing to who gives it up, and counts in no total. */
+function readWorth(account: Account, body: Body, before?: StoredPolicy) {
+  if (body.category !== 'savings') return { worth: [], cash_value_date: null, counts_in_total: false }
+  const known = before?.worth ?? []
+  const value = 'cash_value' in body ? (amountOf(body.cash_value, '现金价值') ?? 0) : valueOf(known)
+  const cash_value_date = dayOf(body.cash_value_date, '估值日')
+  const { today } = account
+  const date = cash_value_date && cash_value_date < today ? cash_value_date : today
+  const isKnown = value === valueOf(known) && cash_value_date === (before?.cash_value_date ?? null)
+  // What is said of a day replaces what was said of it and of later ones.
+  const worth = isKnown ? known : [...known.filter((day) => day.date < date), { date, value }]
+  return { worth, cash_value_date, counts_in_total: body.counts_in_total === true && value > 0 }
+}
+
+/** A policy as a body describes it whole. */
+function readPolicy(account: Account, body: Body, before?: StoredPolicy): StoredPolicy {
+  const name = readText(body.name, '保单名称', 255).trim()
+  if (!name) fail(422, '请输入保单名称')
+  const frequencies = Object.keys(premiumInterval) as PremiumFrequency[]
+  return {
+    id: before?.id ?? account.newId(),
+    name,
+    category: oneOf(body.category ?? 'consumption', ['consumption', 'savings'], '保单类型'),
+    policy_type: body.policy_type
+      ? oneOf(body.policy_type, Object.keys(policyTypes) as PolicyType[], '险种')
+      : null,
+    insurer: wordOf(body.insurer, '保险公司', 128),
+    policy_no: wordOf(body.policy_no, '保单号', 64),
+    debit_card: wordOf(body.debit_card, '代扣银行卡', 64),
+    face_amount: amountOf(body.face_amount, '保额'),
+    description: wordOf(body.description, '描述', 500),
+    subject_ids: subjectsOf(account, body.subject_ids),
+    ...readTerm(body),
+    premium_amount: amountOf(body.premium_amount, '保费'),
+    premium_frequency: oneOf(body.premium_frequency ?? 'yearly', frequencies, '缴费方式'),
+    payment_years: wholeOf(body.payment_years, '缴费年限', 1, 100),
+    paid_periods: wholeOf(body.paid_periods, '已缴期数', 0, 1200) ?? 0,
+    next_payment_date: dayOf(body.next_payment_date, '下次缴费日'),
+    currency: oneOf(body.currency ?? 'CNY', ['CNY', 'USD', 'HKD'], '币种'),
+    ...readWorth(account, body, before),
+    source: before?.source ?? (body.source === 'ocr' ? 'ocr' : 'manual'),
+    surrendered_on: before?.surrendered_on ?? null,
+    create_time: before?.create_time ?? account.clock.now().toISOString(),
+  }
+}
+
+export function addPolicy(account: Account, body: Body): StoredPolicy {
+  const policy = readPolicy(account, body)
+  refuseTooManyPeriods(policy, policy.paid_periods)
+  account.put('policies', policy.id, policy)
+  return policy
+}
+
+/** What the body leaves out stays as it is. */
+export function changePolicy(account: Account, id: string, body: Body): StoredPolicy {
+  const before = requirePolicy(account, id)
+  const premiums = paymentsOf(account, id).filter(isPremium).length
+  const given = premiums ? { ...body, paid_periods: before.paid_periods } : body
+  const policy = readPolicy(account, { ...before, ...given }, before)
+  refuseTooManyPeriods(policy, premiums || policy.paid_periods)
+  account.put('policies', id, policy)
+  return policy
+}
+
+/** It stays on record; nothing more is due and nothing of it counts. */
+export function surrenderPolicy(account: Account, id: string): StoredPolicy {
+  const before = requirePolicy(account, id)
+  const policy = { ...before, surrendered_on: before.surrendered_on ?? account.today }
+  account.put('policies', id, policy)
+  return policy
+}
+
+export function removePolicy(account: Account, id: string): void {
+  requirePolicy(account, id)
+  for (const payment of paymentsOf(account, id)) account.remove('policy_payments', payment.id)
+  removePolicyFiles(account, id)
+  account.remove('policies', id)
+}
+
+const mostImported = 20
+
+/** One that is refused keeps no other from being stored. */
+export function importPolicies(account: Account, body: Body): StoredPolicy[] {
+  const items = readRecords(body.items, '保单')
+  if (items.length > mostImported) fail(422, `一次最多导入 ${mostImported} 张保单`)
+  return items.flatMap((item) => {
+    try {
+      return account.transaction(() => addPolicy(account, item))
+    } catch (error) {
+      if (error instanceof Refusal) return []
+      throw error
+    }
+  })
+}

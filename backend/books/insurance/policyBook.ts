@@ -1,0 +1,42 @@
+import { periodsOf, type NewCashFlow, type PolicyPayload } from '../../../src/records/insurance'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import type { DayWorth } from '../possessions'
+
+/** A policy as it is kept; how far its premiums are paid follows from its payments. */
+export interface StoredPolicy extends Omit<PolicyPayload, 'cash_value'> {
+  id: string
+  /** What a surrender would have paid since each day, oldest first; the last one holds now. */
+  worth: DayWorth[]
+  surrendered_on: string | null
+  create_time: string
+}
+
+/** Money that a policy took or gave. */
+export interface StoredPayment extends NewCashFlow {
+  id: string
+  policy_id: string
+  /** The due day that this premium settled, and the one that followed: what deleting it takes back. */
+  moved: { from: string; to: string | null } | null
+}
+
+export const requirePolicy = (account: Account, id: unknown): StoredPolicy =>
+  account.get('policies', id) ?? fail(404, '保单不存在或已删除')
+
+export const paymentsOf = (account: Account, policyId: string): StoredPayment[] =>
+  account.list('policy_payments').filter(({ policy_id }) => policy_id === policyId)
+
+/** Only premiums that went out count as periods paid. */
+export const isPremium = ({ flow_type, direction }: Pick<NewCashFlow, 'flow_type' | 'direction'>) =>
+  flow_type === 'premium' && direction === 'out'
+
+/** By the end of its time or by a surrender. The last day of a cover still belongs to it. */
+export const hasEnded = (policy: StoredPolicy, today: string): boolean =>
+  policy.surrendered_on !== null || (policy.coverage_end_date !== null && policy.coverage_end_date < today)
+
+export const valueOf = (worth: DayWorth[]): number => worth.at(-1)?.value ?? 0
+
+export function refuseTooManyPeriods(policy: StoredPolicy, paid: number): void {
+  const total = periodsOf(policy.premium_frequency, policy.payment_years)
+  if (total !== null && paid > total) fail(422, `已缴期数不能超过 ${total} 期，可先修改缴费年限`)
+}

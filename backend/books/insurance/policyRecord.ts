@@ -1,0 +1,95 @@
+import { round } from '../../../src/records/numbers'
+import {
+  periodsOf,
+  premiumInterval,
+  type InsurancePolicy,
+  type PolicySubject,
+} from '../../../src/records/insurance'
+import type { Account } from '../../account'
+import { toDay } from '../../market/calendar'
+import { exchangeRate } from '../../market/currencies'
+import { groupBy, sum } from '../display'
+import { hasEnded, isPremium, valueOf, type StoredPayment, type StoredPolicy } from './policyBook'
+
+/** So many days ahead an end or a payment is told. */
+export const nearDays = 30
+
+/** What the records of all policies share, read once for a list. */
+interface Sources {
+  today: string
+  payments: Map<string, StoredPayment[]>
+  subjects: Map<string, PolicySubject>
+  files: Map<string, object[]>
+}
+
+const sourcesOf = (account: Account): Sources => ({
+  today: account.today,
+  payments: groupBy(account.list('policy_payments'), ({ policy_id }) => policy_id),
+  subjects: new Map(account.list('insured').map((subject) => [subject.id, subject])),
+  files: groupBy(account.list('policy_files'), ({ policy_id }) => policy_id),
+})
+
+export function policyRecords(account: Account): InsurancePolicy[] {
+  const sources = sourcesOf(account)
+  return account.list('policies').map((policy) => recordOf(policy, sources))
+}
+
+export const policyRecord = (account: Account, policy: StoredPolicy): InsurancePolicy =>
+  recordOf(policy, sourcesOf(account))
+
+function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: Sources): InsurancePolicy {
+  const { worth, subject_ids, surrendered_on, create_time: _time, ...kept } = policy
+  const premiums = (payments.get(policy.id) ?? []).filter(isPremium)
+  const is_expired = hasEnded(policy, today)
+  const plan = followPlan(policy, premiums, is_expired)
+  const next_payment_date = is_expired || plan.is_paid_off ? null : policy.next_payment_date
+  const daysTo = (date: string | null) => (date ? toDay(date) - toDay(today) : null)
+  const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
+  return {
+    ...kept,
+    ...plan,
+    subjects: subject_ids.flatMap((id) => subjects.get(id) ?? []),
+    cash_value: valueOf(worth) || null,
+    counts_in_total: policy.counts_in_total && !is_expired,
+    status: surrendered_on ? 'surrendered' : 'active',
+    is_expired,
+    is_soon_expiring: !is_expired && days_to_expiry !== null && days_to_expiry <= nearDays,
+    days_to_expiry,
+    next_payment_date,
+    days_to_payment: daysTo(next_payment_date),
+    attachment_count: files.get(policy.id)?.length ?? 0,
+  }
+}
+
+/** How far the premiums are paid. Once some are on record they are what was paid; before, the user's own number is. */
+function followPlan(policy: StoredPolicy, premiums: StoredPayment[], isOver: boolean) {
+  const { premium_amount: premium, premium_frequency, payment_years } = policy
+  const paid_periods = premiums.length || policy.paid_periods
+  const total_periods = periodsOf(premium_frequency, payment_years)
+  const is_paid_off = total_periods !== null && paid_periods >= total_periods
+  // Of a cover that has ended nothing more is due.
+  const remaining_periods =
+    total_periods === null || isOver ? null : Math.max(0, total_periods - paid_periods)
+  const of = (periods: number | null) =>
+    periods === null || premium === null ? null : round(periods * premium, 2)
+  return {
+    paid_periods,
+    premium_flow_count: premiums.length,
+    total_periods,
+    is_paid_off,
+    total_paid: premiums.length ? sum(premiums.map(({ amount }) => amount)) : of(paid_periods),
+    remaining_periods,
+    remaining_amount: of(remaining_periods),
+  }
+}
+
+/** What a policy takes each year from now on; undefined when nobody entered it. */
+export function yearlyPremium(policy: InsurancePolicy): number | undefined {
+  const { premium_frequency, premium_amount, is_paid_off, is_expired } = policy
+  if (premium_frequency === 'single' || is_paid_off || is_expired) return 0
+  return premium_amount === null ? undefined : premium_amount * (12 / premiumInterval[premium_frequency])
+}
+
+/** An amount of a policy in CNY. */
+export const inCny = (amount: number | null | undefined, { currency }: InsurancePolicy, today: string) =>
+  round((amount ?? 0) * exchangeRate(currency, today), 2)

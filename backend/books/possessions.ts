@@ -1,0 +1,31 @@
+import { round } from '../../src/records/numbers'
+import type { Account } from '../account'
+import { exchangeRate } from '../market/currencies'
+import { fromCny } from './display'
+import { countedPolicies } from './insurance/countedPolicies'
+
+/** What something is worth from a day on, in its own currency. */
+export interface DayWorth {
+  date: string
+  value: number
+}
+
+/** What counts in total assets besides holdings and cash, worth what its owner said. */
+export interface Possession {
+  /** As it is called where a total is taken apart. */
+  kind: string
+  currency: string
+  /** Oldest first. */
+  worth: DayWorth[]
+  /** The day on which it came into the books. */
+  recorded_on: string
+}
+
+export const possessionsOf = (account: Account): Possession[] => countedPolicies(account)
+
+/** Today, in its own currency, in CNY and in the display currency. */
+export function worthToday({ worth, currency }: Possession, display: string, today: string) {
+  const own = worth.findLast(({ date }) => date <= today)?.value ?? 0
+  const cny = round(own * exchangeRate(currency, today), 2)
+  return { own, cny, display: display === currency ? own : fromCny(cny, display, today) }
+}
