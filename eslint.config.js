@@ -52,6 +52,11 @@ export default defineConfig(
     rules: { 'project/known-pages': 'error' },
   },
   {
+    files: ['src/**/*.vue'],
+    plugins: { project: projectRules },
+    rules: { 'project/sizes-in-steps': 'error' },
+  },
+  {
     // Pages ask through `useAnswer`, save through `useWrite`, and name endpoints, not addresses.
     files: ['src/**/*.{ts,vue}'],
     ignores: ['src/utils/**', 'src/platform/**', '**/*.test.ts'],

@@ -52,4 +52,62 @@ const oneCase = {
   },
 }
 
-export const projectRules = { rules: { 'known-pages': knownPages, 'one-case': oneCase } }
+/** Text has five sizes, and space goes in steps; `eslint --fix` puts the nearest in. */
+const textSizes = { note: 22, small: 26, body: 30, title: 36, hero: 56 }
+const sized = /^( *)(font-size|(?:row-|column-)?gap|(?:margin|padding)[a-z-]*):([^;{}]*);/gm
+
+const nearestText = (units) =>
+  Object.entries(textSizes).reduce((best, one) =>
+    Math.abs(one[1] - units) < Math.abs(best[1] - units) ? one : best,
+  )[0]
+const isStep = (units) => units % 8 === 0 || units === 4
+const nearestStep = (units) =>
+  Math.sign(units) * (Math.abs(units) < 6 ? 4 : Math.round(Math.abs(units) / 8) * 8)
+
+const sizesInSteps = {
+  meta: {
+    type: 'suggestion',
+    fixable: 'code',
+    messages: {
+      text: 'Text has one of five sizes: var(--text-{{nearest}}). `eslint --fix` does it.',
+      space: 'Space goes in steps of 8rpx, or is 4rpx: {{nearest}}. `eslint --fix` does it.',
+    },
+  },
+  create(context) {
+    const { text } = context.sourceCode
+    const report = (messageId, start, old, nearest) =>
+      context.report({
+        loc: {
+          start: context.sourceCode.getLocFromIndex(start),
+          end: context.sourceCode.getLocFromIndex(start + old.length),
+        },
+        messageId,
+        data: { nearest },
+        fix: (fixer) =>
+          fixer.replaceTextRange(
+            [start, start + old.length],
+            messageId === 'text' ? `var(--text-${nearest})` : nearest,
+          ),
+      })
+    return {
+      Program() {
+        const styles = text.search(/^<style/m)
+        if (styles < 0) return
+        for (const declaration of text.slice(styles).matchAll(sized)) {
+          const [, indent, property, value] = declaration
+          const valueAt = styles + declaration.index + indent.length + property.length + 1
+          for (const length of value.matchAll(/(-?[\d.]+)rpx/g)) {
+            const [old, units] = [length[0], Number(length[1])]
+            if (property === 'font-size') report('text', valueAt + length.index, old, nearestText(units))
+            else if (!isStep(Math.abs(units)))
+              report('space', valueAt + length.index, old, `${nearestStep(units)}rpx`)
+          }
+        }
+      },
+    }
+  },
+}
+
+export const projectRules = {
+  rules: { 'known-pages': knownPages, 'one-case': oneCase, 'sizes-in-steps': sizesInSteps },
+}
