@@ -16,6 +16,7 @@ import type { Entry } from './books/ledger'
 import type { StoredAnchor } from './books/market/anchors'
 import type { StoredExecution } from './books/plans/executions'
 import type { StoredPlan } from './books/plans/planRecord'
+import type { StoredRebalancePlan } from './books/rebalancing/plans'
 import type { StoredPending } from './books/trades/pending'
 import type { StoredPendingRecord } from './books/trades/pendingRecords'
 import type { KeptAnswer } from './keptAnswers'
@@ -64,6 +65,7 @@ export interface Collections {
   policy_files: StoredFile
   /** Base64, under the id of the file. */
   policy_file_contents: { content: string }
+  rebalance_plans: StoredRebalancePlan
 }
 
 /** The right to upload one picture; the picture itself takes its place. */

@@ -14,6 +14,7 @@ import { addPolicy } from './books/insurance/policies'
 import { addSubject } from './books/insurance/subjects'
 import { isBaseline } from './books/ledger'
 import { addPlan } from './books/plans/plans'
+import { addRebalancePlan } from './books/rebalancing/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
@@ -293,8 +294,23 @@ function saveExtras(account: Account) {
     }
     account.put('price_anchors', anchor.id, anchor)
   }
+  savePlanOfClasses(account)
   account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
   account.put('settings', 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
+}
+
+/** How they want their money to be spread: the cash is nearly there, and there are too many shares from Hong Kong. */
+function savePlanOfClasses(account: Account) {
+  const level = (field: string, name: string) => ({ source: 'system', field, name })
+  addRebalancePlan(account, {
+    name: '家庭资产配置',
+    hierarchy: [level('asset_category', '资产大类'), level('invest_market', '投资市场')],
+    scope: { mode: 'all' },
+    targets: {
+      ...{ '股票类.A股': 25, '股票类.港股': 8, '股票类.美股': 25, '债券类.A股': 14, '债券类.美股': 3 },
+      ...{ '现金类.A股': 10, '混合类.A股': 5, '黄金类.全球': 5, '房产类.A股': 1 },
+    },
+  })
 }
 
 /** One plan has run for some months, another one rests. */

@@ -15,6 +15,7 @@ import { market } from './market'
 import { messages } from './messages'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
+import { rebalancing } from './rebalancing'
 import { simpleTransactions } from './simpleTransactions'
 import { profit } from './profit'
 import { profitRanks } from './profitRanks'
@@ -41,6 +42,7 @@ export const served: Served[] = [
   ...insurance,
   ...home,
   ...allocation,
+  ...rebalancing,
   ...dividends,
   ...charts,
   ...market,

@@ -17,6 +17,20 @@ export type ProfitStatus =
   | 'manual'
   | 'none'
 
+/** The attributes that everything owned may have, each in its own order. */
+export const assetClassNames = [
+  '股票类',
+  '债券类',
+  '现金类',
+  '混合类',
+  '黄金类',
+  '商品类',
+  '房产类',
+  '其他类',
+] as const
+export const investMarkets = ['A股', '港股', '美股', '欧洲', '亚太', '全球'] as const
+export const riskLevels = ['低风险', '中低风险', '中风险', '中高风险', '高风险'] as const
+
 /** Null clears the preference. */
 export type DividendMode = 'cash' | 'reinvest'
 

@@ -1,3 +1,5 @@
+import { assetClassNames, investMarkets, riskLevels } from '@/records/assets'
+
 /** The attributes by which the allocation analysis groups holdings. */
 
 /** The classes of the allocation analysis, each with the type it stores and the risk it usually has. */
@@ -10,7 +12,7 @@ export const assetClasses: Record<string, { type: string; risk: string }> = {
   商品类: { type: 'commodity', risk: '中高风险' },
   房产类: { type: 'real_estate', risk: '中风险' },
   其他类: { type: 'other', risk: '中风险' },
-}
+} satisfies Record<(typeof assetClassNames)[number], object>
 
 /** Older and imported holdings name their class in other words. */
 const assetClassAliases: Record<string, string> = {
@@ -31,14 +33,14 @@ const assetClassAliases: Record<string, string> = {
   other: '其他类',
 }
 
-const withUnset = (options: string[]) => [
+const withUnset = (options: readonly string[]) => [
   { value: '', label: '未设置' },
   ...options.map((value) => ({ value, label: value })),
 ]
 
-export const assetClassOptions = withUnset(Object.keys(assetClasses))
-export const investMarketOptions = withUnset(['A股', '港股', '美股', '欧洲', '亚太', '全球'])
-export const riskLevelOptions = withUnset(['低风险', '中低风险', '中风险', '中高风险', '高风险'])
+export const assetClassOptions = withUnset(assetClassNames)
+export const investMarketOptions = withUnset(investMarkets)
+export const riskLevelOptions = withUnset(riskLevels)
 
 const marketNames: Record<string, string> = {
   a_share: 'A股',

@@ -1,0 +1,128 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
+import type { Account } from '../../account'
+import { openTestAccount } from '../../testAccount'
+import { createHolding } from '../assets/creation'
+import { bookCash, ensureCashAccount } from '../cash/cash'
+import { addRebalancePlan, changeRebalancePlan, planNodeAssets, rebalancePlan, saveTargets } from './plans'
+import { planTemplates } from './templates'
+import { allNodes } from './tree'
+
+let account: Account
+beforeEach(() => {
+  account = openTestAccount()
+})
+
+const keep = (name: string, original_amount: number, more: object = {}) =>
+  createHolding(account, { portfolio_id: 'p', is_custom: true, name, original_amount, ...more })
+const earn = (amount: number) =>
+  bookCash(account, ensureCashAccount(account, 'CNY'), {
+    ...{ direction: 'in', entry_date: account.today, entry_type: 'deposit', amount },
+  })
+
+const level = (field: PlanLevel['field'], name: string): PlanLevel => ({
+  ...{ source: 'system', field, tag_type_id: null, name },
+})
+const byClass = level('asset_category', '资产大类')
+const byMarket = level('invest_market', '投资市场')
+const planOf = (hierarchy: PlanLevel[], more: object = {}) =>
+  addRebalancePlan(account, {
+    name: '我的方案',
+    hierarchy,
+    scope: { mode: 'all' },
+    source: 'custom',
+    ...more,
+  }).id
+/** Path, share, target and gap of what is held or wanted. */
+const shown = (id: string) =>
+  allNodes(rebalancePlan(account, id).tree)
+    .filter(({ value, target_ratio }) => value > 0 || target_ratio)
+    .map(({ path, ratio, target_ratio, gap }) => [path, ratio, target_ratio, gap])
+const find = (tree: PlanNode[], path: string) => allNodes(tree).find((node) => node.path === path)!
+
+test('money from inside a plan moves shares alone, fresh money the total as well', () => {
+  const { hierarchy, targets } = planTemplates.find(({ id }) => id === 'stocks_and_bonds')!
+  keep('股票', 6000, { custom_asset_category: '股票类' })
+  const bonds = keep('债券', 2000, { custom_asset_category: '债券类' })
+  const deposit = keep('存款', 2000, { custom_asset_category: '现金类' })
+  const id = planOf(hierarchy, { targets, source: 'template' })
+  expect(rebalancePlan(account, id)).toMatchObject({
+    ...{ total_value: 10_000, health: { level: 'danger', max_deviation: 20 } },
+  })
+  expect(shown(id)).toEqual([
+    ['股票类', 60, 60, 0],
+    ['债券类', 20, 40, -20],
+    ['现金类', 20, null, null],
+  ])
+
+  const set = (holding: { id: string }, amount: number) => {
+    const [first] = account.book.entries(holding.id)
+    account.book.saveEntry({ ...first!, amount, original_amount: amount })
+  }
+  set(deposit, 0)
+  set(bonds, 4000)
+  expect(shown(id)).toEqual([
+    ['股票类', 60, 60, 0],
+    ['债券类', 40, 40, 0],
+  ])
+  expect(rebalancePlan(account, id).health).toMatchObject({ level: 'ok', max_deviation: 0 })
+  set(bonds, 6000)
+  // 6,000 of 12,000 each.
+  expect(shown(id)).toEqual([
+    ['股票类', 50, 60, -10],
+    ['债券类', 50, 40, 10],
+  ])
+})
+
+test('what no target speaks of takes the deviation from the category above it, not from its neighbours', () => {
+  keep('沪股', 5000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
+  keep('美股', 1000, { custom_asset_category: '股票类', custom_invest_market: '美股' })
+  keep('存单', 4000, { custom_asset_category: '现金类' })
+  const id = planOf([byClass, byMarket])
+  expect(rebalancePlan(account, id).health).toMatchObject({ level: 'unset', max_deviation: null })
+  // The parent is sent as well; only the last categories count.
+  saveTargets(account, id, { 股票类: 99, '股票类.A股': 40, '股票类.港股': 0 })
+  expect(shown(id).slice(0, 2)).toEqual([
+    ['股票类', 60, 40, null],
+    ['股票类.A股', 50, 40, 10],
+  ])
+  saveTargets(account, id, { '股票类.A股': 40, '股票类.美股': 10 })
+  expect(shown(id)[0]).toEqual(['股票类', 60, 50, 10])
+  const { tree } = rebalancePlan(account, id)
+  expect(find(tree, '现金类.未分类')).toMatchObject({ ratio: 40, target_ratio: null, gap: null })
+  // Every combination can get a target before anything is held of it.
+  expect(find(tree, '黄金类.欧洲')).toMatchObject({ value: 0, target_ratio: null })
+  expect(() => saveTargets(account, id, { '股票类.A股': 60, '股票类.美股': 41 })).toThrow()
+})
+
+test("a user's own tags are a level, by whatever name, and other levels end the targets", () => {
+  const values = [{ id: 'core', value: '核心' }]
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values })
+  const tagged = keep('存单', 3000, { custom_asset_category: '现金类' })
+  account.book.saveHolding({ ...tagged, tags: [{ tagTypeId: 'use', tagValueId: 'core' }] })
+  earn(1000)
+  const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
+  const id = planOf([byUse, byClass])
+  saveTargets(account, id, { 'core.现金类': 70 })
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values: [{ id: 'core', value: '主力' }] })
+  expect(find(rebalancePlan(account, id).tree, 'core')).toMatchObject({ name: '主力', ratio: 75, gap: 5 })
+  expect(planNodeAssets(account, id, 'core').map(({ name }) => name)).toEqual(['存单'])
+  expect(planNodeAssets(account, id, '未分类').map(({ asset_id }) => asset_id)).toEqual([undefined])
+
+  // Cash lies in no portfolio.
+  const change = {
+    name: '新名',
+    hierarchy: [byUse, byClass],
+    scope: { mode: 'include', portfolioIds: ['p'] },
+  }
+  changeRebalancePlan(account, id, change)
+  expect(shown(id)).toEqual([
+    ['core', 100, 70, 30],
+    ['core.现金类', 100, 70, 30],
+  ])
+  changeRebalancePlan(account, id, { ...change, hierarchy: [byClass, byUse], targets: {} })
+  expect(rebalancePlan(account, id)).toMatchObject({ name: '新名', health: { level: 'unset' } })
+  expect(() => planOf([byClass, byClass])).toThrow()
+  expect(() => planOf([byClass], { scope: { mode: 'include', portfolioIds: [] } })).toThrow()
+})

@@ -1,0 +1,131 @@
+import type { AssetScope } from '../../../src/records/charts'
+import type {
+  PlanHealthLevel,
+  PlanLevel,
+  PlanNode,
+  PlanNodeAsset,
+  PlanTargets,
+  RebalancePlan,
+} from '../../../src/records/rebalancing'
+import type { Account } from '../../account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
+import { portfoliosIn, readScope } from '../charts/scope'
+import { mainCurrency, sum } from '../display'
+import { allNodes, ownedIn, planTree } from './tree'
+
+/** A plan as it is kept: how to sort, and how much there should be of each last category. */
+export interface StoredRebalancePlan {
+  id: string
+  name: string
+  hierarchy: PlanLevel[]
+  scope: AssetScope
+  /** In percent, by the category's path. */
+  targets: PlanTargets
+}
+
+export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>
+  account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
+
+/** Cash lies in no portfolio: it counts unless only some of them were chosen. */
+function ownedByPlan(account: Account, { scope }: StoredRebalancePlan): Owned[] {
+  const counted = new Set(portfoliosIn(account, scope).map(({ id }) => id))
+  const withCash = scope.mode === 'all' || scope.mode === 'exclude'
+  return allOwned(account).filter(({ holding }) => (holding ? counted.has(holding.portfolio_id) : withCash))
+}
+
+export function rebalancePlan(account: Account, id: string): RebalancePlan {
+  const plan = requireRebalancePlan(account, id)
+  const { name, hierarchy, scope } = plan
+  const owned = ownedByPlan(account, plan)
+  const total = totalOf(owned)
+  const tree = planTree(account, owned, plan)
+  return {
+    ...{ id, name, hierarchy, scope, tree, health: healthOf(tree) },
+    as_of_date: account.today,
+    ...{ total_value: total.cny, display_total_value: total.display },
+    display_currency: mainCurrency(account),
+  }
+}
+
+const labels: Record<PlanHealthLevel, string> = {
+  ok: '配置均衡',
+  warning: '略有偏离',
+  danger: '偏离较大',
+  unset: '未设目标',
+}
+
+function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
+  const nodes = allNodes(tree)
+  const gaps = nodes.flatMap(({ gap }) => (typeof gap === 'number' ? Math.abs(gap) : []))
+  const isSet = nodes.some(({ target_ratio }) => typeof target_ratio === 'number')
+  const widest = gaps.length ? Math.max(...gaps) : null
+  const level = !isSet ? 'unset' : (widest ?? 0) < 3 ? 'ok' : widest! <= 8 ? 'warning' : 'danger'
+  return { level, label: labels[level], max_deviation: widest }
+}
+
+export function planNodeAssets(account: Account, id: string, path: string): PlanNodeAsset[] {
+  const plan = requireRebalancePlan(account, id)
+  const found = ownedIn(account, ownedByPlan(account, plan), plan.hierarchy, path)
+  return found.sort(largestFirst).map(({ holding, instrument, name, portfolio, value }) => ({
+    ...{ asset_id: holding?.id, name, code: instrument?.code ?? '', portfolio_name: portfolio },
+    ...{ value: value.cny, display_value: value.display },
+  }))
+}
+
+function readLevels(value: unknown): PlanLevel[] {
+  const levels = readRecords(value, '分类维度').map((level): PlanLevel => {
+    const name = readText(level.name, '维度名称', 50)
+    if (level.source === 'user') {
+      const tag_type_id = readText(level.tag_type_id, '标签类型') || fail(422, '请选择标签类型')
+      return { source: 'user', field: null, tag_type_id, name }
+    }
+    const field = oneOf(level.field, ['asset_category', 'invest_market', 'risk_level'], '分类维度')
+    return { source: 'system', field, tag_type_id: null, name }
+  })
+  if (!levels.length || levels.length > 5) fail(422, '请选择 1 到 5 个分类维度')
+  const chosen = new Set(levels.map(dimensionKey))
+  return chosen.size === levels.length ? levels : fail(422, '同一维度只能用一次')
+}
+
+const dimensionKey = ({ field, tag_type_id }: PlanLevel) => field ?? `tag ${tag_type_id}`
+
+function readTargets(value: unknown): PlanTargets {
+  const [found] = readRecords([value ?? {}], '目标')
+  const entries = Object.entries(found!).map(([path, target]) => {
+    const percent = readNumber(target, '目标占比') ?? fail(422, '请填写目标占比')
+    return [path, percent >= 0 && percent <= 100 ? percent : fail(422, '目标占比须在 0 到 100 之间')]
+  })
+  return Object.fromEntries(entries) as PlanTargets
+}
+
+/** Parents follow from what lies below them; only the last categories are kept. */
+export function saveTargets(account: Account, id: string, value: unknown) {
+  const plan = requireRebalancePlan(account, id)
+  const sent = readTargets(value)
+  const isParent = (path: string) => Object.keys(sent).some((other) => other.startsWith(`${path}.`))
+  const targets = Object.fromEntries(Object.entries(sent).filter(([path]) => !isParent(path)))
+  // What is typed with one decimal may round to a little more than all.
+  if (sum(Object.values(targets)) > 100.05) fail(422, '所有目标之和不能超过 100%')
+  account.put('rebalance_plans', id, { ...plan, targets })
+}
+
+const readName = ({ name }: Body) => readText(name, '方案名称', 50).trim() || fail(422, '请填写方案名称')
+
+export function addRebalancePlan(account: Account, body: Body): { id: string } {
+  const id = account.newId()
+  const plan = { id, name: readName(body), hierarchy: readLevels(body.hierarchy) }
+  account.put('rebalance_plans', id, { ...plan, scope: readScope((body.scope ?? {}) as Body), targets: {} })
+  saveTargets(account, id, body.targets)
+  return { id }
+}
+
+export function changeRebalancePlan(account: Account, id: string, body: Body) {
+  const plan = requireRebalancePlan(account, id)
+  const hierarchy = readLevels(body.hierarchy)
+  const isSame = String(hierarchy.map(dimensionKey)) === String(plan.hierarchy.map(dimensionKey))
+  const changed = { ...plan, name: readName(body), hierarchy, scope: readScope((body.scope ?? {}) as Body) }
+  account.put('rebalance_plans', id, changed)
+  if (body.targets || !isSame) saveTargets(account, id, body.targets)
+}

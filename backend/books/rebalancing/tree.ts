@@ -1,0 +1,101 @@
+import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
+import { round } from '../../../src/records/numbers'
+import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
+import type { Account } from '../../account'
+import { partOf, totalOf, type Owned } from '../allocation/owned'
+import { groupBy, sum } from '../display'
+import type { StoredRebalancePlan } from './plans'
+
+/** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
+
+interface Value {
+  key: string
+  name: string
+}
+
+interface Dimension {
+  values: Value[]
+  /** Undefined of what nobody has sorted. */
+  valueOf(owned: Owned): string | undefined
+}
+
+const unsorted: Value = { key: '未分类', name: '未分类' }
+const named = (names: readonly string[]): Value[] => names.map((name) => ({ key: name, name }))
+
+const attributes = {
+  asset_category: { values: named(assetClassNames), valueOf: ({ category }: Owned) => category },
+  invest_market: { values: named(investMarkets), valueOf: ({ market }: Owned) => market },
+  risk_level: { values: named(riskLevels), valueOf: ({ risk }: Owned) => risk },
+}
+
+function dimensionOf(account: Account, { field, tag_type_id }: PlanLevel): Dimension {
+  if (field) return attributes[field]
+  const type = account.get('tag_types', tag_type_id)
+  return {
+    values: (type?.values ?? []).map(({ id, value }) => ({ key: id, name: value })),
+    valueOf: ({ holding }) => holding?.tags.find((tag) => tag.tagTypeId === tag_type_id)?.tagValueId,
+  }
+}
+
+/** So many categories can still be looked through; of more, only those that are held or wanted are there. */
+const mostCategories = 1000
+
+export function planTree(
+  account: Account,
+  owned: Owned[],
+  { hierarchy, targets }: Pick<StoredRebalancePlan, 'hierarchy' | 'targets'>,
+): PlanNode[] {
+  const dimensions = hierarchy.map((level) => dimensionOf(account, level))
+  const offersAll = dimensions.reduce((count, { values }) => count * values.length, 1) <= mostCategories
+  const wanted = Object.keys(targets)
+  const whole = totalOf(owned)
+
+  function categories(parts: Owned[], [dimension, ...below]: Dimension[], above: string): PlanNode[] {
+    if (!dimension) return []
+    const groups = groupBy(parts, (one) => keyIn(dimension, one))
+    return [...dimension.values, unsorted].flatMap((value, place) => {
+      const path = above + value.key
+      const own = groups.get(value.key) ?? []
+      const isWanted = wanted.some((target) => target === path || target.startsWith(`${path}.`))
+      if (!own.length && (value === unsorted || !(offersAll || isWanted))) return []
+      const children = categories(own, below, `${path}.`)
+      const total = totalOf(own)
+      const target = children.length ? targetOf(children) : targets[path]
+      const ratio = partOf(total, whole)
+      // Beside a part without a target, what the others should be says nothing of them all.
+      const isComparable = target !== undefined && !children.some(isLeftOut)
+      return {
+        ...{ name: value.name, path, sort_order: place, ratio, children },
+        ...{ value: total.cny, display_value: total.display },
+        ...{ target_ratio: target ?? null, gap: isComparable ? round(ratio - target, 2) : null },
+      }
+    })
+  }
+  return categories(owned, dimensions, '')
+}
+
+function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
+  const key = valueOf(owned)
+  return values.some((value) => value.key === key) ? key! : unsorted.key
+}
+
+const hasTarget = ({ target_ratio }: PlanNode) => typeof target_ratio === 'number'
+
+/** It holds something, or part of it does, that no target speaks of. */
+const isLeftOut = (node: PlanNode): boolean =>
+  node.value > 0 && (node.children?.length ? node.children.some(isLeftOut) : !hasTarget(node))
+
+function targetOf(children: PlanNode[]): number | undefined {
+  const set = children.filter(hasTarget)
+  return set.length ? sum(set.map(({ target_ratio }) => target_ratio!)) : undefined
+}
+
+export const allNodes = (tree: PlanNode[]): PlanNode[] =>
+  tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
+
+/** What lies in one category. */
+export function ownedIn(account: Account, owned: Owned[], hierarchy: PlanLevel[], path: string): Owned[] {
+  const dimensions = hierarchy.map((level) => dimensionOf(account, level))
+  const pathOf = (one: Owned) => dimensions.map((dimension) => keyIn(dimension, one)).join('.')
+  return owned.filter((one) => `${pathOf(one)}.`.startsWith(`${path}.`))
+}
