@@ -58,7 +58,8 @@ export function planTree(
       const own = groups.get(value.key) ?? []
       const isWanted = wanted.some((target) => target === path || target.startsWith(`${path}.`))
       if (!own.length && (value === unsorted || !(offersAll || isWanted))) return []
-      const children = categories(own, below, `${path}.`)
+      const within = categories(own, below, `${path}.`)
+      const children = within.every(isUnsorted) ? [] : within
       const total = totalOf(own)
       const target = children.length ? targetOf(children) : targets[path]
       const ratio = partOf(total, whole)
@@ -78,6 +79,9 @@ function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
   const key = valueOf(owned)
   return values.some((value) => value.key === key) ? key! : unsorted.key
 }
+
+/** Where nothing is sorted any further, there is nothing to look into. */
+const isUnsorted = ({ name, children }: PlanNode) => name === unsorted.name && !children?.length
 
 const hasTarget = ({ target_ratio }: PlanNode) => typeof target_ratio === 'number'
 
