@@ -4,12 +4,12 @@ import { isDate } from './market/calendar'
 
 export type Body = Record<string, unknown>
 
-/** The members of a JSON body; without a text there are none. */
+/** The members of a JSON body; without a text there are none. A bare list is its member "list". */
 export function parseBody(text: string): Body {
-  const isRecord = (value: unknown): value is Body =>
-    typeof value === 'object' && value !== null && !Array.isArray(value)
+  const isRecord = (value: unknown): value is Body => typeof value === 'object' && value !== null
   try {
     const body: unknown = text ? JSON.parse(text) : {}
+    if (Array.isArray(body)) return { list: body }
     if (isRecord(body)) return body
   } catch {
     // Told like every other body that is none.

@@ -8,6 +8,7 @@ import type { StoredImport } from './books/imports/importRecords'
 import type { PolicySubject } from '../src/records/insurance'
 import type { StoredFile } from './books/insurance/attachments'
 import type { StoredPayment, StoredPolicy } from './books/insurance/policyBook'
+import type { StoredCategory, StoredChart } from './books/charts/charts'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
 import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
 import type { StoredPortfolio } from './books/display'
@@ -50,8 +51,8 @@ export interface Collections {
   cash_entries: CashEntry
   /** One record, "settings". */
   cash_settings: CashSettings
-  /** What the user did with a chart that everybody starts with. */
-  chart_choices: { id: string; state: 'hidden' | 'deleted' }
+  charts: StoredChart
+  chart_categories: StoredCategory
   /** Answered or put away; either way it isn't shown again. */
   survey_answers: SurveyResponse | { dismissed: true }
   dividend_records: StoredDividend

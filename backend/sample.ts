@@ -4,6 +4,8 @@ import type { Account } from './account'
 import type { Body } from './body'
 import { createHolding } from './books/assets/creation'
 import { bookCash, ensureCashAccount } from './books/cash/cash'
+import { requireChart, saveCategory } from './books/charts/charts'
+import { applyTemplate } from './books/charts/templates'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
 import { settleDue } from './books/due'
 import type { Holding } from './books/holding'
@@ -38,10 +40,10 @@ export function fillSampleHousehold(account: Account): void {
         createHolding(account, { ...asset, portfolio_id: portfolio.id })
       for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
     }
-    household.tagHoldings(tags)
     saveExtras(account)
     saveDebts(account)
     savePolicies(account)
+    saveCharts(account)
     household.settleDown()
   })
 }
@@ -196,15 +198,6 @@ function openHousehold(account: Account) {
     }
   }
 
-  function tagHoldings(tags: TagType[]) {
-    const risk = tags.find(({ name }) => name === '风险等级')!
-    for (const holding of book.holdings()) {
-      const level = holding.custom_risk_level || findInstrument(holding.system_asset_id)?.riskLevel
-      const value = risk.values.find((one) => one.value === level)
-      if (value) book.saveHolding({ ...holding, tags: [{ tagTypeId: risk.id, tagValueId: value.id }] })
-    }
-  }
-
   /** All of it was entered long ago: nothing counts as new, and what began earlier was recorded then. */
   function settleDown() {
     for (const holding of book.holdings()) {
@@ -216,25 +209,18 @@ function openHousehold(account: Account) {
     }
   }
 
-  return { invest, keep, tagHoldings, settleDown }
+  return { invest, keep, settleDown }
 }
 
 function saveTags(account: Account): TagType[] {
-  const make = (
-    name: string,
-    color: string,
-    scope: string[],
-    values: string[],
-    order: number,
-    system = false,
-  ) => {
+  const make = (name: string, color: string, scope: string[], values: string[], order: number) => {
     const type: TagType = {
       id: account.newId(),
       name,
       color,
       scope,
       order,
-      is_system: system,
+      is_system: false,
       is_enabled: true,
       usage: 'analysis',
       create_time: account.clock.now().toISOString(),
@@ -246,7 +232,6 @@ function saveTags(account: Account): TagType[] {
   return [
     make('用途', '#1A6DFF', ['portfolio', 'asset'], ['核心', '卫星', '备用'], 0),
     make('持有期限', '#0CA678', ['asset'], ['一年以内', '一到五年', '五年以上，等孩子上大学再用'], 1),
-    make('风险等级', '#8C8C8C', ['asset'], ['低风险', '中低风险', '中风险', '中高风险', '高风险'], 2, true),
   ]
 }
 
@@ -374,5 +359,21 @@ function savePolicies(account: Account) {
       amount: policy.premium_amount,
     }))
     addPremiums(account, id, { items })
+  }
+}
+
+/** Some charts of its own, one of them with targets. */
+function saveCharts(account: Account) {
+  saveCategory(account, 'often', { value: '每周看', color: '#0052D9', order: 0 })
+  saveCategory(account, 'yearly', { value: '年底再平衡', color: '#2BA471', order: 1 })
+  for (const [template, category, targets] of [
+    ['market-sunburst', 'yearly'],
+    ['monthly-profit', 'often'],
+    ['category-trend', 'often'],
+    ['allocation-details', 'yearly', { '股票类.A股': 30, '股票类.美股': 20, '债券类.A股': 20 }],
+  ] as const) {
+    const chart = requireChart(account, applyTemplate(account, template))
+    const advanced_config = targets ? { ...chart.advanced_config, targets } : chart.advanced_config
+    account.put('charts', chart.id, { ...chart, advanced_config, chart_tags: [category] })
   }
 }

@@ -12,6 +12,7 @@ export interface DayWorth {
 
 /** What counts in total assets besides holdings and cash, worth what its owner said. */
 export interface Possession {
+  key: string
   /** As it is called where a total is taken apart. */
   kind: string
   currency: string

@@ -24,9 +24,9 @@ export function rangeStart(range: string, today: string): string {
   return toDate(toDay(today) - (days[range as TimeRange] ?? 30))
 }
 
-/** Every day of a short range, and about so many points of a long one; today is the last. */
-function trendDates(from: string, today: string, points: number): string[] {
-  const last = toDay(today)
+/** Every day of a short span, and about so many points of a long one; its end is the last. */
+function trendDates(from: string, to: string, points: number): string[] {
+  const last = toDay(to)
   const first = Math.min(toDay(from), last)
   const step = Math.max(1, Math.round((last - first) / points))
   const dates: string[] = []
@@ -73,6 +73,45 @@ function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<stri
   })
 }
 
+/** A holding, the cash of one currency or another possession, over time. */
+export interface TrendPart {
+  /** The id of the holding, the currency, or the key of the possession. */
+  key: string
+  since: string
+  /** In CNY; the last date is today. */
+  on(dates: string[]): number[]
+}
+
+export function trendParts(account: Account, withEarlier: boolean): TrendPart[] {
+  const { book } = account
+  const holdingsSince = new Map<string, string>()
+  const parts: TrendPart[] = []
+  for (const holding of book.holdings()) {
+    const since = recordedSince(book, holding, withEarlier)
+    if (!since) continue
+    holdingsSince.set(holding.id, since)
+    parts.push({ key: holding.id, since, on: (dates) => valuesOn(book, holding, dates, since) })
+  }
+  for (const { currency: own } of countedCash(account)) {
+    const days = withEarlier ? book.cash.days(own) : cashDaysOf(account, own, holdingsSince)
+    const worth = days.map(({ date, balance }) => ({ date, value: balance }))
+    if (days[0]) parts.push({ key: own, since: days[0].date, on: (dates) => worthOn(worth, own, dates) })
+  }
+  for (const { key, worth, currency: own, recorded_on } of possessionsOf(account)) {
+    const first = worth[0]?.date
+    if (!first) continue
+    const since = withEarlier || first > recorded_on ? first : recorded_on
+    parts.push({ key, since, on: (dates) => worthOn(worth, own, dates, since) })
+  }
+  return parts
+}
+
+/** Days from the first record within a span to its end. */
+export function trendDays(parts: TrendPart[], [from, to]: [string, string], points = 120): string[] {
+  const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), to)
+  return trendDates(from > first ? from : first, to, points)
+}
+
 /** Total assets on some days, in CNY and in the display currency. */
 export interface WealthTrend {
   dates: string[]
@@ -86,32 +125,11 @@ export function wealthTrend(
   range: string,
   currency: string,
   withEarlier: boolean,
-  points = 120,
+  points?: number,
 ): WealthTrend | undefined {
-  const { book, today } = account
-  const holdingsSince = new Map<string, string>()
-  const parts: { since: string; on(dates: string[]): number[] }[] = []
-  for (const holding of book.holdings()) {
-    const since = recordedSince(book, holding, withEarlier)
-    if (!since) continue
-    holdingsSince.set(holding.id, since)
-    parts.push({ since, on: (dates) => valuesOn(book, holding, dates, since) })
-  }
-  for (const { currency: own } of countedCash(account)) {
-    const days = withEarlier ? book.cash.days(own) : cashDaysOf(account, own, holdingsSince)
-    const worth = days.map(({ date, balance }) => ({ date, value: balance }))
-    if (days[0]) parts.push({ since: days[0].date, on: (dates) => worthOn(worth, own, dates) })
-  }
-  for (const { worth, currency: own, recorded_on } of possessionsOf(account)) {
-    const first = worth[0]?.date
-    if (!first) continue
-    const since = withEarlier || first > recorded_on ? first : recorded_on
-    parts.push({ since, on: (dates) => worthOn(worth, own, dates, since) })
-  }
+  const parts = trendParts(account, withEarlier)
   if (!parts.length) return undefined
-  const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), today)
-  const start = rangeStart(range, today)
-  const dates = trendDates(start > first ? start : first, today, points)
+  const dates = trendDays(parts, [rangeStart(range, account.today), account.today], points)
   const totals = dates.map(() => 0)
   for (const { on } of parts) on(dates).forEach((value, place) => (totals[place]! += value))
   const { total } = wealthOf(account, currency)

@@ -1,19 +1,19 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ChartDefinition } from '../../src/records/charts'
 import { openAccounts, type Account } from '../account'
 import { exchangeRate } from '../market/currencies'
 import { openStore, type Store } from '../store'
 import { assetRecord, recordSources } from './assets/assetRecord'
 import { createHolding } from './assets/creation'
 import { bookCash, cashAccounts, ensureCashAccount } from './cash/cash'
-import { chartData } from './charts/chartData'
+import { chartData, type Drawn } from './charts/chartData'
 import { defaultDisplay, sum, type StoredPortfolio } from './display'
 import type { Holding } from './holding'
 import { homeStats } from './home/homeStats'
 import { homeTrend } from './home/homeTrend'
 import { portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
 import { profitOverview } from './profit/overview'
+import { systemTypes } from './tags/tagTypes'
 import { removeEntry } from './trades/editing'
 import { readEntry, recordEntry } from './trades/recording'
 
@@ -59,7 +59,12 @@ function move(currency: string, amount: number) {
   bookCash(account, cash, { direction, amount: Math.abs(amount), entry_date: today, entry_type: 'deposit' })
 }
 
-const trendChart: ChartDefinition = { id: '', name: '', chart_type: 'area', scenario: 'trend' }
+const classes = systemTypes.find(({ id }) => id === 'asset_category')!
+const trendChart: Drawn = {
+  ...{ chart_type: 'area', scenario: 'trend', target_type: 'asset', tag_type_id: classes.id },
+  selected_tag_value_ids: classes.values.map(({ id }) => id),
+  ...{ scope: { mode: 'all' }, advanced_config: null },
+}
 
 /** Home, portfolios, cash, rows, ring, ranking, trend and charts say the same. */
 function expectOneTotal(): number {
@@ -70,13 +75,14 @@ function expectOneTotal(): number {
     sum([balance * exchangeRate(currency, today)]),
   )
   const shares = home.distribution!.map(({ percent }) => percent)
+  const lines = chartData(account, trendChart, { range: '7d', year: 2026 }).series!
   expect({
     today,
     holdingsAndCash: sum([...portfolios.map((one) => one.total_amount!), ...cash]),
     rows: sum(home.currencySummaries!.map(({ amount }) => amount)),
     ring: sum(home.distribution!.map(({ value }) => value)),
     trend: homeTrend(account, '7d').series![0]!.data.at(-1),
-    chart: chartData(account, trendChart, '7d', 'CNY').series![0]!.data!.at(-1),
+    chart: sum(lines.map(({ data }) => data.at(-1)!)),
     shares: sum(shares),
   }).toEqual({
     ...{ today, holdingsAndCash: total, rows: total, ring: total, trend: total, chart: total },

@@ -32,7 +32,7 @@ import { requireHolding, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
-import { keepSystemTags, readTagData } from '../books/tags/tags'
+import { readTagData } from '../books/tags/tags'
 import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
 import { isMoneyMarketFund } from '../market/prices'
@@ -112,7 +112,7 @@ export const assets = [
   ),
   serve(setAssetTags, ({ account, id, body }) => {
     const chosen = readTagData(account, body.tagData)
-    change(account, id, ({ tags }) => ({ tags: keepSystemTags(account, tags, chosen) }))
+    change(account, id, () => ({ tags: chosen }))
   }),
 
   serve(setSubscriptionFeeRate, ({ account, id, body }) => {

@@ -1,62 +1,78 @@
 import {
+  applyChartTemplate,
+  createCategory,
+  createChart,
+  deleteCategory,
   deleteChart,
+  getChartCategory,
   getChartData,
   getCharts,
+  getChartTemplates,
   matchScope,
+  previewChart,
+  reorderCharts,
+  updateCategory,
   updateChart,
-  type ChartDefinition,
 } from '../../src/records/charts'
-import type { Account } from '../account'
+import { readNumber } from '../body'
 import { chartData } from '../books/charts/chartData'
+import {
+  addChart,
+  arrangeCharts,
+  changeChart,
+  listCategories,
+  listCharts,
+  readDraft,
+  requireCategory,
+  requireChart,
+  saveCategory,
+} from '../books/charts/charts'
 import { portfoliosIn, readScope } from '../books/charts/scope'
-import { mainCurrency } from '../books/display'
-import { fail } from '../context'
+import { applyTemplate, listTemplates } from '../books/charts/templates'
 import { serve } from '../serve'
 
-/** Charts that every user starts with. */
-const everybodys: ChartDefinition[] = [
-  { id: 'chart_total', name: '总资产走势', chart_type: 'area', scenario: 'trend', time_range: '1y' },
-  { id: 'chart_category', name: '资产大类分布', chart_type: 'pie', scenario: 'composition' },
-  { id: 'chart_portfolio', name: '组合与持仓', chart_type: 'sunburst', scenario: 'composition' },
-  {
-    id: 'chart_allocation',
-    name: '大类与市场',
-    chart_type: 'allocation_tree',
-    scenario: 'composition',
-    advanced_config: {
-      hierarchy: [
-        { level: 1, tag_type_id: 'asset_category', name: '资产大类' },
-        { level: 2, tag_type_id: 'invest_market', name: '投资市场' },
-      ],
-    },
-  },
-]
+const thisYear = (today: string) => Number(today.slice(0, 4))
 
-const chartsOf = (account: Account) =>
-  everybodys.filter(({ id }) => account.get('chart_choices', id)?.state !== 'deleted')
-const requireChart = (account: Account, id: string) =>
-  chartsOf(account).find((chart) => chart.id === id) ?? fail(404, '图表不存在或已删除')
-
+/** The user's own charts, what they draw, and the categories that they are filed under. */
 export const charts = [
-  serve(matchScope, ({ account, body }) => portfoliosIn(account, readScope(body)).map(({ id }) => ({ id }))),
-  serve(getCharts, ({ account }) =>
-    chartsOf(account).map((chart) => ({
-      ...{ ...chart, tags_detail: [] },
-      is_hidden: account.get('chart_choices', chart.id)?.state === 'hidden',
-    })),
+  serve(getCharts, ({ account, filter_type, tag_value_id }) =>
+    listCharts(account, filter_type === 'tag' ? (tag_value_id ?? '') : undefined),
   ),
-  serve(updateChart, ({ account, id, body }) => {
-    const chart = requireChart(account, id)
-    if (body.is_hidden === true) account.put('chart_choices', id, { id: chart.id, state: 'hidden' })
-    else account.remove('chart_choices', id)
+  serve(getChartData, ({ account, id, time_range, year }) => {
+    const data = chartData(account, requireChart(account, id), {
+      range: time_range ?? '3m',
+      year: readNumber(year, '年份') ?? thisYear(account.today),
+    })
+    return { success: true, display_currency: data.display_currency, data }
   }),
-  serve(deleteChart, ({ account, id }) =>
-    account.put('chart_choices', id, { id: requireChart(account, id).id, state: 'deleted' }),
+  serve(createChart, ({ account, body }) => void addChart(account, readDraft(body))),
+  serve(updateChart, ({ account, id, body }) => changeChart(account, id, body)),
+  serve(deleteChart, ({ account, id }) => account.remove('charts', requireChart(account, id).id)),
+  serve(previewChart, ({ account, body }) =>
+    chartData(account, readDraft(body), { range: '3m', year: thisYear(account.today) }),
   ),
-  serve(getChartData, ({ account, id, time_range }) => {
-    const chart = requireChart(account, id)
-    const display_currency = mainCurrency(account)
-    const data = chartData(account, chart, time_range ?? chart.time_range ?? '3m', display_currency)
-    return { success: true, display_currency, data: { ...data, display_currency } }
+  serve(reorderCharts, ({ account, body }) => arrangeCharts(account, body.list)),
+  serve(matchScope, ({ account, body }) => portfoliosIn(account, readScope(body)).map(({ id }) => ({ id }))),
+
+  serve(getChartCategory, ({ account }) => ({
+    ...{ id: 'chart_category', name: '图表分类', color: '#0052D9', scope: ['chart'] },
+    values: listCategories(account),
+  })),
+  serve(createCategory, ({ account, body }) => {
+    const id = account.newId()
+    saveCategory(account, id, body)
+    return { id }
+  }),
+  serve(updateCategory, ({ account, id, body }) =>
+    saveCategory(account, requireCategory(account, id).id, body),
+  ),
+  serve(deleteCategory, ({ account, id }) =>
+    account.remove('chart_categories', requireCategory(account, id).id),
+  ),
+
+  serve(getChartTemplates, () => listTemplates()),
+  serve(applyChartTemplate, ({ account, id }) => {
+    applyTemplate(account, id)
+    return { success: true }
   }),
 ]

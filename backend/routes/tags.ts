@@ -16,29 +16,20 @@ import type { Account } from '../account'
 import { oneOf, readOrder, readRecords, readText, type Body } from '../body'
 import { requireHolding } from '../books/holding'
 import { findHoldings } from '../books/tags/tagFilter'
+import { isSystemType, listTagTypes, orderOf } from '../books/tags/tagTypes'
 import { readTagData } from '../books/tags/tags'
 import { fail } from '../context'
 import { serve } from '../serve'
 
-/** Types that the system keeps can't be changed. */
 function requireOwnType(account: Account, id: string): TagType {
-  const type = account.get('tag_types', id) ?? fail(404, '标签不存在或已删除')
-  return type.is_system ? fail(403, '系统标签不能修改') : type
+  if (isSystemType(id)) fail(403, '系统标签不能修改')
+  return account.get('tag_types', id) ?? fail(404, '标签不存在或已删除')
 }
 
 const save = (account: Account, type: TagType) => account.put('tag_types', type.id, type)
 
-const orderOf = ({ order }: { order?: number | null }) => order ?? 0
-
-/** In the user's own order, those that hold everywhere included. */
-const listTypes = (account: Account, scope?: string) =>
-  account
-    .list('tag_types')
-    .sort((one, other) => orderOf(one) - orderOf(other))
-    .filter((type) => !scope || !type.scope?.length || type.scope.includes(scope))
-
 export const tags = [
-  serve(getTagTypes, ({ account, scope }) => listTypes(account, scope)),
+  serve(getTagTypes, ({ account, scope }) => listTagTypes(account, scope)),
   serve(createTagType, ({ account, body }) => {
     const type: TagType = {
       id: account.newId(),
@@ -96,7 +87,7 @@ export const tags = [
     }
   }),
   serve(getTagFilterOptions, ({ account }) => ({
-    tag_types: listTypes(account, 'asset').map(({ id, name, color, is_system, values }) => ({
+    tag_types: listTagTypes(account, 'asset').map(({ id, name, color, is_system, values }) => ({
       id,
       name,
       color,

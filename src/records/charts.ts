@@ -1,5 +1,5 @@
-import type { TagDetail } from './tags'
-import { asks, done, get, list, postQuestion, put, record, remove, sends } from './endpoint'
+import type { TagDetail, TagType, TagValue } from './tags'
+import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 
@@ -20,8 +20,8 @@ export interface ChartAdvancedConfig {
   aggregation?: string
   /** Top level first. */
   hierarchy?: HierarchyLevel[]
-  /** Target shares by node. */
-  targets?: unknown
+  /** Target shares in percent, by the names that lead to a node of the last level, joined by dots. */
+  targets?: Record<string, number>
 }
 
 /** The portfolios whose holdings a chart or a plan counts. These keys are camel case on the wire. */
@@ -45,7 +45,8 @@ export interface ChartDefinition {
   name: string
   chart_type: ChartType
   scenario: ChartScenario
-  target_type?: string
+  /** What is grouped: holdings by their tags, or whole portfolios by theirs. */
+  target_type?: 'asset' | 'portfolio'
   tag_type_id?: string | null
   group_by_tag_type?: string | null
   selected_tag_value_ids?: string[]
@@ -54,8 +55,45 @@ export interface ChartDefinition {
   advanced_config?: ChartAdvancedConfig | null
   time_range?: TimeRange
   is_hidden?: boolean
-  tags_detail?: TagDetail[]
-  permission?: { editable?: boolean }
+  /** The categories that it is filed under. */
+  tags_detail?: Pick<TagDetail, 'id' | 'value' | 'color'>[]
+  sort_order?: number
+}
+
+/** What defines a chart; the same for a preview, a new chart and a changed one. */
+export type ChartDraft = Required<
+  Pick<
+    ChartDefinition,
+    | 'name'
+    | 'chart_type'
+    | 'scenario'
+    | 'target_type'
+    | 'tag_type_id'
+    | 'selected_tag_value_ids'
+    | 'advanced_config'
+    | 'time_range'
+  >
+> & { scope: AssetScope }
+
+/** Any part of a chart, or the whole of it. */
+export type ChartChange = Partial<ChartDraft> & {
+  is_hidden?: boolean
+  /** In place of its categories. */
+  chart_tags?: string[]
+}
+
+/** A ready-made chart, drawn with made-up figures. */
+export interface ChartTemplate {
+  id: string
+  name: string
+  subtitle?: string
+  /** HTML. */
+  description?: string
+  chart_config: Pick<ChartDefinition, 'chart_type' | 'scenario'>
+  chart_type?: ChartType
+  scenario?: ChartScenario
+  advanced_config?: ChartAdvancedConfig | null
+  preview_mock_data?: (Omit<ChartData, 'data'> & { data?: ChartData | ChartNode[] }) | null
 }
 
 export interface ChartSeries {
@@ -128,18 +166,47 @@ export interface ChartDataAnswer {
 export const getCharts = get(
   '/analysis/charts',
   list<ChartDefinition>('list'),
-  asks<{ filter_type?: string }>(),
+  asks<{ filter_type?: string; tag_value_id?: string }>(),
 )
 export const getChartData = get(
   '/analysis/charts/:id/data',
   record<ChartDataAnswer>('success'),
   asks<{ time_range?: string; year?: number }>(),
 )
-export const updateChart = put('/analysis/charts/:id', done, sends<{ is_hidden: boolean }>())
+export const createChart = post('/analysis/charts', done, sends<ChartDraft>())
+export const updateChart = put('/analysis/charts/:id', done, sends<ChartChange>())
 export const deleteChart = remove('/analysis/charts/:id', done)
+export const previewChart = postQuestion(
+  '/analysis/charts/preview',
+  record<ChartData | { display_currency?: string; data: ChartData }>(),
+  sends<ChartDraft>(),
+)
+export const reorderCharts = post(
+  '/analysis/charts/reorder',
+  done,
+  sends<{ id: string; sort_order: number }[]>(),
+)
 /** The portfolios that carry the tags now. */
 export const matchScope = postQuestion(
   '/analysis/charts/scope/preview',
   list<{ id: string }>('portfolios'),
   sends<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
+)
+
+/** The one type of tags under which charts are filed. */
+export const getChartCategory = get('/tags/chart-category', record<TagType>('values'))
+type CategoryDraft = Required<Pick<TagValue, 'value' | 'color' | 'order'>>
+export const createCategory = post(
+  '/tags/values',
+  record<{ id: string }>('id'),
+  sends<CategoryDraft & { tag_type_id: string }>(),
+)
+export const updateCategory = put('/tags/values/:id', done, sends<CategoryDraft>())
+export const deleteCategory = remove('/tags/values/:id', done)
+
+export const getChartTemplates = get('/chart-templates/', list<ChartTemplate>('templates'))
+export const applyChartTemplate = post(
+  '/chart-templates/:id/apply',
+  record<{ success: boolean; message?: string }>('success'),
+  sends<object>(),
 )

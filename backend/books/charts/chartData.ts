@@ -1,127 +1,70 @@
-import type { ChartData, ChartDefinition, ChartNode } from '../../../src/records/charts'
-import { round } from '../../../src/records/numbers'
+import type { ChartData, ChartDraft } from '../../../src/records/charts'
 import type { Account } from '../../account'
-import { findInstrument } from '../../market/instruments'
-import { groupBy, showIn, sum } from '../display'
-import type { Holding } from '../holding'
-import type { Money } from '../ledger'
-import { listPortfolios } from '../portfolios/portfolioRecord'
-import type { Total } from '../totals'
-import { wealthTrend } from '../trend'
-import { wealthOf, type Wealth } from '../wealth'
+import { mainCurrency, sum } from '../display'
+import { profitMonths } from '../profit/periods'
+import { listTagTypes } from '../tags/tagTypes'
+import { flowOf, groupParts, slicesOf, withTargets } from './composition'
+import { chartParts } from './parts'
+import { portfoliosIn } from './scope'
+import { trendLines } from './trendLines'
 
-/** A holding, the cash or something else that counts, with the names of the groups that it stands in, the widest first. */
-interface Part {
-  groups: string[]
-  value: Total
-  position?: Total
-  cumulative?: Total
+/** What is drawn; how a chart is called and filed says nothing of it. */
+export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
+
+const nothing = (hint: string): ChartData => ({ empty: true, hint })
+
+/** Everything follows from what the user holds now, its tags and its past. */
+export function chartData(account: Account, chart: Drawn, asked: { range: string; year: number }): ChartData {
+  const display_currency = mainCurrency(account)
+  return { empty: false, ...draw(account, chart, asked), display_currency }
 }
 
-export function chartData(
-  account: Account,
-  chart: ChartDefinition,
-  range: string,
-  currency: string,
-): ChartData {
-  const nothing = { empty: true, hint: '暂无数据，添加资产后即可查看' }
-  if (chart.scenario === 'trend') {
-    const trend = wealthTrend(account, range, currency, false)
-    if (!trend) return nothing
-    const { dates, cny, display } = trend
-    return { empty: false, xAxis: dates, series: [{ name: '总资产', data: cny, display_data: display }] }
-  }
+function draw(account: Account, chart: Drawn, { range, year }: { range: string; year: number }): ChartData {
+  const { chart_type, scenario, scope, advanced_config: config } = chart
+  if (config?.aggregation === 'monthly') return monthlyProfit(account, chart, year)
 
-  const wealth = wealthOf(account, currency)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
-  const category = (holding: Holding) =>
-    holding.custom_asset_category || findInstrument(holding.system_asset_id)?.category || '其他类'
-  const market = (holding: Holding) =>
-    holding.custom_invest_market || findInstrument(holding.system_asset_id)?.investMarket || '其他'
-  const nodes = (groupsOf: (holding: Holding) => string[], othersIn: (kind: string) => string[]) =>
-    nodesOf(partsOf(account, currency, wealth, groupsOf, othersIn), wealth)
-  const classOf = (kind: string) => (kind === cashKind ? '现金类' : '其他类')
+  const hierarchy = config?.hierarchy ?? []
+  const known = listTagTypes(account)
+  const isLayered = chart_type === 'sunburst' || chart_type === 'sankey' || chart_type === 'allocation_tree'
+  const wanted = isLayered ? hierarchy.map(({ tag_type_id }) => tag_type_id) : [chart.tag_type_id]
+  const types = wanted.flatMap((id) => known.find((type) => type.id === id) ?? [])
+  if (!types.length || types.length < wanted.length)
+    return nothing('分组用的标签已被删除，请编辑图表重新选择')
 
-  if (chart.chart_type === 'pie') {
-    const data = nodes(
-      (holding) => [category(holding)],
-      (kind) => [classOf(kind)],
-    )
-    return data.length ? { data } : nothing
+  const currency = mainCurrency(account)
+  const parts = chartParts(account, { scope, by: chart.target_type, currency })
+  if (scenario === 'trend') {
+    const valueIds = chart.selected_tag_value_ids
+    const lines = trendLines(account, parts, { type: types[0]!, valueIds, range, currency })
+    return lines ?? nothing('所选标签在这段时间内没有资产')
   }
-  if (chart.chart_type === 'sunburst') {
-    const inPortfolio = (holding: Holding) => [
-      names.get(holding.portfolio_id) ?? '',
-      account.book.nameOf(holding),
-    ]
-    const data = nodes(inPortfolio, (kind) => [kind, kind])
-    return data.length ? { data } : nothing
-  }
-  const tree = nodes(
-    (holding) => [category(holding), market(holding)],
-    (kind) => [classOf(kind), kind],
-  )
-  if (!tree.length) return nothing
+  const tree = groupParts(parts, types)
+  if (!tree.length) return nothing('当前选择的范围内暂无资产')
+  if (chart_type === 'sunburst') return { data: tree }
+  if (chart_type === 'sankey') return flowOf(tree)
+  if (chart_type !== 'allocation_tree') return { data: slicesOf(tree) }
   return {
-    tree,
-    total_value: wealth.total.cny,
-    display_total_value: wealth.total.display,
-    hierarchy: chart.advanced_config?.hierarchy,
+    tree: withTargets(tree, config?.targets ?? {}),
+    total_value: sum(tree.map(({ value }) => value)),
+    display_total_value: sum(tree.map(({ display_value }) => display_value ?? 0)),
+    // Behind a group of portfolios stand no holdings with its tag.
+    ...(chart.target_type === 'asset' && { hierarchy }),
   }
 }
 
-const cashKind = '现金账户'
-
-/** Only what is worth something can be drawn. */
-function partsOf(
-  { book, today }: Account,
-  currency: string,
-  { cash, possessions }: Wealth,
-  groupsOf: (holding: Holding) => string[],
-  othersIn: (kind: string) => string[],
-): Part[] {
-  const holdings = book.holdings().map((holding): Part => {
-    const { value, position, cumulative } = book.valuation(holding)
-    const both = (money: Money) => ({ cny: money.cny, display: showIn(currency, money, holding, today) })
-    return {
-      groups: groupsOf(holding),
-      value: both(value),
-      position: position && both(position),
-      cumulative: cumulative && both(cumulative),
-    }
-  })
-  const others = [{ kind: cashKind, ...cash }, ...possessions].map(({ kind, ...value }) => ({
-    ...{ groups: othersIn(kind), value },
-  }))
-  return [...holdings, ...others].filter(({ value }) => value.cny > 0)
-}
-
-/** Parts in groups within groups, the largest first. */
-function nodesOf(parts: Part[], wealth: Wealth, level = 0): ChartNode[] {
-  const grouped = groupBy(
-    parts.filter(({ groups }) => level < groups.length),
-    ({ groups }) => groups[level]!,
-  )
-  const nodes = [...grouped].map(([name, group]): ChartNode => {
-    const total = (pick: (part: Part) => Total | undefined) => {
-      const found = group.flatMap((part) => pick(part) ?? [])
-      if (!found.length) return [null, null] as const
-      return [sum(found.map(({ cny }) => cny)), sum(found.map(({ display }) => display))] as const
-    }
-    const [value, shown] = total((part) => part.value)
-    const [position, shownPosition] = total((part) => part.position)
-    const [cumulative, shownCumulative] = total((part) => part.cumulative)
-    return {
-      name,
-      value: value ?? 0,
-      display_value: shown,
-      ratio: round(wealth.shareOf(value ?? 0) * 100, 2),
-      position_pnl: position,
-      display_position_pnl: shownPosition,
-      cumulative_pnl: cumulative,
-      display_cumulative_pnl: shownCumulative,
-      children: nodesOf(group, wealth, level + 1),
-    }
-  })
-  return nodes.sort((one, other) => other.value - one.value)
+/** The profit of each month of a year, as the profit view tells it. */
+function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartData {
+  const portfolios = scope.mode === 'all' ? [undefined] : portfoliosIn(account, scope).map(({ id }) => id)
+  const years = portfolios.map((id) => profitMonths(account, year, id).months)
+  const total = (place: number, figure: 'pnl' | 'display_pnl') => {
+    const known = years.flatMap((months) => months[place]?.[figure] ?? [])
+    return known.length ? sum(known) : null
+  }
+  const months = Array.from({ length: 12 }, (_, place) => place)
+  const data = months.map((place) => total(place, 'pnl'))
+  if (data.every((pnl) => pnl === null)) return nothing(`${year}年没有收益记录`)
+  return {
+    xAxis: months.map((place) => `${place + 1}月`),
+    series: [{ name: '收益', data, display_data: months.map((place) => total(place, 'display_pnl')) }],
+  }
 }

@@ -5,7 +5,7 @@ import { fail } from '../../context'
 import type { StoredPortfolio } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 
-const readIds = (value: unknown, name: string): string[] =>
+export const readIds = (value: unknown, name: string): string[] =>
   Array.isArray(value) ? value.map((id) => readText(id, name)) : fail(422, `${name}格式有误`)
 
 /** Which portfolios are to count; never so few words that nobody knows. */

@@ -7,6 +7,7 @@ import { groupBy, mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { wealthOf } from '../wealth'
+import { valueIdsOf } from './tagTypes'
 
 /** Holdings of all portfolios by name, code or tags, the largest first. */
 export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
@@ -55,11 +56,9 @@ function matcher({ keyword, tags, relation }: Body): (holding: Holding) => boole
   }
   const chosen = readRecords(tags ?? [], '标签') as { tag_type_id: string; tag_value_id: string }[]
   const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id).values()]
-  const carries = (holding: Holding, values: typeof chosen) =>
-    values.some(({ tag_value_id }) => holding.tags.some(({ tagValueId }) => tagValueId === tag_value_id))
-  return (holding) =>
-    types.length > 0 &&
-    (relation === 'or'
-      ? types.some((values) => carries(holding, values))
-      : types.every((values) => carries(holding, values)))
+  return (holding) => {
+    const carried = valueIdsOf(holding)
+    const fits = (values: typeof chosen) => values.some(({ tag_value_id }) => carried.includes(tag_value_id))
+    return types.length > 0 && (relation === 'or' ? types.some(fits) : types.every(fits))
+  }
 }

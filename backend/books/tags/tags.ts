@@ -12,7 +12,7 @@ export function tagDetails(account: Account): Map<string, TagDetail> {
         tag_id: type.id,
         value,
         color: color || type.color || '#0052D9',
-        is_system: type.is_system ?? false,
+        is_system: false,
         tag_type_name: type.name,
       })
     }
@@ -35,16 +35,4 @@ export function readTagData(account: Account, tagData: unknown): TagChoice[] {
     chosen.set(type.id, { tagTypeId: type.id, tagValueId: value.id })
   }
   return [...chosen.values()]
-}
-
-/** Tags that the system keeps stay whatever the user chooses. */
-export function keepSystemTags(account: Account, before: TagChoice[], after: TagChoice[]) {
-  const system = new Set(
-    account
-      .list('tag_types')
-      .filter((type) => type.is_system)
-      .map((type) => type.id),
-  )
-  const isSystem = ({ tagTypeId }: TagChoice) => system.has(tagTypeId)
-  return [...before.filter(isSystem), ...after.filter((choice) => !isSystem(choice))]
 }

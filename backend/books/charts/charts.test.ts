@@ -1,0 +1,189 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '../../../src/records/assets'
+import type {
+  ChartData,
+  ChartDataAnswer,
+  ChartDefinition,
+  ChartNode,
+  ChartTemplate,
+} from '../../../src/records/charts'
+import type { Portfolio } from '../../../src/records/portfolios'
+import type { TagType } from '../../../src/records/tags'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
+
+/** Two portfolios with deposits of known amounts: every share can be worked out by hand. */
+let home: string
+let abroad: string
+
+beforeEach(async () => {
+  setDay('2026-03-02')
+  openBackend()
+  await signIn()
+  home = (await ask<Portfolio>('POST', '/portfolios/', { name: '家里' })).id
+  abroad = (await ask<Portfolio>('POST', '/portfolios/', { name: '海外' })).id
+  await add(home, '活期', 6000, { custom_asset_category: '现金类', custom_risk_level: '低风险' })
+  await add(home, '金条', 1000, { custom_asset_category: '黄金类', custom_risk_level: '中风险' })
+  await add(abroad, '美元债', 400, {
+    ...{ original_currency: 'USD', custom_asset_category: '债券类', custom_risk_level: '低风险' },
+  })
+  await add(abroad, '借出', 500, {})
+})
+afterEach(closeBackend)
+
+const add = (portfolio_id: string, name: string, original_amount: number, more: object) =>
+  ask<Asset>('POST', '/assets/', { portfolio_id, is_custom: true, name, original_amount, ...more })
+
+const draft = {
+  ...{ name: '构成', chart_type: 'pie', scenario: 'composition', target_type: 'asset' },
+  ...{ tag_type_id: 'asset_category', selected_tag_value_ids: [], advanced_config: null },
+  ...{ scope: { mode: 'all', portfolioIds: [] }, time_range: '3m' },
+}
+const hierarchy = (...ids: string[]) => ids.map((tag_type_id) => ({ tag_type_id, name: '' }))
+const preview = (more: object) => ask<ChartData>('POST', '/analysis/charts/preview', { ...draft, ...more })
+const listed = (query = '') => ask<ChartDefinition[]>('GET', `/analysis/charts${query}`)
+const dataOf = async (id: string, query = '') =>
+  (await ask<ChartDataAnswer>('GET', `/analysis/charts/${id}/data${query}`)).data as ChartData
+const amounts = (nodes: ChartNode[] = []) => nodes.map(({ name, value }) => [name, value])
+
+test('every family draws the same money, grouped by tags', async () => {
+  const { data: slices = [] } = await preview({})
+  const dollars = slices.find(({ name }) => name === '债券类')!.value
+  expect(dollars).toBeGreaterThan(2000)
+  // What nobody classified stands last, however much it is.
+  expect(amounts(slices)).toEqual([
+    ['现金类', 6000],
+    ['债券类', dollars],
+    ['黄金类', 1000],
+    ['未分类', 500],
+  ])
+  const { data: rings = [] } = await preview({
+    ...{ chart_type: 'sunburst', tag_type_id: 'risk_level' },
+    advanced_config: { style: 'hollow', hierarchy: hierarchy('risk_level', 'asset_category') },
+  })
+  expect(amounts(rings)).toEqual([
+    ['低风险', 6000 + dollars],
+    ['中风险', 1000],
+    ['未分类', 500],
+  ])
+  expect(amounts(rings[0]!.children)).toEqual([
+    ['现金类', 6000],
+    ['债券类', dollars],
+  ])
+  const flow = await preview({
+    ...{ chart_type: 'sankey', advanced_config: { hierarchy: hierarchy('risk_level', 'asset_category') } },
+  })
+  expect(flow.links?.map(({ value }) => value)).toEqual([6000, dollars, 1000, 500])
+  const lines = await preview({
+    ...{ chart_type: 'line', scenario: 'trend' },
+    selected_tag_value_ids: ['asset_category.债券类', 'asset_category.现金类', 'asset_category.股票类'],
+  })
+  expect(lines.series?.map(({ name, data }) => [name, data.at(-1)])).toEqual([
+    ['债券类', dollars],
+    ['现金类', 6000],
+    ['股票类', 0],
+  ])
+})
+
+test('a scope leaves portfolios out, and portfolios are grouped by their own tags', async () => {
+  const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['portfolio'] })
+  await ask('POST', `/tags/types/${type.id}/batch-values`, { values: [{ value: '养老' }] })
+  const [value] = (await ask<TagType[]>('GET', '/tags/types')).find(({ id }) => id === type.id)!.values
+  await ask('PUT', `/portfolios/${home}/tags`, {
+    tagData: [{ tagTypeId: type.id, tagValueId: value!.id }],
+  })
+  const byPurpose = await preview({ target_type: 'portfolio', tag_type_id: type.id })
+  expect(amounts(byPurpose.data)[0]).toEqual(['养老', 7000])
+  expect(byPurpose.data).toHaveLength(2)
+
+  const scope = { mode: 'exclude', portfolioIds: [abroad] }
+  expect(amounts((await preview({ scope })).data)).toEqual([
+    ['现金类', 6000],
+    ['黄金类', 1000],
+  ])
+  const filters = [{ tagTypeId: type.id, tagValueIds: [value!.id], match: 'any' }]
+  expect((await preview({ scope: { mode: 'portfolio_tag', filters } })).data).toHaveLength(2)
+  await ask('DELETE', `/tags/types/${type.id}`)
+  expect(await preview({ tag_type_id: type.id })).toMatchObject({ empty: true })
+})
+
+test('targets are compared with the shares of a scope, and keep the levels beside them', async () => {
+  const levels = hierarchy('asset_category', 'risk_level')
+  const advanced_config = { hierarchy: levels }
+  const scope = { mode: 'include', portfolioIds: [home] }
+  await ask('POST', '/analysis/charts', { ...draft, chart_type: 'allocation_tree', advanced_config, scope })
+  const [chart] = await listed()
+  const targets = { '现金类.低风险': 60, '黄金类.中风险': 12.5 }
+  const path = `/analysis/charts/${chart!.id}`
+  await ask('PUT', path, { advanced_config: { ...chart!.advanced_config, targets } })
+  const { tree = [], total_value } = await dataOf(chart!.id)
+  expect(total_value).toBe(7000)
+  expect(tree.map(({ name, ratio, target_ratio }) => [name, ratio, target_ratio])).toEqual([
+    ['现金类', 85.71, 60],
+    ['黄金类', 14.29, 12.5],
+  ])
+  const tooMuch = { ...advanced_config, targets: { '现金类.低风险': 100, '黄金类.中风险': 0.1 } }
+  await ask('PUT', path, { advanced_config: tooMuch }, 422)
+  expect((await listed())[0]!.advanced_config).toMatchObject({
+    targets,
+    hierarchy: [{ level: 1 }, { level: 2 }],
+  })
+})
+
+test('charts are filed, hidden, arranged and deleted, and new ones come first', async () => {
+  const { id: category } = await ask<{ id: string }>('POST', '/tags/values', {
+    ...{ value: '每周看', color: '#0052D9', order: 0, tag_type_id: 'chart_category' },
+  })
+  for (const name of ['一', '二', '三']) await ask('POST', '/analysis/charts', { ...draft, name })
+  const names = async (query?: string) => (await listed(query)).map(({ name }) => name)
+  expect(await names()).toEqual(['三', '二', '一'])
+  const [third, second, first] = (await listed()).map(({ id }) => id)
+  await ask('POST', '/analysis/charts/reorder', [
+    { id: second, sort_order: 0 },
+    { id: 'gone', sort_order: 1 },
+    { id: first, sort_order: 2 },
+    { id: third, sort_order: 3 },
+  ])
+  expect(await names()).toEqual(['二', '一', '三'])
+  await ask('PUT', `/analysis/charts/${first}`, { chart_tags: [category], is_hidden: true })
+  const filed = `?filter_type=tag&tag_value_id=${category}`
+  expect(await listed(filed)).toMatchObject([
+    { name: '一', is_hidden: true, tags_detail: [{ value: '每周看' }] },
+  ])
+  await ask('DELETE', `/tags/values/${category}`)
+  expect(await names(filed)).toEqual([])
+  expect((await listed())[1]).toMatchObject({ name: '一', tags_detail: [] })
+  await ask('DELETE', `/analysis/charts/${second}`)
+  await ask('GET', `/analysis/charts/${second}/data`, undefined, 404)
+  expect(await names()).toEqual(['一', '三'])
+})
+
+test.each([
+  ['no levels', { chart_type: 'sunburst', advanced_config: { hierarchy: hierarchy('risk_level') } }],
+  ['no group', { tag_type_id: '' }],
+  ['no line', { chart_type: 'line', scenario: 'trend' }],
+  ['another family', { chart_type: 'line' }],
+  ['nothing to count', { scope: { mode: 'include', portfolioIds: [] } }],
+  ['no name', { name: ' ' }],
+])('a chart with %s is refused', async (_, more) => {
+  await ask('POST', '/analysis/charts', { ...draft, ...more }, 422)
+  expect(await listed()).toEqual([])
+})
+
+test('each template makes a chart that draws, over whatever time is asked for', async () => {
+  setDay('2026-03-12')
+  const templates = await ask<ChartTemplate[]>('GET', '/chart-templates/')
+  for (const { id } of templates) await ask('POST', `/chart-templates/${id}/apply`, {})
+  const charts = await listed()
+  expect(charts).toHaveLength(templates.length)
+  for (const { id, name, scenario, advanced_config } of charts) {
+    // Nothing here has a price, so no month brought a profit.
+    const isMonthly = advanced_config?.aggregation === 'monthly'
+    expect(await dataOf(id), name).toMatchObject({ empty: isMonthly })
+    if (scenario !== 'trend' || isMonthly) continue
+    const past = await dataOf(id, '?time_range=2026-03-03,2026-03-05')
+    expect(past.xAxis).toEqual(['2026-03-03', '2026-03-04', '2026-03-05'])
+    expect(past.series?.find((line) => line.name === '现金类')?.data).toEqual([6000, 6000, 6000])
+    await ask('GET', `/analysis/charts/${id}/data?time_range=2026-03-03,soon`, undefined, 422)
+  }
+})

@@ -1,0 +1,87 @@
+import type { ChartData, ChartNode, ChartSlice } from '../../../src/records/charts'
+import { ownedIn, round, shareOf } from '../../../src/records/numbers'
+import type { TagType } from '../../../src/records/tags'
+import { groupBy, sum } from '../display'
+import type { Total } from '../totals'
+import { groupIn, unclassified, type ChartPart } from './parts'
+
+const totalOf = (totals: Total[]): Total => ({
+  cny: sum(totals.map(({ cny }) => cny)),
+  display: sum(totals.map(({ display }) => display)),
+})
+
+/** Groups within groups, the largest first; what nobody classified stands last. Only what is worth something is drawn. */
+export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
+  const parts = all.filter(({ value }) => value.cny > 0)
+  const owned = ownedIn(parts.map(({ value }) => value.cny))
+  const nodesOf = (within: ChartPart[], [type, ...below]: TagType[]): ChartNode[] => {
+    if (!type) return []
+    const nodes = [...groupBy(within, (part) => groupIn(type, part))].map(([name, group]): ChartNode => {
+      const value = totalOf(group.map((part) => part.value))
+      const profit = (pick: (part: ChartPart) => Total | undefined) => {
+        const known = group.flatMap((part) => pick(part) ?? [])
+        return known.length ? totalOf(known) : undefined
+      }
+      const position = profit((part) => part.position)
+      const cumulative = profit((part) => part.cumulative)
+      return {
+        name,
+        value: value.cny,
+        display_value: value.display,
+        ratio: round(shareOf(value.cny, owned), 2),
+        position_pnl: position?.cny ?? null,
+        display_position_pnl: position?.display ?? null,
+        cumulative_pnl: cumulative?.cny ?? null,
+        display_cumulative_pnl: cumulative?.display ?? null,
+        ...(below.length > 0 && { children: nodesOf(group, below) }),
+      }
+    })
+    const isLast = ({ name }: ChartNode) => Number(name === unclassified)
+    return nodes.sort((one, other) => isLast(one) - isLast(other) || other.value - one.value)
+  }
+  return nodesOf(parts, types)
+}
+
+export const slicesOf = (nodes: ChartNode[]): ChartSlice[] =>
+  nodes.map(({ name, value, display_value }) => ({ name, value, display_value }))
+
+/** Nodes of one name under two parents are two: what flows through each stays plain. */
+export function flowOf(tree: ChartNode[]): Pick<ChartData, 'nodes' | 'links'> {
+  const nodes: NonNullable<ChartData['nodes']> = []
+  const links: NonNullable<ChartData['links']> = []
+  const follow = ({ name, children = [] }: ChartNode, path: string[]) => {
+    const own = [...path, name]
+    const source = JSON.stringify(own)
+    nodes.push({ name: source, original_name: name, level: path.length })
+    for (const child of children) {
+      const { value, display_value } = child
+      links.push({ source, target: JSON.stringify([...own, child.name]), value, display_value })
+      follow(child, own)
+    }
+  }
+  for (const node of tree) follow(node, [])
+  return { nodes, links }
+}
+
+/**
+ * Targets are set on the last level, under the names that lead there, joined by dots; what lies above shows the sum of
+ * those below.
+ */
+export function withTargets(
+  nodes: ChartNode[],
+  targets: Record<string, number>,
+  path: string[] = [],
+): ChartNode[] {
+  return nodes.map((node) => {
+    const own = [...path, node.name]
+    if (!node.children) return { ...node, target_ratio: targets[own.join('.')] ?? null }
+    const children = withTargets(node.children, targets, own)
+    const known = children.flatMap(({ target_ratio }) => target_ratio ?? [])
+    return {
+      ...node,
+      children,
+      target_ratio: known.length ? round(sum(known), 1) : null,
+      target_derived: known.length > 0,
+    }
+  })
+}

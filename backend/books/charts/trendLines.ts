@@ -1,0 +1,56 @@
+import type { ChartData, ChartSeries } from '../../../src/records/charts'
+import { round } from '../../../src/records/numbers'
+import type { TagType } from '../../../src/records/tags'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { isDate } from '../../market/calendar'
+import { fromCny, sum } from '../display'
+import { rangeStart, trendDays, trendParts } from '../trend'
+import type { ChartPart } from './parts'
+
+/** A range by its name, or two dates with a comma between them. */
+function readSpan(range: string, today: string): [from: string, to: string] {
+  if (!range.includes(',')) return [rangeStart(range, today), today]
+  const [from, to] = range.split(',').sort()
+  if (!isDate(from) || !isDate(to)) fail(422, '时间范围无效')
+  return [from, to < today ? to : today]
+}
+
+/** What the parts with each of these tags were worth together, as far as the trades tell; up to what they are now. */
+export function trendLines(
+  account: Account,
+  parts: ChartPart[],
+  { type, valueIds, range, currency }: { type: TagType; valueIds: string[]; range: string; currency: string },
+): ChartData | undefined {
+  const { today } = account
+  const drawn = new Set(
+    parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.key : [])),
+  )
+  const courses = trendParts(account, true).filter(({ key }) => drawn.has(key))
+  const span = readSpan(range, today)
+  const xAxis = trendDays(courses, span)
+  if (!courses.some(({ since }) => since <= span[1])) return undefined
+
+  const isUpToNow = span[1] === today
+  // The value of now is known best, and every course ends there.
+  const asked = isUpToNow ? xAxis : [...xAxis, today]
+  const worth = new Map(courses.map(({ key, on }) => [key, on(asked)]))
+  const series = valueIds.flatMap((id): ChartSeries[] => {
+    const name = type.values.find((value) => value.id === id)?.value
+    if (!name) return []
+    const own = parts.filter((part) => part.valueIds.includes(id))
+    const data = xAxis.map((_, place) =>
+      round(
+        own.reduce((total, { key }) => total + (worth.get(key)?.[place] ?? 0), 0),
+        2,
+      ),
+    )
+    const display_data = data.map((value, place) => fromCny(value, currency, xAxis[place]!))
+    if (isUpToNow) {
+      data[data.length - 1] = sum(own.map(({ value }) => value.cny))
+      display_data[display_data.length - 1] = sum(own.map(({ value }) => value.display))
+    }
+    return [{ name, data, display_data }]
+  })
+  return { xAxis, series }
+}

@@ -1,0 +1,65 @@
+import type { TagType, TagValue } from '../../../src/records/tags'
+import type { Account } from '../../account'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import type { Holding } from '../holding'
+
+/** What the system knows of a holding by itself; what its user said about it comes first. */
+const known: { id: string; name: string; color: string; values: string[]; of: Attribute }[] = [
+  {
+    id: 'asset_category',
+    name: '资产大类',
+    color: '#1A6DFF',
+    values: ['股票类', '债券类', '现金类', '混合类', '黄金类', '商品类', '房产类', '其他类'],
+    of: (holding, instrument) => holding.custom_asset_category || instrument?.category,
+  },
+  {
+    id: 'invest_market',
+    name: '投资市场',
+    color: '#0CA678',
+    values: ['A股', '港股', '美股', '欧洲', '亚太', '全球'],
+    of: (holding, instrument) => holding.custom_invest_market || instrument?.investMarket,
+  },
+  {
+    id: 'risk_level',
+    name: '风险等级',
+    color: '#8C8C8C',
+    values: ['低风险', '中低风险', '中风险', '中高风险', '高风险'],
+    of: (holding, instrument) => holding.custom_risk_level || instrument?.riskLevel,
+  },
+]
+type Attribute = (holding: Holding, instrument: Instrument | undefined) => string | undefined
+
+/** Of a value that the system keeps. */
+export const systemValueId = (typeId: string, value: string) => `${typeId}.${value}`
+
+export const systemTypes: TagType[] = known.map(({ id, name, color, values }, order) => ({
+  ...{ id, name, color, order, scope: ['asset'], usage: 'analysis', is_system: true, is_enabled: true },
+  values: values.map((value, place): TagValue => ({
+    id: systemValueId(id, value),
+    value,
+    color: null,
+    order: place,
+  })),
+}))
+
+export const orderOf = ({ order }: { order?: number | null }) => order ?? 0
+
+/** The user's own in their order, then those of the system; with a scope also those that hold everywhere. */
+export function listTagTypes(account: Account, scope?: string): TagType[] {
+  const own = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
+  return [...own, ...systemTypes].filter(
+    (type) => !scope || !type.scope?.length || type.scope.includes(scope),
+  )
+}
+
+export const isSystemType = (id: unknown) => systemTypes.some((type) => type.id === id)
+
+/** The ids of all values that a holding has, whoever gave them. */
+export function valueIdsOf(holding: Holding): string[] {
+  const instrument = findInstrument(holding.system_asset_id)
+  const systems = known.flatMap(({ id, of }) => {
+    const value = of(holding, instrument)
+    return value ? [systemValueId(id, value)] : []
+  })
+  return [...systems, ...holding.tags.map(({ tagValueId }) => tagValueId)]
+}
