@@ -2,8 +2,9 @@ import type { Account } from '../account'
 import { findInstrument } from '../market/instruments'
 import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
+import { holdingDays, type HoldingDays } from './holdingDays'
 import type { Entry } from './ledger'
-import { valueDays, valueHolding, type HoldingDay, type Valuation } from './valuation'
+import { valueHolding, type Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
 export interface Book {
@@ -18,8 +19,8 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** What a listed holding showed on each day with a price, since its beginning or a later day. */
-  days(holding: Holding, since?: string): Iterable<HoldingDay>
+  /** What a listed holding showed on each day with a price. */
+  days(holding: Holding): HoldingDays
   saveHolding(holding: Holding): void
   /** With all its entries. */
   removeHolding(id: string): void
@@ -34,6 +35,7 @@ interface Pages {
   holdingOfEntry: Map<string, string>
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
+  days: Map<string, HoldingDays>
   day: string
   /** Of the store when they were read. */
   revision: number
@@ -54,6 +56,7 @@ function readPages(account: Shelf): Pages {
   const fresh = {
     sorted: new Map(),
     valuations: new Map(),
+    days: new Map(),
     day: account.today,
     revision: account.revision(),
   }
@@ -72,14 +75,16 @@ export function openBook(account: Shelf): Book {
     if (pages.day !== account.today) {
       pages.day = account.today
       pages.valuations.clear()
+      pages.days.clear()
     }
     return pages
   }
 
   function forget(holdingId: string) {
-    const { sorted, valuations } = read()
+    const { sorted, valuations, days } = read()
     sorted.delete(holdingId)
     valuations.delete(holdingId)
+    days.delete(holdingId)
     version++
   }
 
@@ -119,10 +124,15 @@ export function openBook(account: Shelf): Book {
       }
       return found
     },
-    days(holding, since) {
-      const { day } = read()
-      const known = book.entries(holding.id).filter(({ date }) => date <= day)
-      return valueDays(holding, known, day, book.valuation(holding), since)
+    days(holding) {
+      const { days, day } = read()
+      let found = days.get(holding.id)
+      if (!found) {
+        const known = book.entries(holding.id).filter(({ date }) => date <= day)
+        found = holdingDays(holding, known, day, book.valuation(holding))
+        days.set(holding.id, found)
+      }
+      return found
     },
     saveHolding(holding) {
       account.put('assets', holding.id, holding)

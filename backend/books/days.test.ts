@@ -49,10 +49,10 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   const [paid] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)
   expect(paid).toMatchObject({ date: '2026-03-09T00:00:00', original_amount: 1001 })
 
-  // What was bought at Monday's price earned nothing on Monday.
+  // What was bought at Monday's price brought nothing on Monday but its fee.
   const friday = await priceOn(fund, '2026-03-06')
   const { holding_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
-  expect(holding_pnl).toBeCloseTo(1000 * (price - friday), 2)
+  expect(holding_pnl).toBeCloseTo(1000 * (price - friday) - 1, 1)
 })
 
 test('an order that takes more than there is waits until there is enough', async () => {

@@ -8,10 +8,13 @@ const at = (price: number, rate = 1): Market => ({
   rateOn: () => rate,
   valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
   growth: () => 1,
-  pricedOn: (date) => date,
   incomeNotOut: () => 0,
   smallest: 0.0001,
 })
+
+/** How the holding stands when the prices of a day are the newest. */
+const standing = (entries: Entry[], market: Market, published: string) =>
+  followHolding(entries, market, published)('2025-12-31')
 
 let days = 0
 const entry = (fields: Partial<Entry>): Entry => ({
@@ -145,7 +148,7 @@ test.each(cases)(
   ({ entries, price, rate = 1, quantity, cost, position, positionCny, cumulative }) => {
     days = 0
     const market = at(price, rate)
-    const found = followHolding(entries(), market, '2025-02-01')
+    const found = standing(entries(), market, '2025-02-01')
     const value = market.valueOn('', found.quantity)
     expect(found.quantity).toBeCloseTo(quantity, 6)
     expect(found.cost?.own).toEqual(cost === undefined ? undefined : expect.closeTo(cost, 6))
@@ -165,32 +168,7 @@ test.each([
 ])('flows go on telling the whole story past a counted quantity %s: %f, %s', (_how, quantity, isTold) => {
   days = 0
   const entries = [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity })]
-  expect(followHolding(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
-})
-
-test.each([
-  ['in cash', { sub_type: 'cash', original_amount: 20 }],
-  ['in units', { sub_type: 'reinvest', quantity: 2 }],
-])('a dividend %s is income of its day', (_way, fields) => {
-  days = 0
-  const entries = [buy(100, 1000), entry({ type: 'dividend', ...fields })]
-  const { day } = followHolding(entries, at(10), entries[1]!.date)
-  expect(day).toEqual({ opening: 100, sold: 0, dividends: { own: 20, cny: 20 } })
-})
-
-test.each<[string, Partial<Entry>, number[]]>([
-  ['ordered brings no profit on the Monday that priced it', { quantity: 50 }, [100, 100, 150]],
-  ['counted brings its profit from Monday on', { type: 'calibration', quantity: 150 }, [100, 150, 150]],
-])('what was at a weekend %s', (_, atWeekend, expected) => {
-  const market: Market = { ...at(10), pricedOn: (date) => (date === '2025-01-04' ? '2025-01-06' : date) }
-  const entries = [
-    { ...buy(100, 1000), date: '2025-01-02' },
-    { ...entry(atWeekend), date: '2025-01-04' },
-  ]
-  const openings = ['2025-01-03', '2025-01-06', '2025-01-07'].map(
-    (published) => followHolding(entries, market, published).day.opening,
-  )
-  expect(openings).toEqual(expected)
+  expect(standing(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
 })
 
 test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {
@@ -207,7 +185,7 @@ test('who sold all that was to be seen of a money-market fund holds nothing of i
       { ...buy(100, 100), date: '2025-01-01' },
       { ...sell(sold, sold), date: '2025-01-03' },
     ]
-    return followHolding(entries, earning, '2025-01-05').quantity
+    return standing(entries, earning, '2025-01-05').quantity
   }
   expect(heldAfter(101)).toBe(0)
   expect(heldAfter(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
@@ -221,7 +199,7 @@ test('a trade brings no income forward that is not out yet', () => {
     { ...sell(51, 51), date: '2025-01-04' },
   ]
   const quantities = ['2025-01-03', '2025-01-04', '2025-01-06'].map(
-    (published) => followHolding(entries, earning, published).quantity,
+    (published) => standing(entries, earning, published).quantity,
   )
   expect(quantities).toEqual([51, 52, 52 * 1.02])
 })

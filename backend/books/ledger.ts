@@ -1,3 +1,4 @@
+import { round } from '../../src/records/numbers'
 import type { Transaction } from '../../src/records/trades'
 
 /** One amount in the holding's own currency and, at the rate of its day, in CNY. */
@@ -24,8 +25,6 @@ export interface Market {
   rateOn(date: string): number
   /** How many units one unit has become: more than one only where income is paid in units. */
   growth(from: string, to: string): number
-  /** The day whose price an entry got: not its own where that was a holiday. */
-  pricedOn(date: string): string
   /** The part of the units on a date that came as income nobody could know of on that day. */
   incomeNotOut(date: string): number
   /** A quantity below this is what rounding leaves of a holding that was sold out. */
@@ -57,8 +56,10 @@ export interface Position {
   allDividends: Money
   /** What went in and hasn't come back yet: buys less sales and cash dividends. */
   invested: Money
+  /** What units that were counted, not traded, were worth on their day: they are neither gain nor loss. */
+  counted: Money
   /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
-  broughtForward?: Money
+  enteredWith?: Money
   /** A correction came after the last baseline, so that only the user can tell cost and profit. */
   corrected: boolean
   costBaseline?: Baseline
@@ -74,22 +75,28 @@ export interface Position {
   clearedDate?: string
   /** The lowest quantity on the way since the last baseline; below zero when more was sold than held. */
   lowest: number
-  day: ProfitDay
   /** The quantity after each date that changed it. */
   steps: { date: string; quantity: number }[]
 }
 
-/** What the profit of one day needs to know. */
-export interface ProfitDay {
-  opening: number
-  sold: number
-  dividends: Money
+/**
+ * It has a constructor for the many days of a holding: V8 sees that the first amounts, those of today, stay, and would
+ * put all that the same literal makes where only a full collection clears it away.
+ */
+class Amount implements Money {
+  readonly own: number
+  readonly cny: number
+  constructor(own: number, cny: number) {
+    this.own = own
+    this.cny = cny
+  }
 }
 
-const nothing = (): Money => ({ own: 0, cny: 0 })
-const add = (one: Money, other: Money): Money => ({ own: one.own + other.own, cny: one.cny + other.cny })
-const subtract = (one: Money, other: Money): Money => ({ own: one.own - other.own, cny: one.cny - other.cny })
-const times = (money: Money, factor: number): Money => ({ own: money.own * factor, cny: money.cny * factor })
+export const moneyOf = (own: number, cny: number): Money => new Amount(own, cny)
+export const add = (one: Money, other: Money) => moneyOf(one.own + other.own, one.cny + other.cny)
+export const subtract = (one: Money, other: Money) => moneyOf(one.own - other.own, one.cny - other.cny)
+const nothing = () => moneyOf(0, 0)
+const times = ({ own, cny }: Money, factor: number) => moneyOf(own * factor, cny * factor)
 
 const amountOf = (entry: Entry): Money => ({ own: entry.original_amount ?? 0, cny: entry.amount ?? 0 })
 const feeOf = (entry: Entry): Money => ({ own: entry.original_fee ?? 0, cny: entry.fee ?? 0 })
@@ -99,10 +106,6 @@ export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.ty
 /** The holding as it stood when the user added it. */
 export const isBeginning = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
 
-/** What a baseline of a holiday holds was worth the price before it, and makes its profit from there. */
-const pricedOn = (entry: Entry, market: Market) =>
-  isBaseline(entry) ? entry.date : market.pricedOn(entry.date)
-
 export function emptyPosition(): Position {
   return {
     quantity: 0,
@@ -110,61 +113,40 @@ export function emptyPosition(): Position {
     dividends: nothing(),
     allDividends: nothing(),
     invested: nothing(),
-    broughtForward: nothing(),
+    counted: nothing(),
+    enteredWith: nothing(),
     corrected: false,
     flows: [],
     hasAmountsOnly: false,
     flowsComplete: true,
     sold: false,
     lowest: 0,
-    day: { opening: 0, sold: 0, dividends: nothing() },
     steps: [],
   }
 }
 
 /**
- * Follows a listed holding through its entries, oldest first. Cost is the moving average of all that was
- * paid, fees included; a sale takes its share of the cost out and leaves the unit cost as it was.
+ * Follows a listed holding through its entries, oldest first, and tells how it stood at the end of one day after the
+ * other. Each answer holds until the next. Cost is the moving average of all that was paid, fees included; a sale takes
+ * its share of the cost out and leaves the unit cost as it was.
  */
-export function followHolding(entries: Entry[], market: Market, profitDate: string): Position {
-  const position = emptyPosition()
-  let last: string | undefined
-  let opened = false
-  for (const entry of entries) {
-    const priced = pricedOn(entry, market)
-    if (!opened && priced >= profitDate) {
-      opened = true
-      position.day.opening = position.quantity * growth(market, last, profitDate)
-    }
-    // Income that isn't out yet comes later, also to a holding that is traded today.
-    take(position, entry, market, last, entry.date < profitDate ? entry.date : profitDate)
-    last = entry.date
-    if (priced === profitDate) noteDay(position.day, entry, market)
-  }
-  if (last && !opened) {
-    position.quantity *= growth(market, last, profitDate)
-    position.day.opening = position.quantity
-  }
-  return position
-}
-
-/** Tells how the same holding stood at the end of one day after the other. Each answer holds until the next. */
-export function walkHolding(entries: Entry[], market: Market): (date: string) => Position {
+export function followHolding(
+  entries: Entry[],
+  market: Market,
+  /** Income of later days isn't out yet. It comes later also to a holding that is traded today. */
+  published: string,
+): (date: string) => Position {
   const position = emptyPosition()
   let last: string | undefined
   let next = 0
-  const takeNext = () => {
-    const entry = entries[next++]!
-    take(position, entry, market, last, entry.date)
-    last = entry.date
-    return entry
-  }
+  const upToNews = (date: string) => (date < published ? date : published)
   return (date) => {
-    while (next < entries.length && pricedOn(entries[next]!, market) < date) takeNext()
-    const opening = position.quantity * growth(market, last, date)
-    position.day = { opening, sold: 0, dividends: nothing() }
-    while (next < entries.length && entries[next]!.date <= date) noteDay(position.day, takeNext(), market)
-    const grown = growth(market, last, date)
+    for (; next < entries.length && entries[next]!.date <= date; next++) {
+      const entry = entries[next]!
+      take(position, entry, market, last, upToNews(entry.date))
+      last = entry.date
+    }
+    const grown = growth(market, last, upToNews(date))
     return grown === 1 ? position : { ...position, quantity: position.quantity * grown }
   }
 }
@@ -180,23 +162,12 @@ function take(position: Position, entry: Entry, market: Market, last: string | u
   position.firstDate ??= entry.date
   apply(position, entry, market)
   if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
-  if (position.quantity <= 0 && entry.type !== 'dividend') closePosition(position, entry)
+  if (!position.quantity && entry.type !== 'dividend') closePosition(position, entry)
   position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 
 const growth = (market: Market, from: string | undefined, to: string) =>
   from && from < to ? market.growth(from, to) : 1
-
-/** A dividend is income of its day, whether it is paid in cash or in units. */
-function noteDay(day: ProfitDay, entry: Entry, market: Market) {
-  if (entry.type === 'sell') day.sold += entry.quantity ?? 0
-  if (entry.type !== 'dividend') return
-  const inUnits = entry.sub_type === 'reinvest'
-  const income = inUnits
-    ? market.valueOn(entry.date, entry.quantity ?? 0)
-    : subtract(amountOf(entry), feeOf(entry))
-  day.dividends = add(day.dividends, income)
-}
 
 function apply(position: Position, entry: Entry, market: Market) {
   if (isBaseline(entry)) return setBaseline(position, entry, market)
@@ -219,9 +190,11 @@ function apply(position: Position, entry: Entry, market: Market) {
       }
       return
     case 'adjustment':
-      position.quantity += quantity
+      removeUnits(position, -quantity, market.valueOn(entry.date, -quantity))
+      if (position.quantity <= -market.smallest)
+        addMissing(position, market.valueOn(entry.date, -position.quantity))
       position.cost = undefined
-      position.broughtForward = undefined
+      position.enteredWith = undefined
       position.corrected = true
       position.flowsComplete = false
   }
@@ -242,11 +215,29 @@ function sell(position: Position, entry: Entry, quantity: number, market: Market
   if (position.cost) position.cost = times(position.cost, 1 - part)
   position.dividends = times(position.dividends, 1 - part)
   position.quantity -= quantity
+  const received = subtract(amountOf(entry), feeOf(entry))
+  const left = position.quantity
   // Who sold all there was to see has sold out: the income of the last days was paid with it.
   const unseen = before * market.incomeNotOut(entry.date)
-  if (position.quantity > 0 && position.quantity < unseen + market.smallest) position.quantity = 0
+  if (unseen > 0 && left > 0 && left < unseen + market.smallest) {
+    removeUnits(position, left, market.valueOn(entry.date, left))
+  }
+  if (left <= -market.smallest) addMissing(position, times(received, -left / quantity))
   position.sold = true
-  takeOut(position, entry.date, subtract(amountOf(entry), feeOf(entry)))
+  takeOut(position, entry.date, received)
+}
+
+function removeUnits(position: Position, quantity: number, worth: Money) {
+  position.quantity -= quantity
+  position.counted = subtract(position.counted, worth)
+}
+
+/** More was taken out than is recorded to have been there. Nobody holds less than nothing, nor earns by it. */
+function addMissing(position: Position, worth: Money) {
+  position.lowest = Math.min(position.lowest, position.quantity)
+  position.quantity = 0
+  position.counted = add(position.counted, worth)
+  position.flowsComplete = false
 }
 
 function takeOut(position: Position, date: string, money: Money) {
@@ -256,7 +247,6 @@ function takeOut(position: Position, date: string, money: Money) {
 
 /** With the last unit gone, the next buy begins a position of its own. */
 function closePosition(position: Position, entry: Entry) {
-  position.lowest = Math.min(position.lowest, position.quantity)
   position.clearedDate = entry.date
   position.cost = nothing()
   position.dividends = nothing()
@@ -267,10 +257,12 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
   // The value that the user saw: net values of the day itself may not have been out.
   const worth = (quantity: number): Money => {
     const price = entry.original_price
-    if (!price) return market.valueOn(date, quantity)
-    return { own: quantity * price, cny: quantity * (entry.price ?? price * market.rateOn(date)) }
+    const value = price
+      ? { own: quantity * price, cny: quantity * (entry.price ?? price * market.rateOn(date)) }
+      : market.valueOn(date, quantity)
+    return { own: round(value.own, 2), cny: round(value.cny, 2) }
   }
-  if (isBeginning(entry)) position.broughtForward = undefined
+  if (isBeginning(entry)) position.enteredWith = undefined
   if (entry.quantity !== null && entry.quantity !== undefined) {
     setQuantity(position, entry.quantity, entry, worth)
   }
@@ -283,7 +275,7 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
   const profit = entry.cumulative_pnl_original
   if (profit !== null && profit !== undefined) {
     const known = { own: profit, cny: profit * market.rateOn(date) }
-    position.broughtForward = add(subtract(known, worth(position.quantity)), position.invested)
+    position.enteredWith = subtract(known, earned(position, worth(position.quantity)))
     position.profitBaseline = { date, ...known, passed: false }
   }
 }
@@ -293,9 +285,9 @@ const reachedWithin = 0.01
 
 /** The unit cost stays, and units that were miscounted are neither profit nor loss. */
 function setQuantity(position: Position, quantity: number, entry: Entry, worth: (quantity: number) => Money) {
-  const { cost, broughtForward, quantity: before } = position
+  const { cost, quantity: before } = position
   position.cost = cost && before > 0 && !isBeginning(entry) ? times(cost, quantity / before) : undefined
-  position.broughtForward = broughtForward && add(broughtForward, subtract(worth(before), worth(quantity)))
+  position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
   const isReached = Math.abs(quantity - before) <= before * reachedWithin
   if (!isReached && !(isBeginning(entry) && position.hasAmountsOnly)) position.flowsComplete = false
   position.quantity = quantity
@@ -304,9 +296,13 @@ function setQuantity(position: Position, quantity: number, entry: Entry, worth: 
   if (quantity > 0) position.clearedDate = undefined
 }
 
-/** Profit since the beginning: what is there, less what went in and hasn't come back. */
+/** What all days brought: what is there, less what went in and hasn't come back. */
+export const earned = ({ invested, counted }: Position, value: Money): Money =>
+  subtract(subtract(value, invested), counted)
+
+/** Profit since the beginning: what the days brought, with what the holding was entered with. */
 export function cumulativeProfit(position: Position, value: Money): Money | undefined {
-  return position.broughtForward && add(subtract(value, position.invested), position.broughtForward)
+  return position.enteredWith && add(earned(position, value), position.enteredWith)
 }
 
 /** Profit of what is held now, its cash dividends included. */

@@ -1,7 +1,8 @@
 import type { TimeRange } from '../../src/records/charts'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../account'
-import { chinaDate, toDate, toDay } from '../market/calendar'
+import { fail } from '../context'
+import { chinaDate, shiftDate, toDate, toDay } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import type { Book } from './book'
@@ -13,15 +14,16 @@ import { marketOf } from './valuation'
 import { possessionsOf, type DayWorth } from './possessions'
 import { wealthOf } from './wealth'
 
-const days: Partial<Record<TimeRange, number>> = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 }
+const days = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 } satisfies Partial<Record<TimeRange, number>>
 
 /** The first day of a range that ends today. */
 export function rangeStart(range: string, today: string): string {
   if (range === 'all') return '0000-00-00'
   if (range === 'ytd') return `${today.slice(0, 4)}-01-01`
-  const years = /^(\d+)y$/.exec(range)?.[1]
+  const years = /^(\d\d?)y$/.exec(range)?.[1]
   if (years) return `${Number(today.slice(0, 4)) - Number(years)}${today.slice(4)}`
-  return toDate(toDay(today) - (days[range as TimeRange] ?? 30))
+  if (!Object.hasOwn(days, range)) fail(422, '时间范围无效')
+  return shiftDate(today, -days[range as keyof typeof days])
 }
 
 /** Every day of a short span, and about so many points of a long one; its end is the last. */

@@ -1,26 +1,22 @@
 import type { ProfitStatus } from '../../src/records/assets'
 import { round } from '../../src/records/numbers'
-import { toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
+import { toDate, toDay, tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
-import {
-  accumulated,
-  isMoneyMarketFund,
-  latestQuote,
-  priceOn,
-  pricingDay,
-  type Quote,
-} from '../market/prices'
+import { accumulated, isMoneyMarketFund, latestQuote, priceOn, type Quote } from '../market/prices'
 import { annualReturn } from './annualReturn'
 import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
 import {
+  add,
   cumulativeProfit,
+  earned,
   followHolding,
   followValue,
   isBeginning,
+  moneyOf,
   positionProfit,
-  walkHolding,
+  subtract,
   type Baseline,
   type Entry,
   type Market,
@@ -61,20 +57,8 @@ export interface Valuation {
   oversold: boolean
 }
 
-/**
- * An amount as it is shown. It has a constructor for the many days of a holding: V8 sees that the first amounts, those
- * of the valuations, stay, and would put all that the same literal makes where only a full collection clears it away.
- */
-class Cents implements Money {
-  readonly own: number
-  readonly cny: number
-  constructor({ own, cny }: Money) {
-    this.own = round(own, 2)
-    this.cny = round(cny, 2)
-  }
-}
-
-const cents = (money: Money): Money => new Cents(money)
+/** An amount as it is shown. */
+const cents = ({ own, cny }: Money): Money => moneyOf(round(own, 2), round(cny, 2))
 
 export function marketOf(instrument: Instrument, currency: string): Market {
   const money = isMoneyMarketFund(instrument)
@@ -86,7 +70,6 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       return { own, cny: own * rateOn(date) }
     },
     growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
-    pricedOn: (date) => (money ? date : pricingDay(instrument, date)),
     incomeNotOut(date) {
       if (!money) return 0
       return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)
@@ -122,15 +105,21 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const market = marketOf(instrument, instrument.currency)
   const published = latestQuote(instrument, today)
   const quote = quoteOf(instrument, entries, today)
-  const position = followHolding(entries, market, published.date)
+  const positionOn = followHolding(entries, market, published.date)
+  const [before, evening] = [
+    dayBefore(instrument, published.date),
+    marketDay(instrument, published.date),
+  ].map((day) => eveningOf(instrument, positionOn(day.date), day))
+  const position = positionOn(today)
   const rate = market.rateOn(today)
-  const day = marketDay(instrument, published.date)
-  const shown = { price: quote.price, rate }
-  const figures = figuresOf(holding, instrument, position, shown, [dayBefore(instrument, day.date), day])
-  const { quantity, value } = figures
+  const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
+  const { quantity, value } = now
   const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
   return {
-    ...figures,
+    quantity,
+    value,
+    ...profitOfDay(before!, evening!),
+    ...profitsOf(holding, instrument, position, now),
     quote,
     rate,
     dividends: cents(quantity > 0 ? position.dividends : position.allDividends),
@@ -150,100 +139,68 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   }
 }
 
-/** What a position is worth, has cost and has brought, at one price and rate. */
-function figuresOf(
-  holding: Holding,
-  instrument: Instrument,
-  position: Position,
-  { price, rate }: Pick<MarketDay, 'price' | 'rate'>,
-  profitDays: [MarketDay, MarketDay],
-) {
-  const money = isMoneyMarketFund(instrument)
-  const quantity = round(position.quantity, money ? 2 : 4)
-  const value = cents({ own: quantity * price, cny: quantity * price * rate })
-  const floating = money || quantity <= 0 ? undefined : positionProfit(position, value)
-  const cumulative = money || !position.firstDate ? undefined : cumulativeProfit(position, value)
-  const { daily, dailyOpening } = dailyProfit(instrument, position, profitDays)
-  return {
-    date: profitDays[1].date,
-    price,
-    rate,
-    quantity,
-    value,
-    daily,
-    dailyOpening,
-    position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
-    cost: position.cost && quantity > 0 && !money ? cents(position.cost) : undefined,
-    cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
-  }
-}
-
-/** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */
-export interface HoldingDay extends Pick<
-  Valuation,
-  'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening' | 'position' | 'cost' | 'cumulative'
-> {
-  date: string
-  price: number
-}
-
-/** The days with a price since the first entry or a later day, oldest first; the last stands as the holding does now. */
-export function* valueDays(
-  holding: Holding,
-  entries: Entry[],
-  today: string,
-  now: Valuation,
-  since = '',
-): Generator<HoldingDay> {
-  const instrument = findInstrument(holding.system_asset_id)
-  const first = entries[0]?.date
-  if (!instrument || !first || !now.quote) return
-  const positionOn = walkHolding(entries, marketOf(instrument, instrument.currency))
-  const published = latestQuote(instrument, today).date
-  let date = pricingDay(instrument, since > first ? since : first)
-  let before = dayBefore(instrument, date)
-  while (date < published) {
-    const day = marketDay(instrument, date)
-    yield figuresOf(holding, instrument, positionOn(date), day, [before, day])
-    before = day
-    date = toDate(tradingDayAfter(instrument.market, toDay(date)))
-  }
-  if (date === published) yield { ...now, date, price: now.quote.price }
-}
-
 /** A day with a price, and with the exchange rate of that day. */
-interface MarketDay {
+export interface MarketDay {
   date: string
   price: number
   rate: number
 }
 
-const marketDay = (instrument: Instrument, date: string): MarketDay => ({
+export const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   date,
   price: priceOn(instrument, date),
   rate: exchangeRate(instrument.currency, date),
 })
 
-const dayBefore = (instrument: Instrument, date: string): MarketDay =>
+export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))
 
-/** A buy brings no profit on its own day, a sale counts with what is left after it. */
-function dailyProfit(
-  instrument: Instrument,
-  { day }: Position,
-  [before, now]: [MarketDay, MarketDay],
-): Pick<Valuation, 'daily' | 'dailyOpening'> {
-  if (day.opening <= 0) return { daily: undefined, dailyOpening: { own: 0, cny: 0 } }
-  const former = isMoneyMarketFund(instrument)
-    ? accumulated(instrument, before.date) / accumulated(instrument, now.date)
-    : before.price
-  const held = Math.max(0, day.opening - day.sold)
+/** How a listed holding stood at the end of a day. */
+export interface Evening {
+  quantity: number
+  value: Money
+  /** All that its days have brought by then. */
+  earned: Money
+  /** See `Position`. */
+  counted: Money
+}
+
+export function eveningOf(instrument: Instrument, position: Position, { price, rate }: MarketDay): Evening {
+  const quantity = round(position.quantity, isMoneyMarketFund(instrument) ? 2 : 4)
+  const value = cents(moneyOf(quantity * price, quantity * price * rate))
+  return { quantity, value, earned: cents(earned(position, value)), counted: position.counted }
+}
+
+/**
+ * The one place that says what a day brought: what the holding had earned by its evening, less what it had earned the
+ * evening before. All days of a holding so add up to its cumulative profit, less what it was entered with. What was
+ * only just added has no profit before its second price.
+ */
+export function profitOfDay(before: Evening, evening: Evening): Pick<Valuation, 'daily' | 'dailyOpening'> {
+  const daily = cents(subtract(evening.earned, before.earned))
+  const isQuiet = before.value.own <= 0 && !daily.own && !daily.cny
+  const added = subtract(evening.counted, before.counted)
   return {
-    dailyOpening: cents({ own: day.opening * former, cny: day.opening * former * before.rate }),
-    daily: cents({
-      own: held * (now.price - former) + day.dividends.own,
-      cny: held * (now.price * now.rate - former * before.rate) + day.dividends.cny,
-    }),
+    daily: isQuiet ? undefined : daily,
+    // What was counted at a weekend was there before the market opened.
+    dailyOpening: cents(add(before.value, added)),
+  }
+}
+
+/** What a position has cost and has brought, as far as it is known and wanted. */
+export function profitsOf(
+  holding: Holding,
+  instrument: Instrument,
+  position: Position,
+  { quantity, value }: Evening,
+): Pick<Valuation, 'position' | 'cost' | 'cumulative'> {
+  if (isMoneyMarketFund(instrument)) return {}
+  const floating = quantity > 0 ? positionProfit(position, value) : undefined
+  const cumulative = position.firstDate ? cumulativeProfit(position, value) : undefined
+  return {
+    position: floating && holding.enable_cost_pnl ? cents(floating) : undefined,
+    cost: position.cost && quantity > 0 ? cents(position.cost) : undefined,
+    cumulative: cumulative && holding.enable_cumulative_pnl ? cents(cumulative) : undefined,
   }
 }
 
@@ -261,11 +218,7 @@ function statuses(position: Position, priceDate: string, money: boolean) {
   const { costBaseline, profitBaseline } = position
   return {
     costStatus: status(position.cost, costBaseline, true),
-    cumulativeStatus: status(
-      position.broughtForward,
-      profitBaseline,
-      priceDate <= (profitBaseline?.date ?? ''),
-    ),
+    cumulativeStatus: status(position.enteredWith, profitBaseline, priceDate <= (profitBaseline?.date ?? '')),
   }
 }
 

@@ -24,17 +24,19 @@ export const isCurrency = (code: unknown): code is Currency =>
 /** The dollars of Hong Kong and Macau follow the US dollar. */
 const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }
 
-const known = new Map<string, number>()
+/** By currency and date. */
+const known = new Map<string, Map<string, number>>()
 
 /** CNY per unit of the currency on a date; 1 for CNY and for a currency that isn't known. */
 export function exchangeRate(code: string, date: string): number {
   if (code === 'CNY' || !isCurrency(code)) return 1
-  const key = code + date
-  let rate = known.get(key)
+  let own = known.get(code)
+  if (!own) known.set(code, (own = new Map()))
+  let rate = own.get(date)
   if (rate === undefined) {
     const move = wander(seedOf(leaders[code] ?? code), toDay(date), 10, 2) * 0.0011
     rate = round(rates[code] * Math.exp(move), code === 'JPY' ? 6 : 4)
-    known.set(key, rate)
+    own.set(date, rate)
   }
   return rate
 }

@@ -12,10 +12,11 @@ import { join } from 'node:path'
 import type { Row } from './table'
 
 const today = '2026-06-30'
+const pastDay = '2026-03-17'
 const budget = 50
 const rounds = 40
 
-/** Answers of the local backend at the 95th percentile, for a large ledger and for a tenth of it. */
+/** Answers of the local backend right after a trade at the 95th percentile, for a large ledger and a tenth of it. */
 export async function benchBooks(): Promise<Row[]> {
   const small = await measure(50, 2000)
   const large = await measure(500, 20000)
@@ -83,18 +84,29 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   const [portfolio] = await ask<{ id: string }[]>('GET', '/portfolios/')
   const assets = await ask<{ id: string; type: string }[]>('GET', `/assets/?portfolio_id=${portfolio!.id}`)
   const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
+  const trade = () => ask('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 })
   const calls: Record<string, () => Promise<unknown>> = {
-    'recording a buy': () => ask('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 }),
+    'recording a buy': trade,
     'cash accounts': () => ask('GET', '/cash/summary'),
     'home figures': () => ask('GET', '/assets/home-stats'),
     'portfolio list': () => ask('GET', '/portfolios/'),
     'all holdings': () => ask('GET', '/assets/'),
     'trend of a year': () => ask('GET', '/assets/trend?time_range=1y'),
     'all dividends': () => ask('GET', '/analysis/dividends/'),
+    'profits of one day': () => ask('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
+    'history of a portfolio': () => ask('GET', `/portfolios/${portfolio!.id}/history`),
+    'profit calendar and trend': async () => {
+      await ask('GET', '/analysis/profit/calendar?year=2026&month=6')
+      await ask('GET', '/analysis/profit/calendar/yearly')
+      await ask('GET', '/analysis/profit/trend?range=all&metric=cumulative')
+    },
   }
   const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))
   for (let round = 0; round < rounds; round++) {
-    for (const [what, call] of Object.entries(calls)) times[what]!.push(await timed(call))
+    for (const [what, call] of Object.entries(calls)) {
+      await trade()
+      times[what]!.push(await timed(call))
+    }
   }
   backend.close()
   rmSync(folder, { recursive: true })

@@ -1,12 +1,13 @@
 import { round } from '../../../src/records/numbers'
 import type { PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
 import type { Account } from '../../account'
+import { toDate, toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, showIn, sum } from '../display'
+import type { Book } from '../book'
+import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
-import { once } from '../once'
 import { holdingsOf } from './portfolioRecord'
 
 interface Standing {
@@ -14,90 +15,103 @@ interface Standing {
   value: Money
 }
 
-interface Recorded {
-  holding: Holding
-  known: { date: string; quantity: number; value?: Money }[]
-}
-
-interface Day {
-  date: string
-  held: (Standing & { holding: Holding })[]
-}
-
-/** What the holding was on each date, oldest first. On a day without a price the one before holds. */
-function standingsOn(
-  { book }: Account,
-  { holding, known }: Recorded,
-  dates: string[],
-): (Standing | undefined)[] {
-  const now = book.valuation(holding)
-  let next = 0
-  return dates.map((date, place) => {
-    // The newest day says what the portfolio's own page says.
-    if (place === dates.length - 1) return now
-    while (next < known.length && known[next]!.date <= date) next++
-    const last = known[next - 1]
-    if (!last) return undefined
-    if (last.value) return { quantity: last.quantity, value: last.value }
-    const cny = round(last.quantity * exchangeRate(holding.original_currency, date), 2)
-    return { quantity: last.quantity, value: { own: last.quantity, cny } }
-  })
-}
-
-/** Every day on which a price came in or the user changed a value, oldest first. */
-function portfolioDays(account: Account, portfolioId: string): Day[] {
-  const { book } = account
-  const recorded = holdingsOf(book, portfolioId).map((holding): Recorded => {
-    const known = holding.system_asset_id ? [...book.days(holding)] : book.valuation(holding).steps
-    return { holding, known }
-  })
+/** The days on which a price came in or the user changed a value, oldest first. */
+function recordedDays(book: Book, holding: Holding): Int32Array {
+  const { days } = book.days(holding)
   // What was only just bought has no price of its own yet.
-  const begun = recorded.flatMap(({ holding, known }): { date: string }[] =>
-    known.length ? known : book.valuation(holding).steps,
-  )
-  const dates = [...new Set(begun.map(({ date }) => date))].sort()
-  const days = dates.map((date): Day => ({ date, held: [] }))
-  for (const one of recorded) {
-    standingsOn(account, one, dates).forEach((standing, place) => {
-      if (standing?.value.own) days[place]!.held.push({ ...standing, holding: one.holding })
-    })
+  return days.length ? days : Int32Array.from(book.valuation(holding).steps, ({ date }) => toDay(date))
+}
+
+/**
+ * Tells how a holding stood on one of these dates after the other. On a day without a price the one before holds, and
+ * the newest says what the portfolio's own page says.
+ */
+function followStanding(
+  book: Book,
+  holding: Holding,
+  newest: string,
+): (date: string) => Standing | undefined {
+  const now = book.valuation(holding)
+  const { days, quantity, value } = book.days(holding)
+  const { steps } = now
+  let next = 0
+  return (date) => {
+    if (date === newest) return now
+    if (holding.system_asset_id) {
+      const day = toDay(date)
+      while (next < days.length && days[next]! <= day) next++
+      if (!next) return undefined
+      return {
+        quantity: quantity[next - 1]!,
+        value: { own: value.own[next - 1]!, cny: value.cny[next - 1]! },
+      }
+    }
+    while (next < steps.length && steps[next]!.date <= date) next++
+    const own = steps[next - 1]?.quantity
+    if (own === undefined) return undefined
+    return {
+      quantity: own,
+      value: { own, cny: round(own * exchangeRate(holding.original_currency, date), 2) },
+    }
   }
-  return days
 }
 
 /** Newest first. */
 export function portfolioHistory(account: Account, portfolioId: string): PortfolioDay[] {
   const { book } = account
-  const currency = mainCurrency(account)
-  const figures = holdingsOf(book, portfolioId).map((holding) => book.valuation(holding))
-  return once(account, `history ${currency} ${portfolioId}`, figures, () =>
-    portfolioDays(account, portfolioId)
-      .map(({ date, held }) => ({
-        date,
-        assetCount: held.length,
-        totalAmount: sum(held.map(({ value }) => value.cny)),
-        display_currency: currency,
-        display_amount: sum(held.map(({ value, holding }) => showIn(currency, value, holding, date))),
-      }))
-      .reverse(),
-  )
+  const display_currency = mainCurrency(account)
+  const holdings = holdingsOf(book, portfolioId)
+  const recorded = new Set(holdings.flatMap((holding) => [...recordedDays(book, holding)]))
+  const days = Array.from(Int32Array.from(recorded).sort(), (day) => ({
+    date: toDate(day),
+    assetCount: 0,
+    totalAmount: 0,
+    display_currency,
+    display_amount: 0,
+  }))
+  for (const holding of holdings) {
+    const standingOn = followStanding(book, holding, days.at(-1)!.date)
+    for (const day of days) {
+      const value = standingOn(day.date)?.value
+      if (!value?.own) continue
+      day.assetCount++
+      day.totalAmount += value.cny
+      day.display_amount += showIn(display_currency, value, holding, day.date)
+    }
+  }
+  for (const day of days) {
+    day.totalAmount = round(day.totalAmount, 2)
+    day.display_amount = round(day.display_amount, 2)
+  }
+  return days.reverse()
 }
 
 /** The holdings of one day, the largest first. */
-export function portfolioDay(account: Account, portfolioId: string, asked: string): PortfolioDayHolding[] {
-  const currency = mainCurrency(account)
-  const day = portfolioDays(account, portfolioId).find(({ date }) => date === asked)
-  return (day?.held ?? [])
-    .map(({ holding, quantity, value }) => ({
-      id: holding.id,
-      assetName: account.book.nameOf(holding),
-      assetCode: findInstrument(holding.system_asset_id)?.code ?? '',
-      isCustom: !holding.system_asset_id,
-      // What the user values by hand has no units.
-      quantity: holding.system_asset_id ? quantity : null,
-      amount: value.cny,
-      display_currency: currency,
-      display_amount: showIn(currency, value, holding, asked),
-    }))
+export function portfolioDay(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
+  const { book } = account
+  const display_currency = mainCurrency(account)
+  const holdings = holdingsOf(book, portfolioId)
+  const recorded = holdings.map((holding) => recordedDays(book, holding))
+  if (!recorded.some((days) => days.includes(toDay(date)))) return []
+  const newest = toDate(Math.max(...recorded.map((days) => days.at(-1) ?? 0)))
+  return holdings
+    .flatMap((holding): PortfolioDayHolding[] => {
+      const standing = followStanding(book, holding, newest)(date)
+      if (!standing?.value.own) return []
+      const { quantity, value } = standing
+      return [
+        {
+          id: holding.id,
+          assetName: book.nameOf(holding),
+          assetCode: findInstrument(holding.system_asset_id)?.code ?? '',
+          isCustom: !holding.system_asset_id,
+          // What the user values by hand has no units.
+          quantity: holding.system_asset_id ? quantity : null,
+          amount: value.cny,
+          display_currency,
+          display_amount: showIn(display_currency, value, holding, date),
+        },
+      ]
+    })
     .sort((one, other) => other.amount - one.amount)
 }

@@ -1,6 +1,7 @@
 import type { DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../account'
-import { portfolioHistory } from '../portfolios/history'
+import { sum } from '../display'
+import { portfolioDay } from '../portfolios/history'
 import { contributionsOf } from './contributions'
 import { profitOfDay } from './periods'
 
@@ -8,15 +9,15 @@ import { profitOfDay } from './periods'
 export function dayDetail(account: Account, date: string): DailyProfitDetail {
   const { book } = account
   const days = book.holdings().flatMap((holding) => {
-    const [figures] = book.days(holding, date)
-    return figures?.date === date && figures.daily ? { holding, figures } : []
+    const figures = book.days(holding).on(date)
+    return figures?.daily ? { holding, figures } : []
   })
   const found = contributionsOf(account, date, days, (id) => {
-    const held = portfolioHistory(account, id).find((day) => day.date === date)!
+    const held = portfolioDay(account, id, date)
     return {
       return_rate: profitOfDay(account, date, id).return_rate,
-      amount: held.totalAmount,
-      display_amount: held.display_amount ?? null,
+      amount: sum(held.map(({ amount }) => amount)),
+      display_amount: sum(held.map(({ display_amount }) => display_amount ?? 0)),
     }
   })
   return { ...found, total_return_rate: profitOfDay(account, date).return_rate }

@@ -10,15 +10,12 @@ import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { groupBy, mainCurrency, sum, tellsExchangeParts } from '../display'
-import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import { listPortfolios } from '../portfolios/portfolioRecord'
 import { totalsOf, type Total } from '../totals'
 import { rangeStart } from '../trend'
 import type { Valuation } from '../valuation'
-import { profitDays } from './profitDays'
+import { holdingsIn, trendDays } from './profitDays'
 import { fraction } from './rankedHoldings'
-
-const holdingsIn = ({ book }: Account, portfolioId?: string) =>
-  portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
 
 export function profitOverview(account: Account, portfolioId?: string): ProfitOverview {
   const { book, today } = account
@@ -76,24 +73,19 @@ export function profitTrend(
   }
   const now = totalOf()
   const byHand = totalOf(holdingsIn(account, portfolioId).filter((holding) => !holding.system_asset_id))
-  const start = rangeStart(range, today)
-  const days = profitDays(account, portfolioId).filter(({ date }) => date >= start)
-  const line = (
-    figure: 'holding' | 'cumulative' | 'displayHolding' | 'displayCumulative',
-    total: keyof Total,
-  ) => ({
+  const from = range === 'all' ? undefined : rangeStart(range, today)
+  const days = trendDays(account, metric, { portfolioId, from })
+  const line = (total: keyof Total) => ({
     name: metric === 'holding' ? '持仓收益' : '累计收益',
     data: days.map((day, place) =>
-      place === days.length - 1 ? now[total] : sum([day[figure], byHand[total]]),
+      place === days.length - 1 ? now[total] : sum([day[total], byHand[total]]),
     ),
   })
   return {
     latest_date: days.at(-1)?.date ?? '',
     categories: days.map(({ date }) => date),
-    series: days.length ? [line(metric, 'cny')] : [],
-    display_series: days.length
-      ? [line(metric === 'holding' ? 'displayHolding' : 'displayCumulative', 'display')]
-      : [],
+    series: days.length ? [line('cny')] : [],
+    display_series: days.length ? [line('display')] : [],
     currency: 'CNY',
     display_currency: currency,
   }

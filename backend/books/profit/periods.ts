@@ -10,21 +10,11 @@ import type { Account } from '../../account'
 import { mainCurrency, sum } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'
 
-interface Day extends ProfitDay {
-  /** What everything was worth before it. */
-  opening: number
-}
-
-const knownDays = (account: Account, portfolioId?: string): Day[] =>
-  profitDays(account, portfolioId)
-    .map((day, place, all) => ({ ...day, opening: all[place - 1]?.worth ?? 0 }))
-    .filter(({ hasProfit }) => hasProfit)
-
 /**
  * The days of a period added up. The rate is on the capital that was at work on an average day: what everything was
  * worth in the morning, less what the period itself had brought by then.
  */
-function addUp(days: Day[]): ProfitOfPeriod {
+function addUp(days: ProfitDay[]): ProfitOfPeriod {
   if (!days.length) return { pnl: null, display_pnl: null, return_rate: null }
   let capital = 0
   let gained = 0
@@ -41,7 +31,7 @@ function addUp(days: Day[]): ProfitOfPeriod {
 }
 
 export function profitOfDay(account: Account, date: string, portfolioId?: string): ProfitOfPeriod {
-  return addUp(knownDays(account, portfolioId).filter((day) => day.date === date))
+  return addUp(profitDays(account, { portfolioId, from: date, to: date }))
 }
 
 export function profitMonth(
@@ -49,8 +39,9 @@ export function profitMonth(
   { year, month }: { year: number; month: number },
   portfolioId?: string,
 ): ProfitMonth {
-  const prefix = `${year}-${String(month).padStart(2, '0')}-`
-  const days = knownDays(account, portfolioId).filter(({ date }) => date.startsWith(prefix))
+  const prefix = `${year}-${String(month).padStart(2, '0')}`
+  const last = new Date(Date.UTC(year, month, 0)).getUTCDate()
+  const days = profitDays(account, { portfolioId, from: `${prefix}-01`, to: `${prefix}-${last}` })
   const { pnl, display_pnl, return_rate } = addUp(days)
   return {
     year,
@@ -66,8 +57,8 @@ export function profitMonth(
 
 /** A year in parts of so many months; those without a figure are there, too. */
 function yearInParts(account: Account, year: number, monthsOfPart: number, portfolioId?: string) {
-  const days = knownDays(account, portfolioId).filter(({ date }) => date.startsWith(`${year}-`))
-  const partOf = ({ date }: Day) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)
+  const days = profitDays(account, { portfolioId, from: `${year}-01-01`, to: `${year}-12-31` })
+  const partOf = ({ date }: ProfitDay) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)
   const { pnl, display_pnl, return_rate } = addUp(days)
   return {
     parts: Array.from({ length: 12 / monthsOfPart }, (_, place) =>
@@ -94,8 +85,8 @@ export function profitQuarters(account: Account, year: number, portfolioId?: str
 }
 
 export function profitYears(account: Account, portfolioId?: string): ProfitYears {
-  const days = knownDays(account, portfolioId)
-  const yearOf = ({ date }: Day) => Number(date.slice(0, 4))
+  const days = profitDays(account, { portfolioId })
+  const yearOf = ({ date }: ProfitDay) => Number(date.slice(0, 4))
   const years = [...new Set(days.map(yearOf))]
   const { pnl, display_pnl } = addUp(days)
   return {

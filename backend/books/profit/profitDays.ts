@@ -1,86 +1,168 @@
+import type { ProfitMetric } from '../../../src/records/profit'
 import type { Account } from '../../account'
-import type { Book } from '../book'
-import { mainCurrency, showIn } from '../display'
+import { toDate, toDay } from '../../market/calendar'
+import { fromCny, mainCurrency } from '../display'
 import type { Holding } from '../holding'
-import type { Money } from '../ledger'
-import { once } from '../once'
-import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import type { Amounts, HoldingDays } from '../holdingDays'
+import { holdingsOf } from '../portfolios/portfolioRecord'
 
-/** All listed holdings together on one day with a price: in CNY, and in the user's currency at the rates of the day. */
+/** Days of all listed holdings together, or of one portfolio's; all there are where no date is given. */
+export interface Asked {
+  portfolioId?: string
+  from?: string
+  to?: string
+}
+
+/** What a day brought: in CNY, and in the user's currency at the rates of the day. */
 export interface ProfitDay {
   date: string
-  /** What the day brought; false before the first profit of any of them. */
-  hasProfit: boolean
   pnl: number
   displayPnl: number
-  /** What everything was worth in the evening, in the user's currency. */
-  worth: number
-  /** Profit of what was held that evening, and all profit since the beginning. */
-  holding: number
-  displayHolding: number
-  cumulative: number
-  displayCumulative: number
+  /** What everything was worth the evening before, in the user's currency. */
+  opening: number
 }
 
-/** These stand until they change. */
-const lasting = ['worth', 'holding', 'displayHolding', 'cumulative', 'displayCumulative'] as const
-
-const emptyDay = {
-  hasProfit: false,
-  ...{ pnl: 0, displayPnl: 0, worth: 0, holding: 0, displayHolding: 0, cumulative: 0, displayCumulative: 0 },
+/** The profit of the units held, or all since the beginning, as it stood on a day. */
+export interface TrendDay {
+  date: string
+  cny: number
+  display: number
 }
 
-/** Oldest first; of one portfolio or of all. */
-export function profitDays(account: Account, portfolioId = ''): ProfitDay[] {
-  const { book } = account
+export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
+  portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
+
+/** The days on which a profit came in, oldest first. */
+export function profitDays(account: Account, asked: Asked): ProfitDay[] {
   const currency = mainCurrency(account)
-  if (!portfolioId) {
-    const portfolios = listPortfolios(account).map(({ id }) => profitDays(account, id))
-    return once(account, `days ${currency}`, portfolios, () => addUp(portfolios))
-  }
-  const holdings = holdingsOf(book, portfolioId)
-  const figures = holdings.map((holding) => book.valuation(holding))
-  return once(account, `days ${currency} ${portfolioId}`, figures, () =>
-    addUp(holdings.map((holding) => daysOf(book, holding, currency))),
-  )
-}
-
-function* daysOf(book: Book, holding: Holding, currency: string): Generator<ProfitDay> {
-  const shown = (date: string, money?: Money) => (money ? showIn(currency, money, holding, date) : 0)
-  for (const { date, daily, value, position, cumulative } of book.days(holding)) {
-    yield {
-      date,
-      hasProfit: daily !== undefined,
-      pnl: daily?.cny ?? 0,
-      displayPnl: shown(date, daily),
-      worth: shown(date, value),
-      holding: position?.cny ?? 0,
-      displayHolding: shown(date, position),
-      cumulative: cumulative?.cny ?? 0,
-      displayCumulative: shown(date, cumulative),
+  const { parts, evening, places } = find(account, asked)
+  const [pnl, displayPnl, worth] = [places(), places(), places()]
+  const isKnown = places()
+  for (const { holding, days } of parts) {
+    const { cny } = days.daily
+    const shown = amountsIn(currency, days.daily, days, holding)
+    for (let place = days.from(evening + 1); place < days.length; place++) {
+      const day = days.days[place]! - evening
+      if (day >= isKnown.length) break
+      if (Number.isNaN(cny[place])) continue
+      isKnown[day] = 1
+      pnl[day]! += cny[place]!
+      displayPnl[day]! += shown[place]!
     }
+    addLasting(worth, evening, days, amountsIn(currency, days.value, days, holding))
   }
-}
-
-function addUp(parts: Iterable<ProfitDay>[]): ProfitDay[] {
-  const byDate = new Map<string, ProfitDay>()
-  for (const part of parts) {
-    let before: Omit<ProfitDay, 'date'> = emptyDay
-    for (const now of part) {
-      const { date } = now
-      let day = byDate.get(date)
-      if (!day) byDate.set(date, (day = { date, ...emptyDay }))
-      day.hasProfit ||= now.hasProfit
-      day.pnl += now.pnl
-      day.displayPnl += now.displayPnl
-      // A part without a price on a day stands as it did: each adds only what changed.
-      for (const figure of lasting) day[figure] += now[figure] - before[figure]
-      before = now
-    }
-  }
-  const days = [...byDate.values()].sort((one, other) => (one.date < other.date ? -1 : 1))
-  days.forEach((day, place) => {
-    for (const figure of lasting) day[figure] += days[place - 1]?.[figure] ?? 0
+  addUp(worth)
+  const found: ProfitDay[] = []
+  isKnown.forEach((known, day) => {
+    if (!known) return
+    const date = toDate(evening + day)
+    found.push({ date, pnl: pnl[day]!, displayPnl: displayPnl[day]!, opening: worth[day - 1]! })
   })
-  return days
+  return found
+}
+
+/** Every day with a price, oldest first. */
+export function trendDays(account: Account, metric: ProfitMetric, asked: Asked): TrendDay[] {
+  const currency = mainCurrency(account)
+  const { parts, evening, places } = find(account, asked)
+  const hasPrice = places()
+  const cny = places()
+  const display = currency === 'CNY' ? cny : places()
+  for (const { holding, days } of parts) {
+    for (let place = days.from(evening + 1); place < days.length; place++) {
+      hasPrice[days.days[place]! - evening] = 1
+    }
+    const profit = metric === 'holding' ? days.position : days.cumulative
+    const shown = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
+    addProfit(cny, evening, days, profit.cny, days.daily.cny)
+    if (display !== cny) addProfit(display, evening, days, shown(profit), shown(days.daily))
+  }
+  addUp(cny)
+  if (display !== cny) addUp(display)
+  const found: TrendDay[] = []
+  hasPrice.forEach((isPriced, day) => {
+    if (isPriced) found.push({ date: toDate(evening + day), cny: cny[day]!, display: display[day]! })
+  })
+  return found
+}
+
+/** The holdings with their days, and the evening before the first day that is asked for. */
+function find(account: Account, { portfolioId, from, to }: Asked) {
+  const parts = holdingsIn(account, portfolioId).flatMap((holding) => {
+    const days = account.book.days(holding)
+    return days.length ? { holding, days } : []
+  })
+  let [first, last] = [Infinity, 0]
+  for (const { days } of parts) {
+    first = Math.min(first, days.days[0]!)
+    last = Math.max(last, days.days.at(-1)!)
+  }
+  if (from) first = Math.max(first, toDay(from))
+  if (to) last = Math.min(last, toDay(to))
+  const evening = first - 1
+  /** One for that evening and for each day after it. */
+  const places = () => new Float64Array(Math.max(0, last - evening + 1))
+  return { parts: last < first ? [] : parts, evening, places }
+}
+
+/** Notes how much a figure changed on each day: what has no price on a day stands as it did. */
+function addLasting(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
+  let place = days.from(evening + 1)
+  let before = figure[place - 1] ?? 0
+  changes[0]! += before
+  for (; place < days.length; place++) {
+    const day = days.days[place]! - evening
+    if (day >= changes.length) return
+    changes[day]! += figure[place]! - before
+    before = figure[place]!
+  }
+}
+
+/**
+ * The same for a profit. What became known later was there before, less what the days since had brought: it makes no
+ * jump. What can't be told now is in no total, and so in none of the past.
+ */
+function addProfit(
+  changes: Float64Array,
+  evening: number,
+  { days, quantity }: HoldingDays,
+  profit: Float64Array,
+  daily: Float64Array,
+) {
+  const last = days.length - 1
+  if (Number.isNaN(profit[last]) && quantity[last]! > 0) return
+  let later: number | undefined
+  for (let place = last; place >= 0; place--) {
+    if (!Number.isNaN(profit[place])) later = profit[place]!
+    else if (quantity[place]! <= 0) later = undefined
+    else if (later !== undefined) later -= daily[place + 1] || 0
+    // It stands until the next day with a price.
+    const day = Math.max(0, days[place]! - evening)
+    changes[day]! += later ?? 0
+    if (place < last) changes[days[place + 1]! - evening]! -= later ?? 0
+    if (!day) return
+  }
+}
+
+function addUp(changes: Float64Array) {
+  for (let day = 1; day < changes.length; day++) changes[day]! += changes[day - 1]!
+}
+
+const converted = new WeakMap<Amounts, { currency: string; shown: Float64Array }>()
+
+/** As `showIn` has it, on each day at its exchange rate. */
+function amountsIn(
+  currency: string,
+  amounts: Amounts,
+  { days }: HoldingDays,
+  holding: Holding,
+): Float64Array {
+  if (currency === 'CNY') return amounts.cny
+  if (currency === holding.original_currency) return amounts.own
+  let known = converted.get(amounts)
+  if (known?.currency !== currency) {
+    const shown = amounts.cny.map((cny, place) => fromCny(cny, currency, toDate(days[place]!)))
+    converted.set(amounts, (known = { currency, shown }))
+  }
+  return known.shown
 }
