@@ -265,7 +265,7 @@ test('a key takes no second content and keeps no refusal, and a question needs n
   expect(body).toMatchObject({ name: '养老' })
   expect(await create('教育')).toMatchObject({
     status: 409,
-    body: { detail: expect.stringMatching(/重新提交/) },
+    body: { detail: { message: expect.stringMatching(/重新提交/), key_taken: true } },
   })
   expect((await create('养老')).body).toEqual(body)
   for (const key of ['', 'k'.repeat(101), 'k\u0001']) {

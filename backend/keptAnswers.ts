@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { Account } from './account'
-import { fail, type Context } from './context'
+import { fail, Refusal, type Context } from './context'
 
 /** The answer of one write, kept so that the same call again is told the same and changes nothing. */
 export interface KeptAnswer {
@@ -26,7 +26,8 @@ export function answerOnce(account: Account, { key, line, content }: KeyedCall, 
   const id = createHash('sha256').update(`${key}\n${line}`).digest('hex')
   const sealed = createHmac('sha256', key).update(content).digest('hex')
   const kept = account.get('answers', id)
-  if (kept && kept.content !== sealed) fail(409, '这次提交已经保存过，内容不能再改，请重新提交')
+  if (kept && kept.content !== sealed)
+    throw new Refusal(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (kept) return kept.answer
   const answer = work()
   account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })

@@ -40,6 +40,9 @@ export const serveAnyone = <Path extends string, Sent, Query, Answer>(
   handler: (received: Received<Path, Sent, Query>, around: Surroundings) => NoInfer<Answer>,
 ): Served => ({ endpoint, forAnyone: true, handler })
 
+/** The answer of a write that adds an entry; nothing when there was nothing to add. */
+export const addedAs = (entry?: { id: string }) => ({ id: entry?.id ?? '' })
+
 /** The hosted service answers some calls in an envelope, and so does this one. */
 export const inEnvelope = (served: Served): Served => ({
   ...served,

@@ -28,7 +28,7 @@ import { cashInterest, interestTotals, interestYears, setCashInterest } from '..
 import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
 import { requireHolding, type Holding } from '../books/holding'
-import { serve } from '../serve'
+import { addedAs, serve } from '../serve'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
   account.put('cash_settings', 'settings', { ...cashSettings(account), ...changes })
@@ -74,7 +74,7 @@ export const cash = [
   serve(getCashAccountMonths, ({ account, currency, ...filter }) =>
     cashYears(listCashEntries(account, currency, filter)),
   ),
-  serve(createCashEntry, ({ account, body }) => recordByHand(account, body)),
+  serve(createCashEntry, ({ account, body }) => addedAs(recordByHand(account, body))),
   serve(deleteCashEntry, ({ account, id, unlink_from_transaction }) =>
     removeCashEntry(account, id, unlink_from_transaction === 'true'),
   ),

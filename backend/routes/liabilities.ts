@@ -36,13 +36,13 @@ import {
 } from '../books/liabilities/liabilities'
 import { balanceSheet, liabilitySummary } from '../books/liabilities/netWorth'
 import { planOf, planRecord, requirePlan, resumePlan, savePlan } from '../books/liabilities/repaymentPlans'
-import { serve } from '../serve'
+import { addedAs, serve } from '../serve'
 
 export const liabilities = [
   serve(getLiabilities, ({ account }) => liabilityRecords(account)),
   serve(getLiabilitySummary, ({ account }) => liabilitySummary(account)),
   serve(getLiability, ({ account, id }) => liabilityRecord(account, requireLiability(account, id))),
-  serve(createLiability, ({ account, body }) => void addLiability(account, body)),
+  serve(createLiability, ({ account, body }) => addedAs(addLiability(account, body))),
   serve(updateLiability, ({ account, id, body }) => changeLiability(account, id, body)),
   serve(deleteLiability, ({ account, id }) => removeLiability(account, id)),
   serve(closeLiability, ({ account, id }) => {
@@ -54,7 +54,7 @@ export const liabilities = [
 
   serve(getLiabilityTransactions, ({ account, id }) => movementRecords(account, id)),
   serve(createLiabilityTransaction, ({ account, id, body }) =>
-    repay(account, id, readRepayment(account, body)),
+    addedAs(repay(account, id, readRepayment(account, body))),
   ),
   serve(updateLiabilityTransaction, ({ account, id, body }) => changeMovement(account, id, body)),
   serve(deleteLiabilityTransaction, ({ account, id }) => removeMovement(account, id)),
@@ -63,7 +63,7 @@ export const liabilities = [
     const plan = planOf(account, id)
     return plan ? planRecord(plan) : null
   }),
-  serve(createRepaymentPlan, ({ account, id, body }) => savePlan(account, id, body)),
+  serve(createRepaymentPlan, ({ account, id, body }) => addedAs(savePlan(account, id, body))),
   serve(updateRepaymentPlan, ({ account, id, body }) => {
     const plan = requirePlan(account, id)
     savePlan(account, plan.liability_id, body, plan)

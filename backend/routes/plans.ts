@@ -29,7 +29,7 @@ import {
 import { planRecord } from '../books/plans/planRecord'
 import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../books/plans/plans'
 import { findInstrument } from '../market/instruments'
-import { serve } from '../serve'
+import { addedAs, serve } from '../serve'
 
 /** In the order in which they were made, each with its executions counted. */
 function listPlans(account: Account): RecurringPlan[] {
@@ -58,7 +58,7 @@ export const plans = [
     }))
     return { items: named, total: found.length }
   }),
-  serve(createPlan, ({ account, asset_id, body }) => addPlan(account, asset_id, body)),
+  serve(createPlan, ({ account, asset_id, body }) => addedAs(addPlan(account, asset_id, body))),
   serve(previewPlanDate, ({ account, plan_id, asset_id, ...schedule }) => {
     const plan = plan_id ? requirePlan(account, plan_id) : { asset_id }
     return { next_execute_date: nextDate(account, readSchedule(schedule), plan) }

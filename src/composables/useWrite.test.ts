@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { get, list, post, record, sends } from '@/records/endpoint'
+import { done, get, list, post, record, remove, sends } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { onPage } from '../../tests/onPage'
@@ -16,13 +16,16 @@ interface Trade {
 const getTrades = get('/transactions/', list<Trade>())
 const createTrade = post('/transactions/', record<Trade>('id'), sends<{ amount: number }>())
 
+const deleteTrade = remove('/transactions/:id', done)
+
 /** A small ledger that books what it is sent, and may lose its answer. */
 let books: Trade[]
 let keeps: boolean
 let answers: Map<string, Trade>
-/** How the next writes end once they were booked; afterwards all is well. */
-let ends: ('lost' | 504 | 422 | 401)[]
+/** How the next writes end once they were booked, which those that were dropped never are; afterwards all is well. */
+let ends: ('lost' | 'dropped' | 504 | 422 | 401)[]
 let letGo: (() => void) | undefined
+let count: number
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.now() })
@@ -31,6 +34,7 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   books = []
+  count = 0
   answers = new Map()
   keeps = true
   ends = []
@@ -38,11 +42,18 @@ beforeEach(async () => {
   setTransport(async (request) => {
     const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown' }
     if (request.method === 'GET') return new Response(JSON.stringify(books), { headers })
+    if (request.method === 'DELETE') {
+      books = books.filter(({ id }) => !request.url.endsWith(`/${id}`))
+      return new Response('{}', { headers })
+    }
     const key = request.headers.get('Idempotency-Key') ?? ''
     const { amount } = await request.json()
     const end = ends.shift()
     if (end === 422 || end === 401) return new Response('{"detail":"份额不足"}', { status: end, headers })
-    const trade = answers.get(key) ?? { id: String(books.length + 1), amount }
+    if (end === 'dropped') throw new Error('gone')
+    const trade = answers.get(key) ?? { id: String(++count), amount }
+    if (trade.amount !== amount)
+      return new Response('{"detail":{"message":"已保存","key_taken":true}}', { status: 409, headers })
     if (!answers.has(key)) books.push(trade)
     if (key) answers.set(key, trade)
     if (letGo) await new Promise<void>((go) => (letGo = go))
@@ -136,6 +147,75 @@ test('a form opened anew asks whether an entry like the unclear one is another, 
   expect(books).toHaveLength(4)
 })
 
+test.each([
+  { what: 'takes its place', choice: 0, booked: [250] },
+  { what: 'is another one', choice: 1, booked: [100, 250] },
+  { what: 'waits', choice: -1, booked: [100] },
+])(
+  'a changed entry after an unclear end asks about the one in the books, and $what',
+  async ({ choice, booked }) => {
+    const { result: form } = onPage(() => useWrite({ single: true }))
+    const deposit = (amount: number) => ({
+      ...job(amount),
+      takeBack: ({ id }: Trade, once: object) => call(deleteTrade, { id }, once),
+    })
+    // Twice without an answer, with another amount each time: whichever was stored is found.
+    for (const [amount, end] of [
+      [100, 'lost'],
+      [175, 'dropped'],
+    ] as const) {
+      ends = [end, end, end, end]
+      const lost = form.write(deposit(amount))
+      await settle()
+      await answerDialog(false)
+      expect(await lost).toBeUndefined()
+    }
+    form.begin()
+    const changed = form.write(deposit(250))
+    await settle()
+    expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
+    openLayers.actionSheet!.close(choice)
+    await settle()
+    expect([Boolean(await changed), books.map(({ amount }) => amount)]).toEqual([choice >= 0, booked])
+  },
+)
+
+test('a changed entry is simply booked when the one before it never arrived, or arrives too late', async () => {
+  const { result: form } = onPage(() => useWrite())
+  const deposit = (amount: number) => ({ ...job(amount), findSame: findSame(amount) })
+  ends = ['dropped', 'dropped', 'dropped', 'dropped']
+  let key: string | undefined
+  const lost = form.write({
+    ...deposit(100),
+    send: (once) => call(createTrade, { body: { amount: 100 } }, { ...once, key: (key = once.key) }),
+  })
+  await settle()
+  await answerDialog(false)
+  await lost
+  expect(await form.write(deposit(250))).toBeDefined()
+  await expect(call(createTrade, { body: { amount: 100 } }, { key })).rejects.toBeDefined()
+  expect(books.map(({ amount }) => amount)).toEqual([250])
+})
+
+test('a changed entry is sent without keys only by who was told that the one before it may be stored', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useWrite())
+  const findSame = () => Promise.reject(new Error('offline'))
+  ends = ['lost']
+  const lost = form.write({ ...job(100), findSame })
+  await settle()
+  await answerDialog(false)
+  await lost
+  for (const goesOn of [false, true]) {
+    const changed = form.write({ ...job(250), findSame })
+    await settle()
+    expect(openLayers.dialogs[0]?.title).toBe('刚才可能已经保存')
+    await answerDialog(goesOn)
+    expect([Boolean(await changed), books.length]).toEqual([goesOn, goesOn ? 2 : 1])
+  }
+})
+
 test('an answer to the last question may still change what is written, and tried again', async () => {
   const { result: form } = onPage(() => useWrite())
   let amount = 100
@@ -190,8 +270,10 @@ test('books that cannot be read stand only in the way of a try whose forerunner 
   await settle()
   await answerDialog(false)
   expect([await lost, books.length]).toEqual([undefined, 3])
-  await form.write(unread)
-  expect([openLayers.toast?.title, books.length]).toEqual([expect.stringContaining('无法核对'), 3])
+  const again = form.write(unread)
+  await settle()
+  await answerDialog(false)
+  expect([await again, books.length]).toEqual([undefined, 3])
   await form.write(job(100))
   expect(books).toHaveLength(4)
 })

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { showDialog, showToast } from '@/platform/dialogs'
-import { isUnclear, patience, type CallOptions } from '@/utils/call'
+import { isKeyTaken, isUnclear, patience, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
 import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
+import { chooseBetween, wantsAnother, wantsAnotherTry, wantsUnsure } from './writeQuestions'
 
 /** What a call of a write needs to belong to it; every call of the write is handed the same. */
 export type Once = Pick<CallOptions, 'key' | 'errorDisplay' | 'timeout'>
@@ -20,13 +20,23 @@ export interface WriteJob<Stored, Same> {
   send(once: Once): Promise<Stored>
   /** Whether the last look allows the write; the button stays taken meanwhile. */
   check?(): Promise<boolean>
-  /** An entry of the books like this one. */
+  /**
+   * An entry of the books like this one. Whatever adds an entry has this or `takeBack`: what has neither is a change,
+   * which may be made again after others.
+   */
   findSame?(): Promise<Same | null | undefined>
   /**
    * True when the user says that theirs is another one. Without it an entry like this one stands in no way, unless it
    * may be the one whose fate was unknown.
    */
   confirmSame?(same: Same): Promise<boolean>
+  /**
+   * Takes what this job stored out of the books again. When nobody heard of its end and something else is confirmed
+   * after it, its user may let that take its place.
+   */
+  takeBack?(stored: Exclude<Stored, void>, once: Once): Promise<unknown>
+  /** There can't be a second one beside it. */
+  isOnlyOne?: boolean
   /** What other pages must learn, also when this one was left. */
   onStored?(stored: Stored | undefined): void
   /** Said when the service refuses without a reason. */
@@ -38,12 +48,15 @@ export interface Written<Stored> {
   answer: Stored | undefined
 }
 
-interface Unclear {
+type AnyJob = WriteJob<unknown, unknown>
+
+interface Attempt {
   key: string
   content: string
   /** Of the form. */
   opening: number
-  job: WriteJob<unknown, unknown>
+  /** All that were sent under this key, each after the one before had an unclear end: one of them may be stored. */
+  jobs: AnyJob[]
 }
 
 /**
@@ -55,7 +68,7 @@ export function useWrite({ single = false } = {}) {
   const isWriting = shallowRef(false)
   const isStored = shallowRef(false)
   /** An entry whose fate nobody knows; trying it again keeps its key. */
-  let unclear: Unclear | undefined
+  let unclear: Attempt | undefined
   /** Raised when the form is opened for another entry, or gone: what was sent before is not its business. */
   let opening = 0
   onScopeDispose(() => void opening++)
@@ -85,47 +98,34 @@ export function useWrite({ single = false } = {}) {
     const isAlike = unclear?.content === content
     // In a form that was opened anew, what was filled in alike may be the same entry or another one.
     const isSecondTry = isAlike && unclear?.opening === opening
-    if (!isAlike && !(await isSettled())) return undefined
+    const earlier = !isAlike && adds(job) && unclear?.jobs.some(adds) ? unclear : undefined
+    if (earlier && !keepsIdempotencyKeys() && !(await isAnotherThan(earlier))) return undefined
     // With keys the books matter only to a question for the user.
     const asks = !isSecondTry && (isAlike || job.confirmSame !== undefined)
     const known = asks || !keepsIdempotencyKeys() ? await look(job) : null
-    if (known === 'unknown' && isAlike) {
-      showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
-      return undefined
-    }
+    if (known === 'unknown' && isAlike && !(await wantsUnsure(job.name))) return undefined
     if (known && known !== 'unknown') {
       const isAnother = job.confirmSame?.(known) ?? (!isAlike || wantsAnother(job.name))
       if (!(await isAnother)) return undefined
     }
-    const key = isSecondTry && unclear ? unclear.key : randomId()
-    return send(job, { key, content, opening, job: job as WriteJob<unknown, unknown> }, Boolean(known))
-  }
-
-  /** Before another entry: an earlier one that may be stored is looked for, so that it isn't written under both. */
-  async function isSettled(): Promise<boolean> {
-    const earlier = unclear?.job
-    if (!earlier?.findSame) return true
-    const same = await look(earlier)
-    if (same === 'unknown') {
-      showToast({ title: '网络不稳，还无法核对上次是否已记上，请稍后再试', duration: 3000 })
-      return false
-    }
-    if (same && !((await earlier.confirmSame?.(same)) ?? true)) return false
-    unclear = undefined
-    return true
+    // Something else under the key of an earlier entry is stored only if that one wasn't, and never will be.
+    const before = isSecondTry ? unclear : keepsIdempotencyKeys() ? earlier : undefined
+    const jobs = [...(before?.jobs ?? []), job as AnyJob]
+    return send(job, { key: before?.key ?? randomId(), content, opening, jobs }, Boolean(known))
   }
 
   async function send<Stored, Same>(
     job: WriteJob<Stored, Same>,
-    attempt: Unclear,
+    attempt: Attempt,
     hadSame: boolean,
   ): Promise<Written<Stored> | undefined> {
     try {
-      const answer = await job.send({ key: attempt.key, errorDisplay: 'silent', timeout: patience })
+      const answer = await job.send({ key: attempt.key, ...quietly })
       unclear = undefined
       return { answer }
     } catch (failure) {
       console.error(`[Write] ${job.name}:`, failure)
+      if (isKeyTaken(failure)) return sendAfter(attempt, job)
       if (!isUnclear(failure)) {
         unclear = undefined
         tellRefusal(failure, job)
@@ -145,6 +145,18 @@ export function useWrite({ single = false } = {}) {
     return (await wantsAnotherTry(job.name)) ? send(job, attempt, hadSame) : undefined
   }
 
+  /** An earlier entry is stored, and says something else: this one takes its place, or stands beside it. */
+  async function sendAfter<Stored, Same>(
+    { key, jobs, ...attempt }: Attempt,
+    job: WriteJob<Stored, Same>,
+  ): Promise<Written<Stored> | undefined> {
+    const offered = { replace: jobs.some(({ takeBack }) => takeBack), both: !job.isOnlyOne }
+    const choice = adds(job) ? await chooseBetween(job.name, offered) : 'both'
+    if (!choice || (choice === 'replace' && !(await takeBack(jobs, key)))) return undefined
+    unclear = undefined
+    return send(job, { ...attempt, key: randomId(), jobs: [job as AnyJob] }, false)
+  }
+
   return {
     write,
     isWriting: computed(() => isWriting.value),
@@ -157,6 +169,10 @@ export function useWrite({ single = false } = {}) {
     },
   }
 }
+
+const quietly = { errorDisplay: 'silent', timeout: patience } as const
+
+const adds = ({ findSame, takeBack }: AnyJob | WriteJob<never, never>) => Boolean(findSame ?? takeBack)
 
 async function look<Same>({
   findSame,
@@ -178,25 +194,30 @@ function tellRefusal(failure: unknown, { name, refused }: { name: string; refuse
 const hasBeenTold = (failure: unknown) =>
   (failure as { _errorNotified?: boolean } | null)?._errorNotified === true
 
-async function wantsAnother(name: string): Promise<boolean> {
-  const { confirm } = await showDialog({
-    title: '刚才已经保存了',
-    content: `${name}刚才没有等到结果，现在核对到已经保存。还要再记一笔一样的吗？`,
-    cancelText: '不用了',
-    confirmText: '再记一笔',
-  })
-  return confirm
+/** Without keys the books are asked what became of an earlier entry before something else is sent. */
+async function isAnotherThan({ jobs }: Attempt): Promise<boolean> {
+  const earlier = jobs.at(-1)!
+  const same = earlier.findSame ? await look(earlier) : 'unknown'
+  if (same === 'unknown') return wantsUnsure(earlier.name)
+  return !same || (await chooseBetween(earlier.name, { both: !earlier.isOnlyOne })) === 'both'
 }
 
-async function wantsAnotherTry(name: string): Promise<boolean> {
-  const isSafe = keepsIdempotencyKeys()
-  const { confirm } = await showDialog({
-    title: '还没有等到结果',
-    content: isSafe
-      ? `网络不稳，${name}可能已经保存。再试一次不会重复记录。`
-      : `网络不稳，${name}可能已经保存。请先核对，确认没有再提交一次。`,
-    cancelText: '稍后再说',
-    confirmText: isSafe ? '再试一次' : '再提交一次',
-  })
-  return confirm
+/** Sent again under its key, what was stored is told once more and changes nothing; the others are refused. */
+async function takeBack(jobs: AnyJob[], key: string): Promise<boolean> {
+  try {
+    for (const job of jobs) {
+      const stored = await job.send({ key, ...quietly }).catch((failure) => {
+        if (!isKeyTaken(failure)) throw failure
+      })
+      if (!stored || !job.takeBack) continue
+      await job.takeBack(stored, { key: randomId(), ...quietly }).catch((failure) => {
+        if ((failure as { statusCode?: number }).statusCode !== 404) throw failure
+      })
+      return true
+    }
+  } catch (failure) {
+    console.error('[Write] 撤回失败:', failure)
+  }
+  showInfo('刚才保存的没能撤回，请重试')
+  return false
 }

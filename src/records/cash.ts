@@ -1,4 +1,4 @@
-import { asks, done, get, list, orNone, post, put, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, orNone, post, put, record, remove, sends } from './endpoint'
 
 /** How the trades of one holding move cash. "asset" stands for a holding with its own funding asset. */
 export type CashLinkMode = 'inherit' | 'cash' | 'none' | 'asset'
@@ -160,7 +160,7 @@ export const getCashAccountMonths = get(
   list<CashEntryYear>(),
   asks<CashEntryFilter>(),
 )
-export const createCashEntry = post('/cash/entries', done, sends<CashEntryRequest>())
+export const createCashEntry = post('/cash/entries', added, sends<CashEntryRequest>())
 export const deleteCashEntry = remove(
   '/cash/entries/:id',
   done,

@@ -32,6 +32,8 @@ export const record = <Answer extends object>(member?: keyof Answer & string): M
 export const list = <Item>(member?: string): Mark<Item[]> => ({ kind: 'list', member })
 /** The same, or null when there is none. */
 export const orNone = <Answer>(mark: Mark<Answer>): Mark<Answer | null> => ({ ...mark, optional: true })
+/** Of a write that adds an entry, of which nobody reads more than where it stands. */
+export const added = record<{ id: string }>()
 /** Of a write whose answer nobody reads. */
 export const done: Mark<void> = {}
 

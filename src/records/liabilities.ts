@@ -1,4 +1,4 @@
-import { asks, done, get, list, orNone, patch, post, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, orNone, patch, post, record, remove, sends } from './endpoint'
 
 export type LiabilityType =
   'mortgage' | 'car_loan' | 'credit_card' | 'consumer_loan' | 'personal_loan' | 'other'
@@ -148,7 +148,7 @@ export interface BalanceSheet {
 export const getLiabilities = get('/liabilities/', list<Liability>())
 export const getLiabilitySummary = get('/liabilities/summary', record<LiabilitySummary>('used_liability'))
 export const getLiability = get('/liabilities/:id', record<Liability>('id'))
-export const createLiability = post('/liabilities/', done, sends<NewLiability>())
+export const createLiability = post('/liabilities/', added, sends<NewLiability>())
 export const updateLiability = patch('/liabilities/:id', done, sends<LiabilityPayload>())
 export const deleteLiability = remove('/liabilities/:id', done)
 export const closeLiability = post('/liabilities/:id/close', done, sends<object>())
@@ -157,7 +157,7 @@ export const adjustLiability = post('/liabilities/:id/adjust', done, sends<Adjus
 export const getLiabilityTransactions = get('/liabilities/:id/transactions', list<LiabilityTransaction>())
 export const createLiabilityTransaction = post(
   '/liabilities/:id/transactions',
-  done,
+  added,
   sends<RepaymentPayload>(),
 )
 export const updateLiabilityTransaction = patch(
@@ -170,7 +170,7 @@ export const deleteLiabilityTransaction = remove('/liability-transactions/:id', 
 export const getRepaymentPlan = get('/liabilities/:id/repayment-plan', orNone(record<RepaymentPlan>('id')))
 export const createRepaymentPlan = post(
   '/liabilities/:id/repayment-plan',
-  done,
+  added,
   sends<RepaymentPlanPayload>(),
 )
 export const updateRepaymentPlan = patch(

@@ -1,4 +1,4 @@
-import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, post, put, record, remove, sends } from './endpoint'
 
 export type RecurringPlanType = 'buy' | 'sell' | 'deposit' | 'withdraw'
 export type RecurringFrequency = 'daily' | 'weekly' | 'biweekly' | 'monthly'
@@ -120,7 +120,11 @@ export interface PlanDateQuestion {
 }
 
 export const getPlans = get('/recurring-plans/', list<RecurringPlan>(), asks<{ asset_id?: string }>())
-export const createPlan = post('/recurring-plans/', done, sends<RecurringPlanPayload, { asset_id: string }>())
+export const createPlan = post(
+  '/recurring-plans/',
+  added,
+  sends<RecurringPlanPayload, { asset_id: string }>(),
+)
 export const previewPlanDate = get(
   '/recurring-plans/preview-dates',
   record<PlanDate>('next_execute_date'),

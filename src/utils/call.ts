@@ -68,6 +68,12 @@ export function isUnclear(failure: unknown): boolean {
   return statusCode === undefined || statusCode >= 500
 }
 
+/** The key of this write belongs to another one, which was stored under it. */
+export function isKeyTaken(failure: unknown): boolean {
+  const { data } = (failure ?? {}) as { data?: { detail?: { key_taken?: boolean } } }
+  return data?.detail?.key_taken === true
+}
+
 const isGone = (failure: unknown) =>
   [404, 409, 410].includes((failure as { statusCode?: number } | null)?.statusCode ?? 0)
 

@@ -88,5 +88,7 @@ export function requireCashAccount(account: Account, id: unknown, currency: stri
 
 export function bookCash(account: Account, { currency }: StoredCashAccount, move: CashMove) {
   const create_time = account.clock.now().toISOString()
-  account.book.cash.saveEntry({ id: account.newId(), currency, create_time, ...move })
+  const entry = { id: account.newId(), currency, create_time, ...move }
+  account.book.cash.saveEntry(entry)
+  return entry
 }

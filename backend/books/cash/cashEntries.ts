@@ -57,7 +57,7 @@ export const cashYears = (entries: CashEntry[]): CashEntryYear[] =>
   }))
 
 /** A deposit, a withdrawal, or the difference to the balance that the user sees elsewhere. */
-export function recordByHand(account: Account, body: Body): void {
+export function recordByHand(account: Account, body: Body): { id: string } | undefined {
   const currency = readText(body.currency, '币种')
   const cash = requireCashAccount(account, findCashAccount(account, currency).id, currency)
   const entry_type = oneOf(body.entry_type, ['deposit', 'withdraw', 'adjust'], '类型')
@@ -68,8 +68,8 @@ export function recordByHand(account: Account, body: Body): void {
   const { balance } = cashAccounts(account).find(({ id }) => id === cash.id)!
   const change =
     entry_type === 'adjust' ? round(stated - balance, 2) : entry_type === 'deposit' ? stated : -stated
-  if (!change) return
-  bookCash(account, cash, {
+  if (!change) return undefined
+  return bookCash(account, cash, {
     direction: change > 0 ? 'in' : 'out',
     amount: Math.abs(change),
     entry_date: account.today,

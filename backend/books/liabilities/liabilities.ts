@@ -248,7 +248,7 @@ export function readRepayment(account: Account, body: Body): Repayment {
 }
 
 /** A payment of the debt, and of the asset that pays it. */
-export function repay(account: Account, id: string, repayment: Repayment): void {
+export function repay(account: Account, id: string, repayment: Repayment): StoredMovement {
   const liability = requireLiability(account, id)
   const { linked_asset_id, ...paid } = repayment
   if (debtOf(account, id).settled) fail(422, '该负债已结清')
@@ -256,7 +256,7 @@ export function repay(account: Account, id: string, repayment: Repayment): void 
   const payment_id = linked_asset_id
     ? savePayment(account, liability, linked_asset_id, { amount: paid.amount, date: paid.txn_date })
     : null
-  move(account, id, { txn_type: 'repayment', ...paid, payment_id })
+  return move(account, id, { txn_type: 'repayment', ...paid, payment_id })
 }
 
 /** Sets what is owed now, whatever was said before. */

@@ -66,6 +66,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
     next_date: before?.day_of_month === day ? before.next_date : nextDay(after, day),
   }
   account.put('repayment_plans', plan.id, plan)
+  return plan
 }
 
 /** Months in which it was paused aren't made up for. */

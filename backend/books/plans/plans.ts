@@ -17,14 +17,16 @@ export function nextDate(account: Account, schedule: Schedule, plan: Partial<Sto
   return nextExecution(schedule, from, marketOfPlan(account.book.holding(plan.asset_id ?? '')))
 }
 
-export function addPlan(account: Account, assetId: unknown, body: Body): void {
+export function addPlan(account: Account, assetId: unknown, body: Body): StoredPlan {
   const holding = requireHolding(account, assetId)
   const plan = readPlan(body, holding)
   const alike = account
     .list('recurring_plans')
     .filter(({ asset_id, type }) => asset_id === holding.id && type === plan.type)
   if (alike.length >= 3) fail(422, '每种类型最多添加3个计划')
-  save(account, { id: account.newId(), status: 'active', asset_id: holding.id, ...plan })
+  const added: StoredPlan = { id: account.newId(), status: 'active', asset_id: holding.id, ...plan }
+  save(account, added)
+  return added
 }
 
 export function changePlan(account: Account, id: string, body: Body): void {

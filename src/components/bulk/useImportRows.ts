@@ -15,6 +15,7 @@ import {
 import { call, forManyRows, isUnclear } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { serverReason, showInfo } from '@/utils/toast'
+import { takeBackBatch } from './takeBackBatch'
 
 export interface SavedGroup {
   assetId: string
@@ -133,6 +134,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
           throw failure
         }
       },
+      takeBack: takeBackBatch,
       refused: '提交失败，请重试',
     })
     const { created = 0, skipped = [] } = stored?.answer ?? {}

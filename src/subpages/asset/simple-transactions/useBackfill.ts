@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { takeBackBatch } from '@/components/bulk/takeBackBatch'
 import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
@@ -237,6 +238,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
           throw failure
         }
       },
+      takeBack: takeBackBatch,
       onStored: () => clashes.length || tellOfTrades(),
       refused: '提交失败，请重试',
     })

@@ -3,7 +3,7 @@ import { tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { createAsset, getAssets } from '@/records/assets'
+import { createAsset, deleteAsset, getAssets } from '@/records/assets'
 import type { FirstBuyPayload, SnapshotPayload } from '@/records/catalogue'
 import {
   collectFilledFields,
@@ -145,6 +145,7 @@ export function useAddAssetSubmission(
       send,
       findSame: () => findOurs(body, today),
       confirmSame: confirmAnother,
+      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
       onStored: () => tellOthers(draft),
       refused: '添加失败',
     })

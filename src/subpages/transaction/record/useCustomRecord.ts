@@ -13,6 +13,7 @@ import { redirectTo } from '@/platform/pages'
 import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
 import {
   createTransaction,
+  deleteTransaction,
   findSameDay,
   previewTransaction,
   type SameDayDuplicate,
@@ -154,9 +155,10 @@ export function useCustomRecord() {
       findSame: () => findSame(draft),
       confirmSame: async (same) => same === 'corrected' || confirmDuplicate(same),
       async send(once) {
-        const { anchor_warning } = await call(createTransaction, { body }, once)
-        return { anchor_warning, profitsSaved: await savesProfits(draft.asset.id, patch, once) }
+        const { id, anchor_warning } = await call(createTransaction, { body }, once)
+        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, patch, once) }
       },
+      takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
       onStored() {
         useChartCacheStore().clearAllCache()
         emitEvent('transactionListNeedRefresh')

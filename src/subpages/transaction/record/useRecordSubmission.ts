@@ -5,7 +5,7 @@ import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
-import { createTransaction, findSameDay, previewTransaction } from '@/records/trades'
+import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
 import { calibrationPage } from '@/services/assets/alignment'
 import { noSource } from '@/services/trades/moneySource'
 import {
@@ -89,6 +89,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
         (await call(findSameDay, sameDayParams(draft), { errorDisplay: 'silent' })).duplicate,
       confirmSame: confirmDuplicate,
       send: (once) => call(createTransaction, { body: toPayload(draft) }, once),
+      takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
       onStored: () => announce(draft.type),
       refused: '提交失败，请重试',
     })
