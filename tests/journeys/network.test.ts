@@ -75,6 +75,30 @@ test('an entry that found no network stays on screen, can be saved later, and is
   expect(stored.filter((portfolio) => portfolio.name === '旅行基金')).toHaveLength(1)
 })
 
+test('a deposit that got no answer and is put right then is in the books once', async () => {
+  const losses = Array(4).fill('once lose /cash/entries$').join(', ')
+  walk = await startWalk({ badDays: losses })
+  await walk.signIn()
+  await walk.open('subpages/cash/account')
+  const sheet = walk.page.getByRole('dialog')
+  const type = (amount: string) => sheet.locator('input').first().fill(amount)
+  const save = () => sheet.getByRole('button', { name: '确认存入' }).click()
+  await press('存入')
+  await type('1000')
+  await save()
+  await walk.page.getByRole('button', { name: '稍后再说' }).click()
+  await type('1200')
+  await save()
+  await walk.page.getByText(/现在核对到已经保存/).waitFor()
+  await walk.page.getByRole('button', { name: '替换刚才保存的' }).click()
+  await walk.page.getByText('已记录').waitFor()
+  const { items } = await ask<{ items: { amount: number }[] }>(
+    walk.page,
+    '/cash/accounts/CNY/entries?categories=manual&limit=20&offset=0',
+  )
+  expect(items.map(({ amount }) => amount).filter((amount) => [1000, 1200].includes(amount))).toEqual([1200])
+})
+
 test('an app that could not load the page it was opened at shows home, and opens that page later', async () => {
   walk = await startWalk()
   await walk.signIn()

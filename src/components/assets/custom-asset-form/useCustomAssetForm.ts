@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { useExchangeRate } from '@/components/trades/useExchangeRate'
 import { useWrite, type WriteJob } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { createAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
+import { createAsset, deleteAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
 import type { CustomAssetPayload } from '@/records/catalogue'
 import { readFigure } from '@/records/numbers'
 import {
@@ -110,6 +110,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
         })
         return confirm
       },
+      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
       refused: '保存失败',
       onStored(created) {
         useChartCacheStore().clearAllCache()
