@@ -51,5 +51,8 @@ export function useDesensitize() {
     return point < 0 ? hidden : text.slice(0, point) + hidden + text.slice(point + 1)
   }
 
-  return { desensitizeLevel, shouldHideName, maskName, maskCode, maskAmount, maskFormatted }
+  /** The same for "1.2万": a hidden amount doesn't tell either that it has five digits. */
+  const maskCompact = (text: string) => maskFormatted(text).replace('*万', '*')
+
+  return { desensitizeLevel, shouldHideName, maskName, maskCode, maskAmount, maskFormatted, maskCompact }
 }

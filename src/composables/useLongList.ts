@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, type ComputedRef } from 'vue'
 import { useAnswer, type AnswerOptions } from '@/composables/useAnswer'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
 import { call, type CallOptions } from '@/utils/call'
@@ -9,6 +9,15 @@ interface Slice<Item> {
 }
 
 type SliceOf<E> = AnswerOf<E> extends { items: (infer Item)[] } ? Item : never
+type Place = 'skip' | 'limit' | 'page' | 'page_size'
+
+interface Options<Item> extends Pick<AnswerOptions<never, never>, 'freshFor'> {
+  pageSize?: number
+  /** The service counts pages, the first one as 1, and not rows. */
+  byPage?: boolean
+  /** By which a row is known that comes twice. */
+  idOf?: (item: Item) => unknown
+}
 
 /**
  * `useAnswer` for lists that come in pieces: what was loaded stays loaded when the list is asked for anew, so that
@@ -16,15 +25,22 @@ type SliceOf<E> = AnswerOf<E> extends { items: (infer Item)[] } ? Item : never
  */
 export function useLongList<E extends Endpoint>(
   name: string,
-  question: () => Omit<GivenTo<E>, 'skip' | 'limit'> | undefined,
+  question: () => Omit<GivenTo<E>, Place> | undefined,
   endpoint: E,
-  { pageSize = 20, ...options }: Pick<AnswerOptions<never, never>, 'freshFor'> & { pageSize?: number } = {},
+  {
+    pageSize = 20,
+    byPage = false,
+    idOf = (item) => (item as { id?: unknown }).id,
+    ...options
+  }: Options<SliceOf<E>> = {},
 ) {
   type Item = SliceOf<E>
-  type Question = Omit<GivenTo<E>, 'skip' | 'limit'>
+  type Question = Omit<GivenTo<E>, Place>
 
+  const placeOf = (skip: number) =>
+    byPage ? { page: Math.floor(skip / pageSize) + 1, page_size: pageSize } : { skip, limit: pageSize }
   const ask = (asked: Question, skip: number, display: CallOptions) =>
-    call(endpoint, { ...asked, skip, limit: pageSize } as never, display) as Promise<Slice<Item>>
+    call(endpoint, { ...asked, ...placeOf(skip) } as never, display) as Promise<Slice<Item>>
 
   /** How much of which question the user has scrolled through. Another question begins at its top. */
   let seen = { question: '', count: 0 }
@@ -36,7 +52,7 @@ export function useLongList<E extends Endpoint>(
     while (found.items.length < Math.min(wanted, found.total)) {
       const next = await ask(asked, found.items.length, display)
       if (!next.items.length) break
-      found = joined(found, next)
+      found = joined(found, next, idOf)
     }
     seen = { question, count: found.items.length }
     return found
@@ -58,7 +74,7 @@ export function useLongList<E extends Endpoint>(
     try {
       const next = await ask(asked, items.value.length, { errorDisplay: 'silent' })
       if (shown.value === asked) {
-        list.change((found) => joined(found, next))
+        list.change((found) => joined(found, next, idOf))
         seen.count = items.value.length
       }
     } catch (failure) {
@@ -69,6 +85,8 @@ export function useLongList<E extends Endpoint>(
   }
 
   return {
+    /** What came beside the rows. */
+    answer: list.data as ComputedRef<AnswerOf<E> | undefined>,
     items,
     total: computed(() => list.data.value?.total ?? 0),
     state: list.state,
@@ -83,14 +101,10 @@ export function useLongList<E extends Endpoint>(
   }
 }
 
-function joined<Item>(found: Slice<Item>, next: Slice<Item>): Slice<Item> {
-  const idOf = (item: Item) => (item as { id?: unknown }).id
+function joined<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) => unknown): Slice<Item> {
   const known = new Set(found.items.map(idOf))
-  return {
-    total: next.total,
-    items: [
-      ...found.items,
-      ...next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item))),
-    ],
-  }
+  const added = next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item)))
+  const items = [...found.items, ...added]
+  // With nothing new, there is no more to come, whatever the service counts.
+  return { ...found, items, total: added.length ? next.total : items.length }
 }

@@ -40,6 +40,9 @@ export interface DividendEvent {
   quantity: number
   amount: number
   display_amount: number
+  /** In the calendar; the same as the amount. */
+  earned?: number | null
+  display_earned?: number | null
   original_currency: string
   /** Announced, received and not recorded yet, or recorded. */
   status: 'upcoming' | 'unrecorded' | 'recent' | (string & {})

@@ -161,7 +161,14 @@ export function dividendCalendar(account: Account, question: CalendarQuestion): 
       const month = Number(ex_date.slice(5, 7))
       return month >= from && month <= to
     })
-    return { ...period(records), records }
+    return {
+      ...period(records),
+      records: records.map((event) => ({
+        ...event,
+        earned: event.amount,
+        display_earned: event.display_amount,
+      })),
+    }
   }
   return question.view_type === 'quarter'
     ? {

@@ -18,6 +18,8 @@ test('tax and received amount follow one another, and the one typed last decides
   expect(calc.autoActual.value).toBe('0.00')
   calc.setActual('90')
   expect(calc.autoTax.value).toBe('10.00')
+  calc.setActual()
+  expect([calc.autoTax.value, calc.effectiveActual.value]).toEqual(['', ''])
   gross = 0
   calc.setActual('95')
   expect([calc.autoTax.value, calc.effectiveActual.value]).toEqual(['', '95'])

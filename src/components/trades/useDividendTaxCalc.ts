@@ -11,7 +11,9 @@ export function useDividendTaxCalc(getGross: () => number) {
 
   const derive = (field: 'tax' | 'actual', typed: string) => {
     const gross = Number(getGross()) || 0
-    return activeField.value === field && gross > 0 ? difference(gross, numberIn(typed)) : ''
+    // Nothing typed as received doesn't mean that the tax took it all.
+    const isKnown = field === 'tax' || typed !== ''
+    return activeField.value === field && gross > 0 && isKnown ? difference(gross, numberIn(typed)) : ''
   }
   const autoActual = computed(() => derive('tax', taxInput.value))
   const autoTax = computed(() => derive('actual', actualInput.value))

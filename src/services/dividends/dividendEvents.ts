@@ -1,4 +1,5 @@
 import type { DividendEvent, DividendShare } from '@/records/dividends'
+import { readFigure } from '@/records/numbers'
 import type { demoData } from '@/services/home/demoFigures'
 import { formatMoney } from '@/utils/format'
 
@@ -9,13 +10,48 @@ export const dividendStatuses: Record<string, { label: string; tone: 'waiting' |
 export const dividendStatus = (status: string) =>
   dividendStatuses[status] ?? ({ label: '已到账', tone: 'done' } as const)
 
-/** What one dividend, or one portfolio's part of it, is worth in the user's currency; without that in CNY. */
-export function dividendMoney(
-  { amount, display }: { amount: number | null | undefined; display: number | null | undefined },
-  currency: string,
-): string {
+type Amount = number | null | undefined
+
+/** An amount in the user's currency; without that in CNY. */
+export function dividendMoney({ amount, display }: { amount: Amount; display: Amount }, currency: string) {
   const hasTwin = currency !== 'CNY' && display !== null && display !== undefined
   return hasTwin ? formatMoney(display, currency) : formatMoney(amount ?? 0, 'CNY')
+}
+
+/** What all portfolios get of one dividend. */
+export const eventMoney = (
+  { amount, display_amount, earned, display_earned }: DividendEvent,
+  currency: string,
+): string => dividendMoney({ amount: earned ?? amount, display: display_earned ?? display_amount }, currency)
+
+/** What one portfolio gets. */
+export const shareMoney = (
+  { earned, display_earned }: Pick<DividendShare, 'earned' | 'display_earned'>,
+  currency: string,
+): string => dividendMoney({ amount: earned, display: display_earned }, currency)
+
+export const dividendKey = ({ asset_id, asset_name, ex_date }: DividendEvent) =>
+  `${asset_id || asset_name}_${ex_date}`
+
+/** Whether one of the portfolios got it for this holding. */
+export const isOfAsset = ({ asset_id, sub_holdings }: DividendEvent, id: string) =>
+  asset_id === id || sub_holdings.some((share) => share.asset_id === id)
+
+/** What one unit brings: four decimals, where anything is known of it. */
+export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
+
+export const shareText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`
+
+export const portfolioName = ({ portfolio_name }: { portfolio_name?: string }) => portfolio_name || '默认组合'
+
+/** What the sheet of one dividend shows: all of it, or one portfolio's part. */
+export function dividendEntry(event: DividendEvent, currency: string, share?: DividendShare) {
+  return {
+    ...event,
+    portfolio_name: portfolioName(share ?? event.sub_holdings[0] ?? {}),
+    quantity: share?.quantity ?? event.quantity,
+    money: share ? shareMoney(share, currency) : eventMoney(event, currency),
+  }
 }
 
 /** What the record page begins with: the amount in the currency in which the holding is settled. */
@@ -36,8 +72,7 @@ export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_e
     ...{ asset_id: '', asset_name, asset_code, ex_date, record_date: '', pay_date: '', cash_div_tax: 0 },
     ...{ quantity: 0, amount, display_amount: amount, original_currency: 'CNY', status },
     sub_holdings: portfolio_names.map((portfolio_name) => ({
-      ...{ asset_id: '', portfolio_name, quantity: 0, earned: amount, display_earned: amount },
+      ...{ asset_id: '', portfolio_name, quantity: 0, earned: amount, display_earned: amount, ratio: 100 },
       ...{ settled_earned: amount, has_recorded: status !== 'unrecorded' },
-      ratio: 100,
     })),
   }))
