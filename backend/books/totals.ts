@@ -2,7 +2,7 @@ import type { PnlMode } from '../../src/records/home'
 import { currencySymbols, type Currency } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
-import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { toDate, toDay, tradingDayUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../market/prices'
 import type { Book } from './book'
@@ -47,8 +47,11 @@ export interface Totals {
   cumulativeCounts: { calibrated: number; estimated: number; need_calibration: number; total: number }
 }
 
+export const countedOf = (book: Book, holdings: Holding[]): Counted[] =>
+  holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
+
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
-  const counted = holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
+  const counted = countedOf(book, holdings)
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
     const found: Total = { cny: 0, display: 0 }
     let isKnown = false
@@ -144,15 +147,16 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
 }
 
 /**
- * What a listed holding's profit of the day waits for. It counts as updated once it has the price of the last trading
- * day before today; what was only just added has no profit before its second price.
+ * What a listed holding's profit of a day waits for. It counts as updated once it has the price of that very day, or of
+ * the last on which its market was open; what was only just added has no profit before its second price.
  */
 export function awaits(
   { holding, figures }: Counted,
+  day: string,
   today: string,
 ): 'awaiting_quote' | 'new_asset' | undefined {
   const instrument = findInstrument(holding.system_asset_id)!
-  const due = toDate(tradingDayBefore(instrument.market, toDay(today)))
+  const due = toDate(tradingDayUpTo(instrument.market, toDay(day)))
   if (latestQuote(instrument, today).date < due) return 'awaiting_quote'
   return figures.daily ? undefined : 'new_asset'
 }
@@ -161,15 +165,17 @@ export function awaits(
 export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
   updated + withoutBaseline < priced ? 'live' : 'settled'
 
-function priceProgress(listed: Counted[], today: string) {
-  const active = listed.filter(({ figures }) => figures.quantity > 0)
-  const waiting = active.flatMap((one) => awaits(one, today) ?? [])
+/** How many have their price of a day: the newest of them all, unless another is asked for. */
+export function priceProgress(counted: Counted[], today: string, day?: string) {
+  const active = counted.filter(({ holding, figures }) => holding.system_asset_id && figures.quantity > 0)
   const dates = active.map(({ holding }) => latestQuote(findInstrument(holding.system_asset_id)!, today).date)
+  const priceDate = dates.reduce((newest, date) => (date > newest ? date : newest), '')
+  const waiting = active.flatMap((one) => awaits(one, day ?? priceDate, today) ?? [])
   return {
     priced: active.length,
     updated: active.length - waiting.length,
     withoutBaseline: waiting.filter((reason) => reason === 'new_asset').length,
-    priceDate: dates.reduce((newest, date) => (date > newest ? date : newest), ''),
+    priceDate,
   }
 }
 

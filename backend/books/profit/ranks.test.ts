@@ -77,6 +77,17 @@ test('by rate the best by rate stand first, and who has none comes last', () => 
   expect(returns.profit_top[0]!.xirr).toBeGreaterThan(returns.profit_top[1]!.xirr!)
 })
 
+test.each([
+  ['2026-12-22', 'shares have the price of the day, funds that of the day before', 'live'],
+  ['2026-12-20', 'at the weekend all have that of Friday', 'settled'],
+])('on %s, %s', (day, _prices, mode) => {
+  today = day
+  const { pnl_mode, updated_count, total_count, portfolio_breakdown } = rankToday(account)
+  expect([pnl_mode, updated_count === total_count]).toEqual([mode, mode === 'settled'])
+  const rows = [portfolio_breakdown.profit_top, portfolio_breakdown.loss_top, portfolio_breakdown.pending!]
+  expect(sum(rows.flat().map((row) => row.updated_count!))).toBe(updated_count)
+})
+
 test('what was just added waits for its first profit, and for somebody to say what it cost', () => {
   const before = { status: updateStatus(account), unmaintained: unmaintainedAssets(account) }
   const portfolio_id = account.list('portfolios')[0]!.id
@@ -86,7 +97,7 @@ test('what was just added waits for its first profit, and for somebody to say wh
   expect(status.pending_assets).toContainEqual(
     expect.objectContaining({ asset_id: added.id, reason: 'new_asset' }),
   )
-  expect(rankToday(account)).toMatchObject({ pnl_mode: 'settled', updated_count: status.updated_count })
+  expect(rankToday(account)).toMatchObject({ updated_count: status.updated_count })
   expect(rankToday(account).asset_breakdown.pending!.map(({ id }) => id)).toContain(added.id)
 
   const listed = (metric?: string) => unmaintainedAssets(account, metric).items.map(({ id }) => id)

@@ -5,7 +5,8 @@ import { latestQuote } from '../../market/prices'
 import { mainCurrency } from '../display'
 import { arrangedHoldings, holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
-import { awaits, pnlMode, totalsOf, type Total } from '../totals'
+import type { Holding } from '../holding'
+import { awaits, countedOf, pnlMode, priceProgress, totalsOf, type Total } from '../totals'
 import { wealthOf } from '../wealth'
 import { contributionsOf } from './contributions'
 import { fraction } from './rankedHoldings'
@@ -17,8 +18,8 @@ const rateOn = (profit: number | null, whole: Total) => fraction(rateOf(profit ?
 export function rankToday(account: Account): TodayProfitRanking {
   const { book, today } = account
   const all = book.holdings()
-  const progress = (holdings = all) => totalsOf(book, holdings, mainCurrency(account), today)
-  const totals = progress()
+  const totalsIn = (holdings: Holding[]) => totalsOf(book, holdings, mainCurrency(account), today)
+  const totals = totalsIn(all)
   const days = all.flatMap((holding) => {
     const instrument = findInstrument(holding.system_asset_id)
     const figures = book.valuation(holding)
@@ -27,7 +28,9 @@ export function rankToday(account: Account): TodayProfitRanking {
     return { holding, figures, date: figures.daily && date !== totals.priceDate ? date : undefined }
   })
   const found = contributionsOf(account, today, days, (id, profit) => {
-    const { value, updated, priced } = progress(holdingsOf(book, id))
+    const holdings = holdingsOf(book, id)
+    const { value } = totalsIn(holdings)
+    const { updated, priced } = priceProgress(countedOf(book, holdings), today, totals.priceDate)
     return {
       ...{ amount: value.cny, display_amount: value.display, return_rate: rateOn(profit, value) },
       ...{ updated_count: updated, total_count: priced },
@@ -48,11 +51,12 @@ export function rankToday(account: Account): TodayProfitRanking {
 export function updateStatus(account: Account): AssetUpdateStatus {
   const { book, today } = account
   const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
-  const { priced, updated } = totalsOf(book, book.holdings(), mainCurrency(account), today)
+  const { priced, updated, priceDate } = priceProgress(countedOf(book, book.holdings()), today)
   const pending = arrangedHoldings(account).flatMap((holding) => {
     const figures = book.valuation(holding)
     const instrument = findInstrument(holding.system_asset_id)
-    const reason = instrument && figures.quantity > 0 ? awaits({ holding, figures }, today) : undefined
+    const reason =
+      instrument && figures.quantity > 0 ? awaits({ holding, figures }, priceDate, today) : undefined
     if (!instrument || !reason) return []
     return {
       asset_id: holding.id,
