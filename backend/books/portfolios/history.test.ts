@@ -58,6 +58,28 @@ test('the newest day of a history is what the portfolio shows, and each day the 
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
 })
 
+test('a fund that is bought at a weekend is there on the day on which it was paid for', async () => {
+  const deposit = await ask<Asset>('POST', '/assets/', {
+    ...{ portfolio_id: portfolio, is_custom: true, name: '活期', original_amount: 5000 },
+  })
+  const fund = await addFund()
+  setDay('2026-03-07')
+  const buy = { asset_id: fund.id, type: 'buy', date: '2026-03-07', linked_asset_id: deposit.id }
+  await ask('POST', '/transactions/', {
+    ...buy,
+    quantity: 3000,
+    original_amount: 3000 * fund.original_price!,
+  })
+  setDay('2026-03-10')
+  const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+  const [monday, saturday, friday] = history.slice(0, 3)
+  expect([monday!.date, saturday!.date, friday!.date]).toEqual(['2026-03-09', '2026-03-07', '2026-03-06'])
+  for (const day of [monday!, saturday!]) {
+    expect(day.totalAmount / friday!.totalAmount).toBeCloseTo(1, 1)
+    expect(day.assetCount).toBe(2)
+  }
+})
+
 test('many holdings take tags and dividend preferences at once, and keep what they had besides', async () => {
   const [one, other, deposit] = [await addFund(), await addFund(), await addDollars()]
   const tags: { tag_type_id: string; tag_value_id: string }[] = []

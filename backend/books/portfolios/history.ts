@@ -4,6 +4,7 @@ import type { Account } from '../../account'
 import { toDate, toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import { priceOn } from '../../market/prices'
 import type { Book } from '../book'
 import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
@@ -32,27 +33,25 @@ function followStanding(
   newest: string,
 ): (date: string) => Standing | undefined {
   const now = book.valuation(holding)
-  const { days, quantity, value } = book.days(holding)
   const { steps } = now
-  let next = 0
+  const { days, quantity, value } = book.days(holding)
+  const instrument = findInstrument(holding.system_asset_id)
+  const rateOn = (date: string) => exchangeRate(holding.original_currency, date)
+  let [priced, changed, changedOn] = [0, 0, 0]
   return (date) => {
     if (date === newest) return now
-    if (holding.system_asset_id) {
-      const day = toDay(date)
-      while (next < days.length && days[next]! <= day) next++
-      if (!next) return undefined
-      return {
-        quantity: quantity[next - 1]!,
-        value: { own: value.own[next - 1]!, cny: value.cny[next - 1]! },
-      }
+    const day = toDay(date)
+    while (priced < days.length && days[priced]! <= day) priced++
+    while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
+    if (priced && days[priced - 1]! >= changedOn) {
+      const last = priced - 1
+      return { quantity: quantity[last]!, value: { own: value.own[last]!, cny: value.cny[last]! } }
     }
-    while (next < steps.length && steps[next]!.date <= date) next++
-    const own = steps[next - 1]?.quantity
-    if (own === undefined) return undefined
-    return {
-      quantity: own,
-      value: { own, cny: round(own * exchangeRate(holding.original_currency, date), 2) },
-    }
+    if (!changed) return undefined
+    // What the user values by hand, and what was bought at a weekend and paid for on that day.
+    const held = steps[changed - 1]!.quantity
+    const own = instrument ? round(held * priceOn(instrument, date), 2) : held
+    return { quantity: held, value: { own, cny: round(own * rateOn(date), 2) } }
   }
 }
 

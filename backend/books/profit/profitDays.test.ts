@@ -4,6 +4,9 @@ import type { ProfitOfPeriod } from '../../../src/records/profit'
 import { openAccounts, type Account } from '../../account'
 import { fillSampleHousehold } from '../../sample'
 import { openStore, type Store } from '../../store'
+import { openTestAccount } from '../../testAccount'
+import { alignHolding } from '../assets/alignment'
+import { createHolding } from '../assets/creation'
 import { sum } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { dayDetail } from './dayDetail'
@@ -125,3 +128,19 @@ test('a dividend booked on a Saturday is income of the Monday after it', () => {
   })
   expect(sum([monday(), -before])).toBe(100)
 })
+
+test.each(['holding', 'cumulative'] as const)(
+  'a %s profit that becomes known later makes no jump',
+  (metric) => {
+    let day = '2026-03-02'
+    const own = openTestAccount(() => day)
+    const share = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 })
+    day = '2026-03-10'
+    alignHolding(own, share, { original_cost_price: 5, cumulative_pnl_original: 5000 })
+    day = '2026-03-13'
+    const { data } = profitTrend(own, { range: '1m', metric }).series[0]!
+    const values = data.map(Number)
+    const brought = profitMonth(own, { year: 2026, month: 3 }).days.map(({ pnl }) => pnl!)
+    expect(values.slice(1).map((value, place) => sum([value, -values[place]!]))).toEqual(brought)
+  },
+)
