@@ -110,8 +110,8 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
     await unopened.evaluateAll(([next]) => next?.scrollIntoView())
     await page.waitForTimeout(50)
   }
-  await expect.poll(() => account.locator('li b').count()).toBe(7)
-  const amounts = await account.locator('li b').allInnerTexts()
+  await expect.poll(() => account.locator('.entry-row .money').count()).toBe(7)
+  const amounts = await account.locator('.entry-row .money').allInnerTexts()
   const sum = amounts
     .map((text) => Number(text.replace('−', '-').replace(/[+,]/g, '')))
     .reduce((all, one) => all + one, 0)
@@ -121,5 +121,5 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await page.getByRole('button', { name: '卖出', exact: true }).click()
   await press('确定（1 笔）')
   await account.getByText('共 1 条').waitFor()
-  await expect.poll(() => account.locator('li b').count()).toBe(1)
+  await expect.poll(() => account.locator('.entry-row .money').count()).toBe(1)
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
 import { clearedHint, exchangeRows, heldFor, overviewFigures } from './assetOverview'
-import { planLine, tradeLine, type Trade } from './assetTrades'
+import { planLine } from './assetTrades'
 import { normalizeChartDisplayPrefs } from './tradeMarkers'
 
 const share: Asset = {
@@ -41,7 +41,7 @@ test('how long, since when, and what the exchange rate did', () => {
   ])
 })
 
-test('plans and trades through Hong Kong Connect are told in CNY, converted once', () => {
+test('plans through Hong Kong Connect are told in CNY, converted once', () => {
   const plan = {
     id: '1',
     status: 'active',
@@ -53,11 +53,6 @@ test('plans and trades through Hong Kong Connect are told in CNY, converted once
     ...{ id: '1', amount: '+¥913.00', when: '每月 · 下次 03-05', status: '运行中' },
   })
   expect(planLine({ ...plan, invest_mode: 'fixed_quantity', quantity: 100 }, share).amount).toBe('100 份')
-  const sale = { type: 'sell', date: '2026-03-05T00:00:00', is_hk_connect: true, original_currency: 'HKD' }
-  const money = { amount: 913, original_amount: 1000, original_price: 10 }
-  expect(tradeLine({ id: 't', ...sale, ...money } as Trade)).toEqual({
-    ...{ id: 't', day: '2026-03-05', label: '卖出', price: 'HK$10.00', amount: '-¥913.00' },
-  })
 })
 
 test('of what was stored for the charts only switches are read', () => {

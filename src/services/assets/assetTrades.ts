@@ -4,11 +4,11 @@ import { readFigure } from '@/records/numbers'
 import type { RecurringPlan } from '@/records/plans'
 import type { Transaction } from '@/records/trades'
 import { frequencyLabels, planStatusLabel } from '@/services/plans/plans'
-import { moneyText, tradeAmount, tradeAmountIn } from '@/services/trades/tradeMoney'
+import { tradeAmountIn } from '@/services/trades/tradeMoney'
 import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { dividendLabel, getTransactionTypeLabel } from '@/services/trades/transactionLabels'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatAmount, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'
+import { formatAmount, formatSignedMoney, monthDayOf } from '@/utils/format'
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { hkConnectValueToCny } from './hkConnect'
 import { getAssetUnit } from './holdingUnits'
@@ -34,28 +34,6 @@ export function assetTradeLabel(trade: Trade): string {
 
 /** In the currency that the holding is shown in by now, so that all its trades add up. */
 export const amountOfTrade = (trade: Trade) => tradeAmountIn(trade, getAssetDisplayCurrency(trade))
-
-export interface TradeLine {
-  id: string
-  day: string
-  label: string
-  price: string
-  /** Masked while amounts are hidden. */
-  amount: string
-}
-
-export function tradeLine(trade: Trade): TradeLine {
-  const own = readFigure(trade.original_price)
-  const price = own ?? readFigure(trade.price)
-  const symbol = getCurrencySymbol(own === undefined ? 'CNY' : trade.original_currency)
-  return {
-    id: trade.id,
-    day: dayOfTrade(trade),
-    label: assetTradeLabel(trade),
-    price: price ? symbol + formatPrice(price) : '--',
-    amount: (trade.type === 'sell' ? '-' : '') + moneyText(tradeAmount(trade)),
-  }
-}
 
 export const newestTrades = (trades: Trade[], count = 3): Trade[] =>
   trades.toSorted((one, other) => dayOfTrade(other).localeCompare(dayOfTrade(one))).slice(0, count)

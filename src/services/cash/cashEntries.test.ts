@@ -29,8 +29,8 @@ test.each([
   ],
   [{ direction: 'out' }, '出 资金流出 05-03 · 资金流出 −100'],
 ] as const)('a row of %o', (of, said) => {
-  const { glyph, title, note, amount } = entryRow(entry(of), plain, '2024-05-03')
-  expect([glyph, title, note, amount].join(' ')).toBe(said)
+  const { glyph, title, notes, amount } = entryRow(entry(of), plain, '2024-05-03')
+  expect([glyph, title, notes.join(' · '), amount].join(' ')).toBe(said)
 })
 
 test.each([

@@ -49,9 +49,8 @@ function kindOf({ transaction_type, entry_type, direction }: CashEntry): [label:
 export interface CashEntryRow {
   id: string
   glyph: string
-  tone: 'dividend' | 'in' | 'out'
   title: string
-  note: string
+  notes: string[]
   amount: string
 }
 
@@ -64,9 +63,8 @@ export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntry
   return {
     id: entry.id,
     glyph,
-    tone: entry.transaction_type === 'dividend' ? 'dividend' : entry.direction,
     title: entry.asset_name || byHand[entry.entry_type ?? '']?.[0] || (isIncoming ? '资金流入' : '资金流出'),
-    note: [entry.entry_date.slice(5), label, notYet, entry.remark].filter(Boolean).join(' · '),
+    notes: [entry.entry_date.slice(5), label, notYet || '', entry.remark ?? ''].filter(Boolean),
     amount: `${isIncoming ? '+' : '−'}${amount}`,
   }
 }

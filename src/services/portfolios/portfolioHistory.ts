@@ -14,6 +14,19 @@ interface Masks {
 export const dayTotal = (day: PortfolioDay): string =>
   formatConverted(day.display_currency, day.display_amount, day.totalAmount)
 
+/** In the order in which they come. */
+export function byMonth(days: PortfolioDay[]): { key: string; title: string; days: PortfolioDay[] }[] {
+  const months = new Map<string, PortfolioDay[]>()
+  for (const day of days) {
+    const key = day.date.slice(0, 7)
+    months.set(key, [...(months.get(key) ?? []), day])
+  }
+  return [...months].map(([key, inMonth]) => ({
+    ...{ key, days: inMonth },
+    title: `${key.slice(0, 4)}年${Number(key.slice(5))}月`,
+  }))
+}
+
 export function dayLine(holding: PortfolioDayHolding, masks: Masks): RankLine {
   const { display_currency, display_amount, amount } = holding
   const quantity = readFigure(holding.quantity) ?? 0
