@@ -96,6 +96,6 @@ test('a second holding like a stored one is added only when the user says that i
   fill({ name: '欧元存款' })
   const third = editor.save()
   await settle()
-  await press('仍然添加')
+  await press('两次都保留')
   expect([await third, sent.length]).toEqual([true, 2])
 })
