@@ -45,11 +45,7 @@ export const liabilities = [
   serve(createLiability, ({ account, body }) => addedAs(addLiability(account, body))),
   serve(updateLiability, ({ account, id, body }) => changeLiability(account, id, body)),
   serve(deleteLiability, ({ account, id }) => removeLiability(account, id)),
-  serve(closeLiability, ({ account, id }) => {
-    settle(account, id)
-    const plan = planOf(account, id)
-    if (plan) account.put('repayment_plans', plan.id, { ...plan, status: 'completed' })
-  }),
+  serve(closeLiability, ({ account, id }) => settle(account, id)),
   serve(adjustLiability, ({ account, id, body }) => correct(account, id, body)),
 
   serve(getLiabilityTransactions, ({ account, id }) => movementRecords(account, id)),

@@ -152,6 +152,36 @@ test('a plan moved to a later day of a month that is paid goes on next month', (
   expect(planOf(account, id)).toMatchObject({ next_date: '2026-02-20' })
 })
 
+test('a debt that is open again goes on with its plan from the next due day on, whatever had settled it', () => {
+  const { id } = borrow({ principal: '1000' })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 400 })
+  moveOn('2026-03-15')
+  expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
+  const settlements = [() => pay(id, { amount: 200 }), () => settle(account, id)]
+  for (const [month, settleAgain] of [...settlements, undefined].entries()) {
+    // Half a year passes, and nothing fell due in it.
+    moveOn(`202${7 + month}-01-20`)
+    removeMovement(account, movementRecords(account, id)[0]!.id)
+    expect(debtOf(account, id)).toMatchObject({ owed: 200, settled: false })
+    expect(planOf(account, id)).toMatchObject({ status: 'active', next_date: `202${7 + month}-02-15` })
+    settleAgain?.()
+    if (settleAgain)
+      expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
+  }
+  moveOn('2029-02-15')
+  expect(movementRecords(account, id)[0]).toMatchObject({ txn_date: '2029-02-15', amount: 200 })
+})
+
+test('a plan has to pay more than the interest, and what a later rate leaves unpaid is owed', () => {
+  const { id } = borrow({ principal: '120000', annual_rate: '0.06' })
+  const plan = { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 600 }
+  expect(() => savePlan(account, id, plan)).toThrow('月还款金额须大于每月利息 600.00')
+  savePlan(account, id, { ...plan, monthly_amount: 700 })
+  account.put('liabilities', id, { ...account.get('liabilities', id)!, annual_rate: 0.12 })
+  moveOn('2026-01-15')
+  expect(debtOf(account, id).owed).toBe(120_500)
+})
+
 test('nobody pays back more than is owed, and a settled debt lives again when something is owed', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '500' })
   expect(() => pay(id, { amount: 501 })).toThrow('归还的本金超过剩余应还')

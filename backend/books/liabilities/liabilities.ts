@@ -40,8 +40,6 @@ export interface StoredMovement {
   txn_date: string
   create_time: string
   remark: string
-  /** The last instalment of a plan, which ends the debt like a settlement. */
-  settles?: boolean
   /** The half of the payment in the books of the asset that paid. */
   payment_id: string | null
 }
@@ -81,7 +79,7 @@ export function followDebt(movements: StoredMovement[]): Debt {
     const paidBack = txn_type === 'close' || txn_type === 'repayment'
     owed = round(paidBack ? owed - amount + movement.interest_amount : owed + amount, 2)
     if (owed < 0) overpaid = true
-    settled = owed === 0 && (settled || txn_type === 'close' || movement.settles === true)
+    settled = owed === 0 && (settled || paidBack)
     return { movement, amount, owed }
   })
   return { owed, settled, steps, overpaid }
@@ -125,7 +123,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
   const { original_currency } = requireLiability(account, id)
   return debtOf(account, id)
     .steps.map(({ movement, amount, owed }): LiabilityTransaction => {
-      const { payment_id, liability_id: _liability, settles: _settles, ...kept } = movement
+      const { payment_id, liability_id: _liability, ...kept } = movement
       const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
       return {
         ...kept,
@@ -223,7 +221,6 @@ function refuseOverpaid(account: Account, liability_id: string) {
 }
 
 export interface Repayment {
-  settles?: boolean
   amount: number
   interest_amount: number
   txn_date: string

@@ -13,8 +13,11 @@ export interface StoredRepaymentPlan extends Required<RepaymentPlan> {
   next_date: string
 }
 
-export const planOf = (account: Account, liability: string) =>
-  account.list('repayment_plans').find(({ liability_id }) => liability_id === liability)
+/** A settled debt has no more to pay: its plan is completed for as long as it is, and goes on by itself afterwards. */
+export function planOf(account: Account, liability: string): StoredRepaymentPlan | undefined {
+  const plan = account.list('repayment_plans').find(({ liability_id }) => liability_id === liability)
+  return plan && debtOf(account, liability).settled ? { ...plan, status: 'completed' } : plan
+}
 
 export const requirePlan = (account: Account, id: unknown): StoredRepaymentPlan =>
   account.get('repayment_plans', id) ?? fail(404, '还款计划不存在或已取消')
@@ -43,7 +46,12 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   else if (known) fail(409, '该负债已有还款计划')
   const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
   const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
-  if (plan_mode === 'fixed' && monthly <= 0) fail(422, '请输入有效的月还款金额')
+  if (plan_mode === 'fixed') {
+    if (monthly <= 0) fail(422, '请输入有效的月还款金额')
+    const { amount, interest_amount } = instalment(liability, debtOf(account, liability.id).owed, monthly)
+    if (interest_amount && amount <= interest_amount)
+      fail(422, `月还款金额须大于每月利息 ${interest_amount.toFixed(2)}，否则越还越多`)
+  }
   const day = readNumber(body.day_of_month, '还款日') ?? 0
   if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
   const { today } = account
@@ -76,12 +84,10 @@ export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
   account.put('repayment_plans', plan.id, { ...plan, status: 'active', next_date })
 }
 
-/** An instalment pays the month's interest first; the last one takes what is left. */
+/** An instalment pays the month's interest first, and what it leaves of that is owed, too; the last one takes the rest. */
 export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
   const interest = round((owed * (annual_rate ?? 0)) / 12, 2)
-  const rest = round(owed + interest, 2)
-  const amount = Math.min(monthly, rest)
-  return { amount, interest_amount: Math.min(interest, amount), settles: amount === rest }
+  return { amount: Math.min(monthly, round(owed + interest, 2)), interest_amount: interest }
 }
 
 export function dueInstalments(account: Account) {
@@ -110,6 +116,5 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
   account.put('repayment_plans', plan.id, {
     ...plan,
     next_date: nextDay(txn_date, plan.day_of_month),
-    status: debtOf(account, liability.id).owed > 0 ? 'active' : 'completed',
   })
 }
