@@ -4,7 +4,7 @@ import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { Portfolio, PortfolioDayHolding, PortfolioXirrConfig } from '../../src/records/portfolios'
-import type { Transaction, TransactionPreviewResult } from '../../src/records/trades'
+import type { Transaction, TransactionPreviewResult, TransactionSaved } from '../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
 const today = '2026-03-03'
@@ -262,6 +262,33 @@ test('a changed trade takes no more than its source has, and a reinvested divide
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1124 })
 })
 
+test('a trade that is moved over the day from which the units are known says what that does to them', async () => {
+  const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980101-otc', quantity: 1000 }
+  const fund = await ask<Asset>('POST', '/assets/', added)
+  const bought = trade(fund, { date: today, quantity: 100, original_amount: 150 })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
+  const change = async (body: object) => {
+    const { anchor_warning } = await ask<TransactionSaved>('PUT', `/transactions/${id}`, body)
+    return [anchor_warning, (await ask<Asset>('GET', `/assets/${fund.id}`)).quantity]
+  }
+  expect(await change({ quantity: 110 })).toEqual([null, 1110])
+  const left = expect.stringMatching(/不再计入现在的份额：份额从 1110 变为 1000/)
+  expect(await change({ date: '2026-03-02' })).toEqual([left, 1000])
+  expect(await change({ date: '2026-02-27', quantity: 100 })).toEqual([null, 1000])
+  const back = expect.stringMatching(/又计入了一次：份额从 1000 变为 1100/)
+  expect(await change({ date: today })).toEqual([back, 1100])
+})
+
+test('money that is missing is told as that, whatever pays', async () => {
+  const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980501-otc', quantity: 100 }
+  const payer = await ask<Asset>('POST', '/assets/', added)
+  const money = { original_amount: 150, linked_asset_id: payer.id }
+  const bought = trade(holder.fund, { date: today, quantity: 100, ...money })
+  for (const path of ['/transactions/preview', '/transactions/']) {
+    expect(await ask('POST', path, bought, 422)).toEqual({ detail: `「${payer.name}」的余额不足` })
+  }
+})
+
 test('money stays where it went when the holding at its other end is deleted', async () => {
   const { fund, deposit } = holder
   const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
@@ -292,6 +319,17 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
   await ask('PUT', `/transactions/${id}`, { remark: '港股通' })
   expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000 }])
+  // An asset that paid in dollars of Hong Kong still does.
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })
+  const dollars = await ask<Asset>('POST', '/assets/', {
+    ...{ portfolio_id: holder.portfolio, is_custom: true, name: '港币', original_currency: 'HKD' },
+    original_amount: 5000,
+  })
+  const paid = trade(share, { quantity: 10, original_amount: 3000, linked_asset_id: dollars.id })
+  const { id: other } = await ask<{ id: string }>('POST', '/transactions/', paid)
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
+  await ask('PUT', `/transactions/${other}`, { original_amount: 3100 })
+  expect(await ask('GET', `/assets/${dollars.id}`)).toMatchObject({ original_amount: 1900 })
 })
 
 test('cash in the total adds up in every currency, and is in the trend from the day it came', async () => {

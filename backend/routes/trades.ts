@@ -33,7 +33,14 @@ import {
 } from '../books/trades/editing'
 import { convertPending, pendingRecord, type StoredPending } from '../books/trades/pending'
 import { pendingRecords } from '../books/trades/pendingRecords'
-import { findDuplicate, previewEntry, readEntry, recordEntry, statedAmount } from '../books/trades/recording'
+import {
+  anchorWarning,
+  findDuplicate,
+  previewEntry,
+  readEntry,
+  recordEntry,
+  statedAmount,
+} from '../books/trades/recording'
 import {
   newestFirst,
   pendingRows,
@@ -65,16 +72,26 @@ export const trades = [
 
   serve(getTransaction, ({ account, id }) => transactionDetail(account, requireEntry(account, id))),
   serve(updateTransaction, ({ account, id, body }) => {
+    const { book } = account
+    const before = requireEntry(account, id)
+    const holding = requireHolding(account, before.asset_id)
+    const held = book.valuation(holding)
     const entry = changeEntry(account, id, body)
     const twin = findDuplicate(account, {
-      asset_id: entry.asset_id,
+      asset_id: holding.id,
       date: entry.date,
       direction: entry.type,
       quantity: entry.quantity,
-      amount: statedAmount(requireHolding(account, entry.asset_id), entry),
+      amount: statedAmount(holding, entry),
       other_than: entry.id,
     })
-    return { id: entry.id, anchor_warning: null, duplicate_warning: twin }
+    const anchor_warning = anchorWarning(
+      before,
+      entry,
+      held,
+      book.valuation(requireHolding(account, holding.id)),
+    )
+    return { id: entry.id, anchor_warning, duplicate_warning: twin }
   }),
   serve(deleteTransaction, ({ account, id }) => removeEntry(account, id)),
   serve(deleteTransactions, ({ account, body }) => removeMany(account, body.ids)),

@@ -22,7 +22,7 @@ export const statusOf = (account: Account, execution: StoredExecution) =>
     : execution.status
 
 export function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
-  const { remark: _remark, linked_asset_id: _linked, ...kept } = execution
+  const { remark: _remark, linked_asset_id: _linked, booked: _booked, ...kept } = execution
   const status = statusOf(account, execution)
   const trade = tradeOf(account, execution)
   const holding = requireHolding(account, execution.asset_id)
@@ -44,9 +44,15 @@ export function executionRecord(account: Account, execution: StoredExecution): R
     portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
     is_hk_connect: holding.is_hk_connect,
     original_currency: currency,
-    exchange_rate: trade?.exchange_rate ?? exchangeRate(currency, account.today),
+    exchange_rate: confirmedRate(account, execution),
   }
 }
+
+/** The rate at which the amount of an execution is shown and changed in CNY. */
+const confirmedRate = (account: Account, execution: StoredExecution): number =>
+  tradeOf(account, execution)?.exchange_rate ??
+  execution.exchange_rate ??
+  exchangeRate(requireHolding(account, execution.asset_id).original_currency, account.today)
 
 /** Newest first. */
 export function executionPage(account: Account, wanted: Record<string, unknown>): RecurringRecordPage {
@@ -83,7 +89,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
   const value = readNumber(body[field], '数值') ?? 0
   if (value <= 0) fail(422, field === 'quantity' ? '请输入有效的定投份额' : '请输入有效的定投金额')
   const failure_reason = readText(body.remark, '编辑原因', 30).trim() || before.failure_reason
-  const changed = { ...before, [field]: value, failure_reason }
+  const changed = { ...before, [field]: value, failure_reason, booked: undefined }
   const size = sizeAt(changed, requireHolding(account, before.asset_id), trade?.original_price ?? null)
   // Whoever only adds a reason leaves alone what was set right in the trade itself.
   if (trade && value !== (field === 'quantity' ? trade.quantity : trade.original_amount)) {
@@ -91,6 +97,23 @@ export function correctExecution(account: Account, id: string, body: Body): void
     changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee })
   }
   account.put('plan_executions', id, changed)
+}
+
+/** What its user had put right in the trade holds again when the execution is taken up again. */
+function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
+  const booked = {
+    quantity: trade.quantity ?? 0,
+    amount: trade.original_amount ?? 0,
+    fee: trade.original_fee ?? 0,
+  }
+  return {
+    booked,
+    ...(invest_mode === 'fixed_quantity' ? { quantity: booked.quantity } : { amount: booked.amount }),
+    scheduled_date: trade.date,
+    price: trade.original_price ?? before.price,
+    exchange_rate: trade.exchange_rate,
+    remark: trade.remark ?? before.remark,
+  }
 }
 
 /** Takes an execution back, with its trade and the money that this moved. */
@@ -103,11 +126,7 @@ export function revokeExecution(account: Account, id: string, body: Body): void 
   account.put('plan_executions', id, {
     ...before,
     status: 'revoked',
-    // As it was booked, should it be taken up again.
-    ...(trade && before.invest_mode === 'fixed_amount' && { amount: trade.original_amount ?? before.amount }),
-    ...(trade && before.invest_mode === 'fixed_quantity' && { quantity: trade.quantity ?? before.quantity }),
-    price: trade?.original_price ?? before.price,
-    remark: trade?.remark ?? before.remark,
+    ...(trade && asBooked(before, trade)),
     transaction_id: null,
     failure_reason: reason.filter(Boolean).join('：') || null,
   })
@@ -117,7 +136,11 @@ export function revokeExecution(account: Account, id: string, body: Body): void 
 export function restoreExecution(account: Account, id: string): boolean {
   const before = requireExecution(account, id)
   if (statusOf(account, before) !== 'revoked') fail(422, '这笔定投没有撤销')
-  const execution: StoredExecution = { ...before, transaction_id: null, failure_reason: null }
+  const exchange_rate = confirmedRate(account, before)
+  const execution: StoredExecution = {
+    ...before,
+    ...{ transaction_id: null, failure_reason: null, exchange_rate },
+  }
   if (sameTrade(account, execution)) {
     account.put('plan_executions', id, { ...execution, status: 'executed' })
     return false
@@ -140,6 +163,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
   const execution: StoredExecution = {
     ...before,
     ...{ scheduled_date, price, [field]: value, failure_reason: null },
+    exchange_rate: confirmedRate(account, before),
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
   }
   const isTaken = account

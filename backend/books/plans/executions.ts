@@ -32,6 +32,10 @@ export interface StoredExecution {
   /** That the user typed, or that the market gave. */
   price: number | null
   linked_asset_id: string | null
+  /** At which the amount was confirmed in CNY, where that was done for this one run. */
+  exchange_rate?: number | null
+  /** What its trade said before that was taken back. */
+  booked?: { quantity: number; amount: number; fee: number }
   /** None where the user had recorded the trade already. */
   transaction_id: string | null
   failure_reason: string | null
@@ -44,6 +48,7 @@ export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type ==
 
 /** Amount, quantity and fee of an execution at a price. Custom assets have none, and no quantity. */
 export function sizeAt(execution: StoredExecution, holding: Holding, price: number | null) {
+  if (execution.booked) return execution.booked
   const { fee_mode, fee_value, invest_mode, type } = execution
   const rate = fee_mode === 'percent' ? fee_value / 100 : 0
   const fixed = fee_mode === 'fixed' ? fee_value : 0
@@ -86,6 +91,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     ...{ asset_id: holding.id, direction: isIncoming(type) ? 'buy' : 'sell', nav_date: date, price, remark },
     ...sizeAt(execution, holding, price),
     ...{ linked_asset_id: null, cash_account_id: null, ...(funding as object) },
+    ...(holding.is_hk_connect && { exchange_rate: execution.exchange_rate }),
   })
 }
 

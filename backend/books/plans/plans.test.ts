@@ -172,6 +172,28 @@ test('a correction, a revocation and its end are followed by holding, money and 
   expect(await standing()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })
 })
 
+test('a run through Hong Kong Connect that is taken up again books what was confirmed, with all corrections', async () => {
+  const share = await addListed('hk-09801', { is_hk_connect: true })
+  await plan(share, { frequency: 'daily' })
+  const trade = async () => {
+    const [{ transaction_id }] = (await records()) as [RecurringRecord]
+    const { date, quantity, amount, fee } = await ask<Transaction>(
+      'GET',
+      `/transactions/${transaction_id}/detail`,
+    )
+    return { id: transaction_id, booked: { date, quantity, amount, fee } }
+  }
+  const { id } = await trade()
+  await ask('PUT', `/transactions/${id}`, { date: '2026-09-18', original_fee: 12, quantity: 3 })
+  const { booked } = await trade()
+  const [record] = (await records()) as [RecurringRecord]
+  await ask('PUT', `/recurring-plans/${record.plan_id}`, { status: 'paused' })
+  await ask('POST', `/recurring-plans/records/${record.id}/revoke`, { reason: '实际未扣款', remark: '' })
+  setDay('2026-11-02')
+  await ask('POST', `/recurring-plans/records/${record.id}/unrevoke`)
+  expect((await trade()).booked).toEqual(booked)
+})
+
 test('plans by quantity, of custom assets, through Hong Kong Connect and with cash book what they say', async () => {
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
@@ -214,12 +236,12 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   const left = await balance()
   expect(left).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
 
-  // Cash doesn't take the place of a holding's own payer, which this plan leaves out.
+  // The holding's own payer pays for a plan that names none, and cash doesn't take its place.
   const paid = await addListed('a-609118')
   await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: deposit.id })
-  await plan(paid, { ...today, amount: 1000 })
+  await plan(paid, { ...today, amount: 145 })
   expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed' })
-  expect([await valueOf(deposit), await balance()]).toEqual([150, left])
+  expect([await valueOf(deposit), await balance()]).toEqual([5, left])
 })
 
 test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {

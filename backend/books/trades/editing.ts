@@ -3,6 +3,7 @@ import type { Account } from '../../account'
 import { readDate, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
+import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import type { Entry } from '../ledger'
 import { removeMovement } from '../liabilities/liabilities'
@@ -81,15 +82,16 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     touch(account, entry.asset_id)
     return entry
   }
+  // In the currency in which it was paid, even where the holding is settled otherwise by now.
+  const paidIn = (currency: string) => ({ ...holding, is_hk_connect: currency !== holding.original_currency })
   const counterpart = book.entry(before.linked_transaction_id ?? '')
   if (counterpart) {
-    const half = linkedHalf(account, holding, entry, counterpart.asset_id, counterpart.id)
+    const payer = requireHolding(account, counterpart.asset_id)
+    const half = linkedHalf(account, paidIn(settledIn(payer)), entry, payer.id, counterpart.id)
     saveChecked(account, { ...half, ...times, create_time: counterpart.create_time })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
-    // In the currency in which it was paid, even where the holding is settled otherwise by now.
-    const paidAs = { ...holding, is_hk_connect: cash.currency !== holding.original_currency }
-    const change = { amount: moved(paidAs, entry), entry_date: entry.date }
+    const change = { amount: moved(paidIn(cash.currency), entry), entry_date: entry.date }
     book.cash.saveEntry({ ...cash, ...change })
   }
   // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.

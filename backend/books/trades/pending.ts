@@ -55,7 +55,10 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
 }
 
 /** An order for a listed holding, which is booked when its price is out. */
-export type Order = Omit<StoredPending, 'id' | 'create_time'>
+export type Order = Omit<StoredPending, 'id' | 'create_time'> & {
+  /** At which the CNY were reckoned that the user confirmed; otherwise it is that of the day. */
+  exchange_rate?: number | null
+}
 
 /**
  * Makes a transaction of the order as soon as net value and fee are known; nothing comes of it while they aren't. It
@@ -71,7 +74,7 @@ export function bookOrder(account: Account, order: Order): Entry | undefined {
   const amount = direction === 'buy' ? (order.amount ?? quantity * price + fee) : quantity * price
   const priced = pricingDay(findInstrument(holding.system_asset_id)!, order.nav_date)
   const date = priced > account.today ? order.nav_date : priced
-  const rate = exchangeRate(holding.original_currency, date)
+  const rate = order.exchange_rate ?? exchangeRate(holding.original_currency, date)
   const own = round(amount, 2)
   const draft = readEntry(account, {
     asset_id: holding.id,
@@ -84,6 +87,7 @@ export function bookOrder(account: Account, order: Order): Entry | undefined {
     fee: round(fee * rate, 2),
     original_price: price,
     price: price * rate,
+    exchange_rate: rate,
     remark: order.remark,
   })
   // Refuses before anything is written: an order that can't be booked is tried again and again.

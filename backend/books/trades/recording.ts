@@ -129,7 +129,7 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, half.asset_id)
     const paid = valueHolding(linked, withEntry(book.entries(linked.id), half), today)
-    refuseOversold(book, linked, book.valuation(linked), paid)
+    refuseOversold(book, linked, book.valuation(linked), paid, 'pays')
   }
   return {
     ...warning(holding, before, entry),
@@ -187,9 +187,25 @@ function warning(
   return { alert_type: '', alert_title: '', alert_content: '' }
 }
 
-function refuseOversold(book: Book, holding: Holding, before: Valuation, after: Valuation) {
+/** Whoever pays with a money fund misses money, not units. */
+function refuseOversold(book: Book, holding: Holding, before: Valuation, after: Valuation, role?: 'pays') {
   if (!after.oversold || before.oversold) return
-  fail(422, holding.system_asset_id ? '卖出份额超过当时持有的份额' : `「${book.nameOf(holding)}」的余额不足`)
+  const isMoney = role === 'pays' || !holding.system_asset_id
+  fail(422, isMoney ? `「${book.nameOf(holding)}」的余额不足` : '卖出份额超过当时持有的份额')
+}
+
+/** What an edit did to the units that are held by moving a trade over the day from which those are known. */
+export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now: Valuation): string | null {
+  const { quantityBaselineDate: baseline } = now
+  if (!baseline || entry.type === 'adjustment' || held.quantity === now.quantity) return null
+  const unitsOf = ({ type, quantity }: Entry) => (type === 'sell' ? -1 : 1) * (quantity ?? 0)
+  const unasked = round(now.quantity - held.quantity - (unitsOf(entry) - unitsOf(before)), 4)
+  if (!unasked) return null
+  const why =
+    unasked * unitsOf(entry) > 0
+      ? `${baseline} 录入或校准的份额可能已经包含这笔，现在它又计入了一次`
+      : `这笔移到了 ${baseline} 录入或校准之前，不再计入现在的份额`
+  return `${why}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
 }
 
 export interface Funding {
@@ -234,7 +250,8 @@ export function saveChecked(account: Account, entry: Entry) {
   book.saveEntry(entry)
   const changed = { ...holding, changed_at: clock.now().getTime() }
   book.saveHolding(changed)
-  refuseOversold(book, changed, before, book.valuation(changed))
+  const pays = entry.linked_role === 'counterpart' || entry.liability_id
+  refuseOversold(book, changed, before, book.valuation(changed), pays ? 'pays' : undefined)
 }
 
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */

@@ -6,16 +6,15 @@ import type { Funding } from './recording'
 
 /**
  * Where the money of a holding comes from or goes to when nobody is there to be asked: the asset that was named, else
- * the cash account where the holding moves that.
+ * the holding's own payer, else the cash account where the holding moves that.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
-  const linked = account.book.holding(named ?? '')
+  const { cash_link_mode: own, linked_asset_id: payer } = holding
+  const linked = account.book.holding(named ?? payer ?? '')
   if (linked) return { linked_asset_id: linked.id }
   const { link_mode, excluded_asset_ids } = cashSettings(account)
   const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
-  const { cash_link_mode: own, linked_asset_id: payer } = holding
-  // Cash never takes the place of a holding's own payer, which could have been named.
-  if (payer || own === 'none' || (own === 'inherit' && !followsAll)) return {}
+  if (own === 'none' || (own === 'inherit' && !followsAll)) return {}
   const cash = account.book.cash
     .accounts()
     .find(({ currency, enabled }) => enabled && currency === settledIn(holding))
