@@ -10,7 +10,7 @@ import {
   typedSize,
 } from './planRecords'
 import { formatPlanSchedule, planActions, planSections, planSize } from './plans'
-import { canRerun, rerunBody, rerunFee, rerunRefusal } from './rerun'
+import { rerunBody, rerunFee, rerunProblem, rerunRefusal } from './rerun'
 
 const plan: RecurringPlan = {
   id: 'p',
@@ -163,10 +163,10 @@ it('fills the fee of a second try from the plan, and says what stands in its way
   expect(rerunBody(charged, typed)).toEqual({ date: typed.date, amount: 1000, fee: 14.78, price: null })
   expect(rerunBody(units, { ...typed, size: '100', fee: '' })).toMatchObject({ quantity: 100, fee: null })
   expect(
-    [{}, { fee: '1000' }, { price: '0' }, { size: '' }].map((more) =>
-      canRerun(record, { ...typed, ...more }),
+    [{}, { fee: '1000' }, { price: '0' }, { size: '' }].map(
+      (more) => rerunProblem(record, { ...typed, ...more })?.text,
     ),
-  ).toEqual([true, false, false, false])
+  ).toEqual([undefined, '手续费不能大于等于金额', '请输入有效价格', '请输入有效的金额'])
   expect(rerunRefusal('手续费超过价格')).toBe('手续费不能大于等于金额')
   expect(rerunRefusal('「活期」的余额不足')).toBe('「活期」的余额不足')
 })

@@ -3,7 +3,7 @@ import { hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { calcFeeFromAmount, calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
 import { toRoundedString } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
-import { isByQuantity, ownAmount, sentSize } from './planRecords'
+import { isByQuantity, ownAmount, sentSize, sizeName } from './planRecords'
 
 /** A failed execution that is run again, as its user fills it in. */
 export interface RerunForm {
@@ -33,15 +33,18 @@ export function rerunFee(
   return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(worth, fee_value), 2)
 }
 
-export function canRerun(record: RecurringRecord, { date, price, size, fee }: RerunForm): boolean {
-  const [amount, charged, each] = [
-    readNumber(size) ?? 0,
-    fee ? readNumber(fee) : 0,
-    price ? readNumber(price) : 1,
-  ]
-  if (!date || amount <= 0 || charged === undefined || charged < 0 || each === undefined || each <= 0)
-    return false
-  return isByQuantity(record) || charged < amount
+/** What has to be put right first. */
+export function rerunProblem(
+  record: RecurringRecord,
+  { price, size, fee }: RerunForm,
+): { field: 'price' | 'size' | 'fee'; text: string } | undefined {
+  const amount = readNumber(size) ?? 0
+  const charged = fee ? readNumber(fee) : 0
+  if (price && !((readNumber(price) ?? 0) > 0)) return { field: 'price', text: '请输入有效价格' }
+  if (amount <= 0) return { field: 'size', text: `请输入有效的${sizeName(record)}` }
+  if (charged === undefined || charged < 0) return { field: 'fee', text: '请输入有效的手续费' }
+  if (!isByQuantity(record) && charged >= amount) return { field: 'fee', text: '手续费不能大于等于金额' }
+  return undefined
 }
 
 /** What is sent; nothing while the exchange rate that it needs isn't known. */

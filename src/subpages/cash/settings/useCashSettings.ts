@@ -6,12 +6,9 @@ import {
   getCashAccounts,
   getCashSettings,
   toggleCashAccount,
-  updateCashInterest,
   updateCashSettings,
-  type CashInterestSettings,
   type CashSettings,
 } from '@/records/cash'
-import { rateBucket } from '@/services/cash/cashAccount'
 import { analytics } from '@/utils/analytics'
 import { announceWrite } from '@/utils/answers'
 import { call } from '@/utils/call'
@@ -115,17 +112,6 @@ export function useCashSettings() {
     switching.value = undefined
   }
 
-  const saveInterest = (currency: string, body: CashInterestSettings) =>
-    save(
-      (once) => call(updateCashInterest, { currency, body }, once),
-      body.interest_enabled ? '计息已开启' : '已关闭计息',
-      () =>
-        analytics.track('cash_interest_toggle', {
-          ...{ currency, enabled: body.interest_enabled, basis: body.interest_days_basis },
-          rate_bucket: rateBucket(body),
-        }),
-    )
-
   /** As its switch shows it. */
   const isShown = (currency: string) =>
     switching.value?.currency === currency
@@ -134,6 +120,6 @@ export function useCashSettings() {
 
   return {
     ...{ stored, known, settings, accounts, inUse, linkMode, isBusy: isWriting },
-    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, isShown, saveInterest },
+    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, isShown },
   }
 }

@@ -117,9 +117,10 @@ test('an application for a missing asset is sent once, and its form closes for t
   await badDays('')
   expect(await send(5)).toEqual([1, '反馈已提交'])
 
-  await press('关闭')
-  await press('反馈收录')
   await vi.advanceTimersByTimeAsync(5000)
+  expect(form()).toBeUndefined()
+
+  await press('反馈收录')
   expect(form()).toContain('请选择市场')
   await fill()
   expect(await send()).toEqual([2, '反馈已提交'])

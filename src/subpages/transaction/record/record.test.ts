@@ -222,7 +222,7 @@ test('an order waits for its price, is kept once, and its like is asked about', 
   await press('今日')
   const enter = async () => {
     await press('提前录入')
-    const amount = document.querySelector<HTMLInputElement>('.entry input')!
+    const amount = document.querySelector<HTMLInputElement>('[role=dialog] input')!
     amount.value = '500'
     amount.dispatchEvent(new Event('input'))
   }
