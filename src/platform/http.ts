@@ -1,4 +1,4 @@
-import { readFile } from './files'
+import { keepFile, readFile } from './files'
 
 export interface HttpCall {
   url: string
@@ -71,6 +71,8 @@ export interface Upload {
   formData?: Record<string, string>
   headers?: Record<string, string>
   timeout?: number
+  /** Told on the way, in percent. */
+  onProgress?: (percent: number) => void
 }
 
 /** Posts one file as a multipart field, behind its form fields. */
@@ -80,10 +82,50 @@ export async function uploadFile(upload: Upload): Promise<HttpAnswer> {
   const form = new FormData()
   for (const [name, value] of Object.entries(upload.formData ?? {})) form.append(name, value)
   form.append(upload.name, file, 'name' in file ? String(file.name) : 'file')
-  return send(upload.url, { method: 'POST', headers: upload.headers, body: form }, upload.timeout)
+  const { url, headers, timeout, onProgress } = upload
+  const way = onProgress && transport === online ? watched(form, onProgress) : transport
+  return send(url, { method: 'POST', headers, body: form }, timeout, way)
 }
 
-async function send(url: string, init: RequestInit, timeout = defaultTimeout): Promise<HttpAnswer> {
+/** Browsers tell how far an upload is only by their older way of calling. */
+const watched =
+  (form: FormData, onProgress: (percent: number) => void): Transport =>
+  (request) =>
+    new Promise((resolve, reject) => {
+      const call = new XMLHttpRequest()
+      call.open(request.method, request.url)
+      for (const [name, value] of request.headers)
+        if (name !== 'content-type') call.setRequestHeader(name, value)
+      call.upload.onprogress = ({ loaded, total }) => onProgress(total ? (loaded / total) * 100 : 0)
+      call.onload = () => resolve(new Response(call.responseText || null, { status: call.status }))
+      call.onerror = () => reject(new Error('network error'))
+      call.onabort = () => reject(new Error('aborted'))
+      request.signal.addEventListener('abort', () => call.abort())
+      call.send(form)
+    })
+
+/** Fetches a file as it is; `path` refers to it like to a picked one. Observers aren't told: its address is private. */
+export async function downloadFile({
+  url,
+  headers,
+  timeout = 5 * defaultTimeout,
+}: Pick<HttpCall, 'url' | 'headers' | 'timeout'>): Promise<{ statusCode: number; path: string }> {
+  try {
+    const signal = AbortSignal.timeout(timeout)
+    const response = await transport(new Request(new URL(url, location.href), { headers, signal }))
+    return { statusCode: response.status, path: keepFile(await response.blob()) }
+  } catch (error) {
+    const isTimeout = (error as Error | null)?.name === 'TimeoutError'
+    throw { errMsg: `request:fail ${isTimeout ? 'timeout' : 'no answer'}` } satisfies HttpFailure
+  }
+}
+
+async function send(
+  url: string,
+  init: RequestInit,
+  timeout = defaultTimeout,
+  way = transport,
+): Promise<HttpAnswer> {
   const startedAt = Date.now()
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), timeout)
@@ -99,7 +141,7 @@ async function send(url: string, init: RequestInit, timeout = defaultTimeout): P
   }
   try {
     const address = new URL(url, location.href)
-    const response = await transport(new Request(address, { ...init, signal: abort.signal }))
+    const response = await way(new Request(address, { ...init, signal: abort.signal }))
     const data = parseBody(await response.text())
     report({ statusCode: response.status, data })
     const headers = Object.fromEntries(
