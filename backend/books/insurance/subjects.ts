@@ -18,8 +18,12 @@ function subjectRecord(account: Account, subject: PolicySubject): InsuranceSubje
   return { ...subject, policy_count: policies.length }
 }
 
+/** Whoever was added last comes first. */
 export const subjectRecords = (account: Account): InsuranceSubject[] =>
-  account.list('insured').map((subject) => subjectRecord(account, subject))
+  account
+    .list('insured')
+    .reverse()
+    .map((subject) => subjectRecord(account, subject))
 
 export function addSubject(account: Account, body: Body): InsuranceSubject {
   const subject = {

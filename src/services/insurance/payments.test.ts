@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { InsurancePolicy, PolicyCashFlow, PremiumFrequency } from '@/records/insurance'
+import {
+  appendBackfillRow,
+  areComplete,
+  cashFlowProblem,
+  datesOnRecord,
+  emptyCashFlow,
+  newCashFlowRow,
+  periodsNotice,
+  repeatedDate,
+  toCashFlow,
+  toPremiums,
+} from './payments'
+
+test.each([
+  ['yearly', '2024-02-29', '2023-02-28'],
+  ['quarterly', '2024-01-15', '2023-10-15'],
+  ['semi_yearly', '2024-03-31', '2023-09-30'],
+  ['monthly', '2024-03-31', '2024-02-29'],
+  ['monthly', '2024-02-29', '2024-01-29'],
+  ['monthly', '2024-01-29', '2023-12-29'],
+  ['single', '2024-01-15', '2023-01-15'],
+] as [PremiumFrequency, string, string][])(
+  'the %s premium before that of %s was due on %s',
+  (premium_frequency, flow_date, expected) => {
+    const rows = [{ flow_date, amount: '900.00' }]
+    const longer = appendBackfillRow(rows, { premium_frequency, premium_amount: 1000 })
+    expect(longer).toEqual([...rows, { flow_date: expected, amount: '900.00' }])
+    expect(rows).toHaveLength(1)
+  },
+)
+
+test('a new row takes the premium, and today until the last one has a date', () => {
+  const policy = { premium_amount: 1000 }
+  const first = newCashFlowRow(policy)
+  expect(first).toEqual({ flow_date: '', amount: '1000.00' })
+  expect(appendBackfillRow([{ ...first, amount: '' }], policy, '2026-12-23')[1]).toEqual({
+    ...{ flow_date: '2026-12-23', amount: '1000.00' },
+  })
+  expect(appendBackfillRow([], { premium_amount: 0 })).toEqual([{ flow_date: '', amount: '' }])
+})
+
+test('past premiums are complete, one a day unless the user says so', () => {
+  const on = (...dates: string[]) => dates.map((flow_date) => ({ flow_date, amount: '1,000' }))
+  expect(areComplete(on('a', 'b'))).toBe(true)
+  expect([areComplete([]), areComplete(on('a', '')), areComplete([{ flow_date: 'a', amount: '0' }])]).toEqual(
+    [false, false, false],
+  )
+  expect([repeatedDate(on('A', 'B')), repeatedDate(on('A', 'B', 'B', 'A'))]).toEqual([undefined, 'B'])
+  const known = [
+    { flow_date: 'A', direction: 'out', flow_type: 'premium' },
+    { flow_date: 'B', direction: 'in', flow_type: 'dividend' },
+  ] as PolicyCashFlow[]
+  expect(datesOnRecord(on('B', 'A', 'A'), known)).toEqual(['A'])
+  expect(toPremiums(on('A'))).toEqual([{ flow_date: 'A', amount: '1000.00' }])
+})
+
+test('a payment begins with the premium of today, and a blank remark is none', () => {
+  const form = emptyCashFlow({ premium_amount: 0 }, '2026-12-23')
+  expect(form).toMatchObject({ amount: '0.00', direction: 'out', type: 'premium' })
+  expect([cashFlowProblem(form)?.text, cashFlowProblem({ ...form, date: '' })?.text]).toEqual([
+    ...['请输入有效的金额', '请选择日期'],
+  ])
+  expect(toCashFlow({ ...form, amount: '1,234.5', remark: ' ' })).toEqual({
+    ...{ flow_date: '2026-12-23', flow_type: 'premium', direction: 'out', amount: 1234.5 },
+  })
+})
+
+test('periods that were typed are told to give way to those on record', () => {
+  const policy = (premium_flow_count: number, paid_periods: number) =>
+    ({ premium_flow_count, paid_periods }) as InsurancePolicy
+  expect(periodsNotice(policy(0, 8), policy(1, 1))).toMatch(/手填的是 8 期.*当前 1 期/)
+  expect(periodsNotice(policy(2, 2), policy(3, 3))).toBeUndefined()
+  expect(periodsNotice(policy(0, 8), policy(0, 8))).toBeUndefined()
+})

@@ -1,0 +1,115 @@
+import {
+  premiumInterval,
+  type CashFlowDirection,
+  type CashFlowType,
+  type InsurancePolicy,
+  type NewCashFlow,
+  type PolicyCashFlow,
+  type PolicyPayload,
+} from '@/records/insurance'
+import { shiftMonths } from '@/records/months'
+import { readNumber } from '@/utils/numberInput'
+
+/** A payment as it is typed: a new one, or one of several past premiums. */
+export interface CashFlowForm {
+  date: string
+  amount: string
+  type: CashFlowType
+  direction: CashFlowDirection
+  remark: string
+}
+
+type Problem<Field extends string> = { field: Field; text: string } | undefined
+
+const amountOf = (text: string) => readNumber(text.replaceAll(',', '')) ?? 0
+
+export const emptyCashFlow = (
+  { premium_amount }: Pick<InsurancePolicy, 'premium_amount'>,
+  today: string,
+): CashFlowForm => ({
+  date: today,
+  amount: premium_amount === null ? '' : Number(premium_amount).toFixed(2),
+  ...{ type: 'premium', direction: 'out', remark: '' },
+})
+
+export function cashFlowProblem({ date, amount }: CashFlowForm): Problem<'date' | 'amount'> {
+  if (!date) return { field: 'date', text: '请选择日期' }
+  return amountOf(amount) > 0 ? undefined : { field: 'amount', text: '请输入有效的金额' }
+}
+
+export function toCashFlow({ date, amount, type, direction, remark }: CashFlowForm): NewCashFlow {
+  return {
+    ...{ flow_date: date, flow_type: type, direction, amount: amountOf(amount) },
+    ...(remark.trim() && { remark: remark.trim() }),
+  }
+}
+
+export interface PastPremium {
+  flow_date: string
+  amount: string
+}
+
+/** The premium of one period as it is typed; empty without one. */
+export function formatPremiumAmount({ premium_amount }: Partial<PolicyPayload>): string {
+  const premium = Number(premium_amount)
+  return Number.isFinite(premium) && premium > 0 ? premium.toFixed(2) : ''
+}
+
+export const newCashFlowRow = (policy: Partial<PolicyPayload>): PastPremium => ({
+  flow_date: '',
+  amount: formatPremiumAmount(policy),
+})
+
+/** One more row, a period before the last one. */
+export function appendBackfillRow(
+  rows: PastPremium[],
+  policy: Partial<PolicyPayload>,
+  today = '',
+): PastPremium[] {
+  const last = rows.at(-1)
+  const interval = premiumInterval[policy.premium_frequency ?? 'yearly'] ?? 12
+  return [
+    ...rows,
+    {
+      flow_date: last?.flow_date ? shiftMonths(last.flow_date, -interval) : today,
+      amount: last?.amount || formatPremiumAmount(policy),
+    },
+  ]
+}
+
+export const areComplete = (rows: PastPremium[]): boolean =>
+  rows.length > 0 && rows.every(({ flow_date, amount }) => flow_date && amountOf(amount) > 0)
+
+export const sumOfRows = (rows: PastPremium[]): number =>
+  rows.reduce((sum, { amount }) => sum + amountOf(amount), 0)
+
+/** The first date that an earlier row has, too. */
+export const repeatedDate = (rows: PastPremium[]): string | undefined =>
+  rows.find(({ flow_date }, place) => rows.findIndex((row) => row.flow_date === flow_date) < place)?.flow_date
+
+/** The dates on which a premium is on record already. */
+export function datesOnRecord(rows: PastPremium[], known: PolicyCashFlow[]): string[] {
+  const paid = new Set(
+    known
+      .filter(({ direction, flow_type }) => direction === 'out' && flow_type === 'premium')
+      .map(({ flow_date }) => flow_date),
+  )
+  return [...new Set(rows.map(({ flow_date }) => flow_date))].filter((date) => paid.has(date))
+}
+
+export const toPremiums = (rows: PastPremium[]): PastPremium[] =>
+  rows.map(({ flow_date, amount }) => ({ flow_date, amount: amountOf(amount).toFixed(2) }))
+
+/** What to say when the first premium on record takes the place of the periods that were typed. */
+export function periodsNotice(
+  before: InsurancePolicy,
+  after: InsurancePolicy | undefined,
+): string | undefined {
+  const wasTyped = !before.premium_flow_count && before.paid_periods > 0
+  if (!wasTyped || !after?.premium_flow_count) return undefined
+  return (
+    `这张保单之前手填的是 ${before.paid_periods} 期。现在开始有缴费记录了，` +
+    `期数改为按记录条数自动算（当前 ${after.paid_periods} 期）。` +
+    '漏记的年份可以用「缴费记录 → 补录」补齐，金额也会一起对上。'
+  )
+}

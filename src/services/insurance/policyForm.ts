@@ -1,0 +1,180 @@
+import {
+  periodsOf,
+  type CoverageTermType,
+  type InsurancePolicy,
+  type PolicyCategory,
+  type PolicyCurrency,
+  type PolicyPayload,
+  type PolicySubject,
+  type PolicyType,
+  type PremiumFrequency,
+} from '@/records/insurance'
+import { readNumber } from '@/utils/numberInput'
+import { premiumWords } from './policies'
+
+/** A policy as it is typed. */
+export interface PolicyForm {
+  category: PolicyCategory
+  name: string
+  policy_type: PolicyType | ''
+  insurer: string
+  policy_no: string
+  debit_card: string
+  face_amount: string
+  description: string
+  subjects: PolicySubject[]
+  effective_date: string
+  coverage_term_type: CoverageTermType | ''
+  coverage_end_date: string
+  coverage_end_age: string
+  premium_amount: string
+  premium_frequency: PremiumFrequency
+  payment_years: string
+  paid_periods: string
+  next_payment_date: string
+  currency: PolicyCurrency
+  cash_value: string
+  cash_value_date: string
+  counts_in_total: boolean
+}
+
+export const emptyPolicy = (): PolicyForm => ({
+  ...{ category: 'consumption', name: '', policy_type: '', insurer: '', policy_no: '', debit_card: '' },
+  ...{ face_amount: '', description: '', subjects: [], effective_date: '', coverage_term_type: '' },
+  ...{ coverage_end_date: '', coverage_end_age: '', premium_amount: '', premium_frequency: 'yearly' },
+  ...{ payment_years: '', paid_periods: '0', next_payment_date: '', currency: 'CNY', cash_value: '' },
+  ...{ cash_value_date: '', counts_in_total: false },
+})
+
+const money = (value: number | null | undefined) =>
+  value === null || value === undefined ? '' : Number(value).toFixed(2)
+const whole = (value: number | null | undefined) => String(value ?? '')
+
+export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
+  category: policy.category || 'consumption',
+  name: policy.name ?? '',
+  policy_type: policy.policy_type ?? '',
+  insurer: policy.insurer ?? '',
+  policy_no: policy.policy_no ?? '',
+  debit_card: policy.debit_card ?? '',
+  face_amount: money(policy.face_amount),
+  description: policy.description ?? '',
+  subjects: policy.subjects ?? [],
+  effective_date: policy.effective_date ?? '',
+  coverage_term_type: policy.coverage_term_type || (policy.coverage_end_date ? 'fixed' : ''),
+  coverage_end_date: policy.coverage_end_date ?? '',
+  coverage_end_age: whole(policy.coverage_end_age),
+  premium_amount: money(policy.premium_amount),
+  premium_frequency: policy.premium_frequency || 'yearly',
+  payment_years: whole(policy.payment_years),
+  paid_periods: whole(policy.paid_periods ?? 0),
+  next_payment_date: policy.next_payment_date ?? '',
+  currency: policy.currency || 'CNY',
+  cash_value: money(policy.cash_value),
+  cash_value_date: policy.cash_value_date ?? '',
+  counts_in_total: policy.counts_in_total === true,
+})
+
+/** Pure cover has no cash value, whatever was typed before. */
+export const withCategory = (form: PolicyForm, category: PolicyCategory): PolicyForm => ({
+  ...{ ...form, category },
+  ...(category === 'consumption' && { cash_value: '', cash_value_date: '', counts_in_total: false }),
+})
+
+export const withTerm = (form: PolicyForm, term: CoverageTermType | ''): PolicyForm => ({
+  ...{ ...form, coverage_term_type: term },
+  ...(term !== 'fixed' && { coverage_end_date: '' }),
+  ...(term !== 'to_age' && { coverage_end_age: '' }),
+})
+
+/** A single premium is one period, and paid with the contract unless the payments on record say otherwise. */
+export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isLocked: boolean): PolicyForm {
+  const next = { ...form, premium_frequency: frequency }
+  if (frequency === form.premium_frequency) return form
+  if (frequency === 'single') {
+    const isUnpaid = !isLocked && !Number(form.paid_periods)
+    return { ...next, payment_years: '1', next_payment_date: '', ...(isUnpaid && { paid_periods: '1' }) }
+  }
+  const wasSingle = form.premium_frequency === 'single' && form.payment_years === '1'
+  return wasSingle ? { ...next, payment_years: '' } : next
+}
+
+/** Nothing typed is 0; what is no number is none. */
+const figureOf = (text: string) => (text.trim() ? (readNumber(text) ?? NaN) : 0)
+const isWithin = (number: number, least: number, most = Infinity) => number >= least && number <= most
+
+/** How many premiums that makes in all. */
+export function planText({ premium_frequency: frequency, payment_years }: PolicyForm): string {
+  if (frequency === 'single') return '趸交只需 1 期'
+  const years = figureOf(payment_years)
+  if (!(years > 0)) return ''
+  const { plan } = premiumWords[frequency]
+  const periods = periodsOf(frequency, Math.trunc(years))
+  return frequency === 'yearly'
+    ? `年缴，共 ${periods} 期`
+    : `${plan}，${Math.trunc(years)} 年共 ${periods} 期`
+}
+
+export interface PolicyProblem {
+  field: keyof PolicyForm
+  text: string
+}
+
+/** The first thing to put right. Locked periods follow from the payments on record. */
+export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyProblem | undefined {
+  const years = figureOf(form.payment_years)
+  const paid = figureOf(form.paid_periods)
+  const total = periodsOf(form.premium_frequency, Math.trunc(years)) ?? 0
+  const checks: [keyof PolicyForm, boolean, string][] = [
+    ['name', Boolean(form.name.trim()), '请输入保单名称'],
+    ['payment_years', Boolean(form.payment_years.trim()), '请填写缴费年限'],
+    ['payment_years', isWithin(years, 1, 100), '缴费年限需为 1-100'],
+    ['paid_periods', isLocked || isWithin(paid, 0), '已缴期数不能为负'],
+    ['paid_periods', isLocked || paid <= total, `已缴期数不能超过 ${total} 期`],
+    ['premium_amount', isWithin(figureOf(form.premium_amount), 0), '保费需为数字'],
+    ['face_amount', isWithin(figureOf(form.face_amount), 0), '保额需为数字'],
+    [
+      'coverage_end_age',
+      form.coverage_term_type !== 'to_age' || isWithin(figureOf(form.coverage_end_age), 0, 120),
+      '保障年龄需为 0-120',
+    ],
+    ['cash_value', form.category !== 'savings' || isWithin(figureOf(form.cash_value), 0), '现金价值不能为负'],
+  ]
+  const failed = checks.find(([, isRight]) => !isRight)
+  return failed && { field: failed[0], text: failed[2] }
+}
+
+export function buildPolicyPayload(form: PolicyForm, isLocked = false): Partial<PolicyPayload> {
+  const numberOf = (text: string) => readNumber(text) ?? null
+  const wholeOf = (text: string) => {
+    const number = numberOf(text)
+    return number === null ? null : Math.trunc(number)
+  }
+  const { coverage_term_type: term } = form
+  return {
+    name: form.name.trim(),
+    category: form.category,
+    policy_type: form.policy_type || null,
+    insurer: form.insurer.trim() || null,
+    policy_no: form.policy_no.trim() || null,
+    debit_card: form.debit_card.trim() || null,
+    face_amount: numberOf(form.face_amount),
+    description: form.description.trim() || null,
+    subject_ids: form.subjects.map(({ id }) => id),
+    effective_date: form.effective_date || null,
+    coverage_term_type: term || null,
+    coverage_end_date: (term === 'fixed' && form.coverage_end_date) || null,
+    coverage_end_age: term === 'to_age' ? wholeOf(form.coverage_end_age) : null,
+    premium_amount: numberOf(form.premium_amount),
+    premium_frequency: form.premium_frequency,
+    payment_years: wholeOf(form.payment_years),
+    ...(!isLocked && { paid_periods: wholeOf(form.paid_periods) ?? 0 }),
+    next_payment_date: form.next_payment_date || null,
+    currency: form.currency,
+    ...(form.category === 'savings' && {
+      cash_value: numberOf(form.cash_value) ?? 0,
+      cash_value_date: form.cash_value_date || null,
+      counts_in_total: form.counts_in_total,
+    }),
+  }
+}

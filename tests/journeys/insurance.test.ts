@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import type { HomeStats } from '@/records/home'
+
+import { ask } from './books'
+import { startWalk } from './support'
+
+const group = (page: Page, name: string) => page.getByRole('group', { name, exact: true })
+const type = (page: Page, name: string, text: string) => group(page, name).getByRole('textbox').fill(text)
+
+async function choose(page: Page, name: string, option: string) {
+  await group(page, name).getByRole('button').click()
+  await page.getByRole('dialog', { name }).getByText(option, { exact: true }).click()
+}
+
+async function insured(page: Page, ...names: string[]) {
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  const sheet = page.getByRole('dialog', { name: '选择被保人/标的' })
+  for (const name of names) {
+    await sheet.getByRole('button', { name: '新建被保对象' }).click()
+    await sheet.getByRole('textbox', { name: '姓名或昵称' }).fill(name)
+    await sheet.getByRole('button', { name: '创建' }).click()
+    await sheet.getByRole('checkbox', { name, checked: true }).waitFor()
+  }
+  await sheet.getByRole('button', { name: /^确定/ }).click()
+}
+
+test('a family keeps its policies, pays a premium, counts a cash value and keeps the papers', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  const { page } = walk
+  const confirm = (name: string) =>
+    page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
+  try {
+    await walk.signIn('13900004343')
+    await walk.open('subpages/insurance/list')
+    await page.getByRole('button', { name: '添加保单' }).click()
+    await page.getByRole('button', { name: '保存' }).click()
+    await page.getByText('请输入保单名称').waitFor()
+    await page.getByRole('radio', { name: '储蓄型' }).click()
+    await type(page, '保单名称', '增额终身寿险')
+    await insured(page, '妈妈', '爸爸')
+    await choose(page, '保障期限', '终身')
+    await type(page, '年缴保费', '10000')
+    await type(page, '缴费年限', '10')
+    await type(page, '已缴期数', '3')
+    await group(page, '下次缴费日').getByRole('button').click()
+    await page.getByRole('button', { name: '明天' }).click()
+    await page.getByRole('button', { name: '上传附件' }).waitFor()
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('button', { name: '上传附件' }).click(),
+    ])
+    await chooser.setFiles({
+      name: '电子保单.pdf',
+      mimeType: 'application/pdf',
+      buffer: Buffer.from('%PDF-1.7'),
+    })
+    await page.getByText('保存保单时上传').waitFor()
+    await page.getByRole('button', { name: '保存' }).click()
+
+    // What is due next is on top, and leads to the policy.
+    await page.getByText('1 天后缴费').waitFor()
+    await page.getByRole('button', { name: '增额终身寿险 ¥10,000.00' }).click()
+    await page.getByText('已缴 3 / 10 期').waitFor()
+    await page.getByRole('button', { name: '记录缴费' }).click()
+    await page.getByRole('button', { name: '确认记录' }).click()
+    await page.getByText(/之前手填的是 3 期/).waitFor()
+    await confirm('知道了')
+    await page.getByText('2027-12-23').waitFor()
+    await page.getByRole('button', { name: '补录' }).click()
+    const rows = page.getByRole('dialog', { name: '补录历史缴费' })
+    for (let row = 0; row < 3; row++) await rows.getByRole('button', { name: '添加一期' }).click()
+    await rows.getByRole('button', { name: '删除第 1 行' }).click()
+    await confirm('删除')
+    await rows.getByText('合计 ¥30,000.00 · 3 期').waitFor()
+    await rows.getByRole('button', { name: '确认补录' }).click()
+    await page.getByText(/已经有保费记录/).waitFor()
+    await confirm('继续添加')
+    await page.getByText('已缴 4 / 10 期').waitFor()
+
+    const owned = async () => (await ask<HomeStats>(page, '/assets/home-stats')).totalAssets
+    await page.getByRole('button', { name: '更新现价' }).click()
+    await type(page, '现金价值', '25000')
+    await page.getByRole('button', { name: '确认更新' }).click()
+    await page.getByText('¥25,000.00').waitFor()
+    expect(await owned()).toBe(0)
+    await page.getByRole('switch', { name: '计入总资产' }).click()
+    await confirm('计入')
+    await page.getByText('这笔现金价值已计入总资产').waitFor()
+    expect(await owned()).toBe(25_000)
+
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      page.getByRole('button', { name: '下载' }).click(),
+    ])
+    expect(download.suggestedFilename()).toBe('电子保单.pdf')
+    await page.getByRole('button', { name: '删除', exact: true }).click()
+    await confirm('删除')
+    await page.getByText('暂无附件').waitFor()
+
+    await page.getByRole('button', { name: '更多' }).click()
+    await page.getByRole('button', { name: '退保' }).click()
+    await confirm('退保')
+    await page.getByText('已退保，不再提醒缴费').waitFor()
+    expect(await owned()).toBe(0)
+    await page.getByRole('button', { name: '返回' }).click()
+    await page.getByRole('button', { name: '已过期 1 张 · 查看' }).click()
+    await page.getByRole('button', { name: '增额终身寿险' }).waitFor()
+  } finally {
+    await walk.end()
+  }
+})
