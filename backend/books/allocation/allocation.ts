@@ -47,17 +47,21 @@ const summaryOf = (total: Total, penetrated: Total, equity_ratio: number): Equit
   penetrated_ratio: partOf(penetrated, total),
 })
 
-const industryRecords = (industries: Industry[], penetrated: Total) =>
-  industries.map(({ name, exposures, value }, place) => {
-    const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
-    const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
-    return {
-      ...{ key: name, name, color: colorAt(place), ratio: partOf(value, penetrated) },
-      ...{ value: value.cny, display_value: value.display },
-      ...{ direct_exposure: direct.cny, display_direct_exposure: direct.display },
-      ...{ fund_exposure: fund.cny, display_fund_exposure: fund.display },
-    }
-  })
+const industrySlices = (industries: Industry[], penetrated: Total) =>
+  industries.map(({ name, value }, place) => ({
+    ...{ key: name, name, color: colorAt(place), ratio: partOf(value, penetrated) },
+    ...{ value: value.cny, display_value: value.display },
+  }))
+
+/** How much of an industry is held as shares, and how much within funds. */
+function exposureFields({ exposures }: Industry) {
+  const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
+  const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
+  return {
+    ...{ direct_exposure: direct.cny, display_direct_exposure: direct.display },
+    ...{ fund_exposure: fund.cny, display_fund_exposure: fund.display },
+  }
+}
 
 export function allocationAnalysis(account: Account, standard: IndustryStandard): AllocationAnalysis {
   const { currency, owned, total, penetrated, shares, industries, ...equity } = equityFigures(
@@ -91,7 +95,7 @@ export function allocationAnalysis(account: Account, standard: IndustryStandard)
       equity: {
         summary: total.cny > 0 ? summaryOf(total, penetrated, partOf(total, system)) : undefined,
         concentration: equity.concentration,
-        top_industries: industryRecords(industries, penetrated).slice(0, 5),
+        top_industries: industrySlices(industries.slice(0, 5), penetrated),
         top_stocks: topStocks(account, shares.slice(0, 5), penetrated, standard),
       },
     },
@@ -122,7 +126,10 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
       items,
     },
     concentration: equity.concentration,
-    industries: industryRecords(industries, penetrated),
+    industries: industrySlices(industries, penetrated).map((slice, place) => ({
+      ...slice,
+      ...exposureFields(industries[place]!),
+    })),
     top_stocks: topStocks(account, shares.slice(0, 50), penetrated, standard),
   }
 }

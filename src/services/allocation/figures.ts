@@ -1,5 +1,5 @@
-import type { AllocationSlice, SourceSplit } from '@/records/allocation'
-import { readFigure } from '@/records/numbers'
+import type { AllocationSlice, IndustryExposure, SourceSplit } from '@/records/allocation'
+import { readFigure, round } from '@/records/numbers'
 import type { Slice } from '@/services/charts/charts'
 import { isGiven } from '@/utils/figures'
 import { formatConverted } from '@/utils/format'
@@ -39,17 +39,35 @@ export function weightText(weight: unknown): string {
   return percent === undefined ? '--' : `${Number(percent.toFixed(2))}%`
 }
 
-const usualColor = '#0052D9'
+/** Of what comes without a colour. */
+export const usualColor = '#0052D9'
+
+type Part = Pick<AllocationSlice, 'name' | 'value' | 'display_value' | 'color'> & { ratio?: Figure }
 
 /** The slices of a ring in one currency: the user's, unless one of them couldn't be converted. */
-export function ringOf(slices: AllocationSlice[], currency: string | undefined) {
-  const isConverted = slices.every(({ display_value }) => isGiven(display_value))
-  const shown = isConverted ? currency : 'CNY'
-  const data = slices.map((slice): Slice => {
-    const { name, ratio, color = usualColor } = slice
-    return { name, color, value: amountIn(slice, 'value', shown), share: readFigure(ratio) ?? 0 }
+export function ringOf(parts: Part[], currency: string | undefined) {
+  const isConverted = parts.every(({ display_value }) => isGiven(display_value))
+  const shown = (isConverted && currency) || 'CNY'
+  const data = parts.map((part): Slice => {
+    const { name, ratio, color = usualColor } = part
+    return { name, color, value: amountIn(part, 'value', shown), share: readFigure(ratio) }
   })
-  return { data, currency: shown || 'CNY' }
+  return { data, currency: shown }
+}
+
+/** What several parts come to; only in CNY where one of them couldn't be converted. */
+export function sumOfParts(parts: Omit<Part, 'name'>[]) {
+  const sum = (amounts: Figure[]) =>
+    round(
+      amounts.reduce<number>((total, amount) => total + (readFigure(amount) ?? 0), 0),
+      2,
+    )
+  const isConverted = parts.every(({ display_value }) => isGiven(display_value))
+  return {
+    value: sum(parts.map(({ value }) => value)),
+    display_value: isConverted ? sum(parts.map(({ display_value }) => display_value)) : null,
+    ratio: sum(parts.map(({ ratio }) => ratio)),
+  }
 }
 
 /** How much of a distribution comes from the catalogue and how much from the user, each with its percentage. */
@@ -62,4 +80,19 @@ export function splitParts(split: SourceSplit | undefined, currency: string | un
     percent: percentText((amountIn(split, name, currency) / total) * 100),
   })
   return [part('系统资产', 'system_amount'), part('自定义资产（已设该属性）', 'custom_amount')]
+}
+
+export const industryStandards = [
+  { value: 'sw', label: '申万一级' },
+  { value: 'gics', label: 'GICS一级' },
+] as const
+
+/** How much of an industry is held as shares and how much within funds, where that is told. */
+export function exposureNotes(industry: AllocationSlice | IndustryExposure) {
+  if (!('direct_exposure' in industry)) return []
+  const parts = [
+    ['股票', 'direct_exposure'],
+    ['基金', 'fund_exposure'],
+  ] as const
+  return parts.filter(([, name]) => (industry[name] ?? 0) > 0)
 }

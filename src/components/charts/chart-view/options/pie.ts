@@ -75,7 +75,7 @@ function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext):
   const percent = shownPercent(part)
   const { showName, showAmount } = context.ringLabelConfig
   const withAmount = showAmount && !context.hideAssets
-  if (percent < 5 || (!showName && !withAmount)) return `${percent}%`
+  if (Number(percent) < 5 || (!showName && !withAmount)) return `${percent}%`
   const lines = [`{main|${percent}%}`]
   if (withAmount) lines.unshift(`{amount|${context.currencyPrefix}${shortAmount(value)}}`)
   if (showName) lines.unshift(`{name|${cutName(context.maskName(name))}}`)

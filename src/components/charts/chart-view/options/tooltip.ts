@@ -1,4 +1,3 @@
-import { round } from '@/records/numbers'
 import type { TooltipEntry } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { shownAmount, wholeAmount } from './amounts'
@@ -17,7 +16,7 @@ export function maskCategory(category: unknown, context: ChartContext): string {
 
 /** The item's own share where it has one, else its part of the chart. */
 export const shownPercent = ({ percent = 0, data }: Pick<TooltipEntry, 'percent' | 'data'>) =>
-  data?.share === undefined ? percent : round(data.share, 1)
+  data?.share?.toFixed(1) ?? percent
 
 /** The tooltip text of every chart whose screen brings none of its own. */
 export function defaultTooltipText(isSlices: boolean, context: ChartContext) {

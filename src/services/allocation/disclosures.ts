@@ -1,0 +1,27 @@
+import type { FundHoldings } from '@/records/allocation'
+import { isGiven } from '@/utils/figures'
+
+export interface WeighedShare {
+  code: string
+  name: string
+  weight: number | null
+}
+
+/** By a part of the code or the name. */
+export function findConstituents(shares: WeighedShare[], keyword: string): WeighedShare[] {
+  const wanted = keyword.trim().toLowerCase()
+  return shares.filter(({ code, name }) => [code, name].some((text) => text.toLowerCase().includes(wanted)))
+}
+
+/** How much of a fund's largest holding belongs to the user; nothing for who holds none of the fund. */
+export function largestShare({ my_amount, display_my_amount, holdings }: FundHoldings) {
+  const [largest] = holdings
+  const partOf = (amount: number) => (amount * (largest?.ratio ?? 0)) / 100
+  const value = partOf(my_amount ?? 0)
+  if (!largest || !value) return undefined
+  return {
+    name: largest.name,
+    value,
+    display_value: isGiven(display_my_amount) ? partOf(display_my_amount) : null,
+  }
+}
