@@ -451,6 +451,19 @@ test('a fund bought before its net value is out becomes a transaction with it', 
   expect(await ask('GET', '/assets/')).toEqual([])
 })
 
+test('an order that its payer cannot pay says so, and is booked once it can', async () => {
+  const { fund, deposit } = holder
+  const order = { asset_id: fund.id, direction: 'buy', nav_date: today, linked_asset_id: deposit.id }
+  await ask('POST', '/pending-transactions/', { ...order, amount: 5100, fee: 0 })
+  setDay('2026-03-04')
+  const problem = { nav_ready: true, failure_reason: '「活期」的余额不足' }
+  expect(await ask('GET', '/pending-transactions/')).toMatchObject([problem])
+  await ask('POST', '/transactions/', trade(deposit, { original_amount: 200 }))
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ original_amount: 100 })
+  setDay(today)
+})
+
 test('changes that arrive together neither undo each other nor book an order twice', async () => {
   const { fund, portfolio } = holder
   const order = { asset_id: fund.id, direction: 'buy', nav_date: today, amount: 300 }
@@ -513,6 +526,19 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
     expect(answer.detail).toContain(reason)
   }
   expect(await ask('GET', '/assets/')).toEqual(before)
+
+  // Nobody's money pays for what is somebody else's, now or later.
+  const stranger = deposit.id
+  const own = await openAccount('13900009998')
+  const plan = { type: 'buy', amount: 100, frequency: 'daily', start_date: today, linked_asset_id: stranger }
+  await ask('POST', `/recurring-plans/?asset_id=${own.fund.id}`, plan, 404)
+  const order = { asset_id: own.fund.id, direction: 'buy', nav_date: today, amount: 100 }
+  await ask('POST', '/pending-transactions/', { ...order, linked_asset_id: stranger }, 404)
+  await ask('POST', '/pending-transactions/', { ...order, cash_account_id: stranger }, 404)
+  const debt = { name: '车贷', liability_type: 'car_loan', principal: 1000, start_date: today }
+  const { id } = await ask<{ id: string }>('POST', '/liabilities/', debt)
+  const instalments = { plan_mode: 'fixed', monthly_amount: 100, day_of_month: 5, linked_asset_id: stranger }
+  await ask('POST', `/liabilities/${id}/repayment-plan`, instalments, 404)
 
   await signIn('13900009999')
   await ask('GET', `/assets/${fund.id}`, undefined, 404)

@@ -33,9 +33,9 @@ import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
+import { readPayer } from '../books/trades/recording'
 import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund } from '../market/prices'
 import { serve } from '../serve'
 
 const record = (account: Account, holding: Holding): Asset =>
@@ -121,11 +121,7 @@ export const assets = [
     change(account, id, () => ({ subscription_fee_rate: rate }))
   }),
   serve(setDividendPreference, ({ account, id, body }) => {
-    const changed = change(account, id, (holding) => {
-      const linked = body.linked_asset_id ? requireHolding(account, body.linked_asset_id) : undefined
-      if (linked) checkLinked(holding, linked)
-      return readDividendPreference(account, holding, body, linked)
-    })
+    const changed = change(account, id, (holding) => readDividendPreference(account, holding, body))
     return {
       dividend_mode: changed.dividend_mode,
       dividend_auto_record: changed.dividend_auto_record,
@@ -206,21 +202,9 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
   return fields
 }
 
-function checkLinked(holding: Holding, linked: Holding) {
-  const instrument = findInstrument(linked.system_asset_id)
-  if (linked.id === holding.id) fail(422, '不能关联资产自己')
-  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
-  if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
-}
-
-function readDividendPreference(
-  account: Account,
-  holding: Holding,
-  body: Body,
-  linked: Holding | undefined,
-): Partial<Holding> {
+function readDividendPreference(account: Account, holding: Holding, body: Body): Partial<Holding> {
   const fields: Partial<Holding> = {}
-  if ('linked_asset_id' in body) fields.linked_asset_id = linked?.id ?? null
+  if ('linked_asset_id' in body) fields.linked_asset_id = readPayer(account, holding, body.linked_asset_id)
   if ('dividend_mode' in body) {
     const mode = body.dividend_mode
     if (mode !== null && mode !== 'cash' && mode !== 'reinvest') fail(422, '分红方式无效')

@@ -22,7 +22,9 @@ import {
 import type { Account } from '../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../body'
 import { recordSources } from '../books/assets/assetRecord'
-import { requireHolding } from '../books/holding'
+import { requireCashAccount } from '../books/cash/cash'
+import { settledIn } from '../books/display'
+import { requireHolding, type Holding } from '../books/holding'
 import type { Entry } from '../books/ledger'
 import {
   changeEntry,
@@ -38,6 +40,7 @@ import {
   findDuplicate,
   previewEntry,
   readEntry,
+  readPayer,
   recordEntry,
   statedAmount,
 } from '../books/trades/recording'
@@ -117,7 +120,7 @@ export const trades = [
       linked_asset_id: null,
       cash_account_id: null,
       create_time: account.clock.now().toISOString(),
-      ...readPending(body),
+      ...readPending(account, holding, body),
     }
     if (!((direction === 'buy' ? pending.amount : pending.quantity)! > 0)) {
       fail(422, direction === 'buy' ? '请填写申购金额' : '请填写卖出份额')
@@ -131,7 +134,9 @@ export const trades = [
   }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
-    const changed = { ...requirePending(account, id), ...readPending(body) }
+    const pending = requirePending(account, id)
+    const changes = readPending(account, requireHolding(account, pending.asset_id), body)
+    const changed = { ...pending, ...changes, failure_reason: undefined }
     if (!changed.amount && !changed.quantity) fail(422, '请填写金额或份额')
     if (convertPending(account, changed, 'manual')) return { id, converted: true }
     account.put('pending_transactions', id, changed)
@@ -183,7 +188,7 @@ function isOfType({ type, is_simple }: Entry, wanted = 'all'): boolean {
 const requirePending = (account: Account, id: string) =>
   account.get('pending_transactions', id) ?? fail(404, '这笔待补全交易已不存在')
 
-function readPending(body: Body): Partial<StoredPending> {
+function readPending(account: Account, holding: Holding, body: Body): Partial<StoredPending> {
   const fields: Partial<StoredPending> = {}
   const names = { price: '净值', amount: '金额', quantity: '份额', fee: '手续费' } as const
   for (const key of Object.keys(names) as (keyof typeof names)[]) {
@@ -193,9 +198,10 @@ function readPending(body: Body): Partial<StoredPending> {
     fields[key] = value
   }
   if ('remark' in body) fields.remark = readText(body.remark, '备注')
-  for (const key of ['linked_asset_id', 'cash_account_id'] as const) {
-    if (key in body) fields[key] = readText(body[key], '资金来源') || null
-  }
+  const { linked_asset_id: payer, cash_account_id: cash } = body
+  if (payer !== undefined) fields.linked_asset_id = readPayer(account, holding, payer)
+  if (cash !== undefined)
+    fields.cash_account_id = cash ? requireCashAccount(account, cash, settledIn(holding)).id : null
   return fields
 }
 

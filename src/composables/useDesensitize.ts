@@ -54,5 +54,11 @@ export function useDesensitize() {
   /** The same for "1.2万": a hidden amount doesn't tell either that it has five digits. */
   const maskCompact = (text: string) => maskFormatted(text).replace('*万', '*')
 
-  return { desensitizeLevel, shouldHideName, maskName, maskCode, maskAmount, maskFormatted, maskCompact }
+  /** Hides the names that a sentence of the service quotes. */
+  const maskQuoted = (text: string) => text.replace(/(?<=「)[^」]+/g, maskName)
+
+  return {
+    ...{ desensitizeLevel, shouldHideName, maskName, maskCode },
+    ...{ maskAmount, maskFormatted, maskCompact, maskQuoted },
+  }
 }

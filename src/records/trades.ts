@@ -192,6 +192,8 @@ export interface PendingTransaction {
   direction: 'buy' | 'sell'
   nav_date: string
   nav_ready: boolean
+  /** Why it couldn't be booked with its price. */
+  failure_reason?: string | null
   nav_price?: number | null
   /** Of a buy, the fee included. */
   amount?: number | null

@@ -1,11 +1,8 @@
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
-import { fail } from '../../context'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { isMoneyMarketFund } from '../../market/prices'
-import { requireHolding } from '../holding'
-import { saveChecked } from '../trades/recording'
+import { requirePayer, saveChecked } from '../trades/recording'
 
 /** What an asset pays for a debt leaves it like a sale. */
 export function savePayment(
@@ -14,10 +11,8 @@ export function savePayment(
   assetId: string,
   { amount, date, id = account.newId() }: { amount: number; date: string; id?: string },
 ): string {
-  const payer = requireHolding(account, assetId)
+  const payer = requirePayer(account, assetId, original_currency)
   const instrument = findInstrument(payer.system_asset_id)
-  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
-  if (payer.original_currency !== original_currency) fail(422, '只能关联同币种的资产')
   const rate = exchangeRate(original_currency, date)
   saveChecked(account, {
     id,

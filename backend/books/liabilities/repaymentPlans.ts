@@ -3,6 +3,7 @@ import type { RepaymentPlan } from '../../../src/records/liabilities'
 import type { Account } from '../../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
 import { fail, Refusal } from '../../context'
+import { requirePayer } from '../trades/recording'
 import { debtOf, movementsOf, repay, requireLiability, type StoredLiability } from './liabilities'
 
 export interface StoredRepaymentPlan extends Required<RepaymentPlan> {
@@ -69,7 +70,9 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
     monthly_amount: plan_mode === 'fixed' ? round(monthly, 2) : 0,
     day_of_month: day,
     start_date: begins,
-    linked_asset_id: body.linked_asset_id ? String(body.linked_asset_id) : null,
+    linked_asset_id: body.linked_asset_id
+      ? requirePayer(account, body.linked_asset_id, liability.original_currency).id
+      : null,
     remark: readText(body.remark, '备注').trim(),
     next_date: before?.day_of_month === day ? before.next_date : nextDay(after, day),
   }

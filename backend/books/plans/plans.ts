@@ -4,6 +4,7 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { shiftDate } from '../../market/calendar'
 import { requireHolding, type Holding } from '../holding'
+import { readPayer } from '../trades/recording'
 import { marketOfPlan, type StoredPlan } from './planRecord'
 import { nextExecution, type Schedule } from './schedule'
 
@@ -19,7 +20,7 @@ export function nextDate(account: Account, schedule: Schedule, plan: Partial<Sto
 
 export function addPlan(account: Account, assetId: unknown, body: Body): StoredPlan {
   const holding = requireHolding(account, assetId)
-  const plan = readPlan(body, holding)
+  const plan = readPlan(account, body, holding)
   const alike = account
     .list('recurring_plans')
     .filter(({ asset_id, type }) => asset_id === holding.id && type === plan.type)
@@ -33,7 +34,7 @@ export function changePlan(account: Account, id: string, body: Body): void {
   const plan = requirePlan(account, id)
   const changes =
     'frequency' in body
-      ? readPlan(body, requireHolding(account, plan.asset_id))
+      ? readPlan(account, body, requireHolding(account, plan.asset_id))
       : { status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }
   save(account, { ...plan, ...changes })
 }
@@ -60,7 +61,11 @@ export function readSchedule(body: Body): Schedule {
   }
 }
 
-function readPlan(body: Body, holding: Holding): Omit<RecurringPlan, 'id' | 'status' | 'asset_id'> {
+function readPlan(
+  account: Account,
+  body: Body,
+  holding: Holding,
+): Omit<RecurringPlan, 'id' | 'status' | 'asset_id'> {
   const type = oneOf(body.type, ['buy', 'sell', 'deposit', 'withdraw'], '计划类型')
   if (holding.system_asset_id ? type === 'deposit' || type === 'withdraw' : type === 'buy' || type === 'sell')
     fail(422, holding.system_asset_id ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
@@ -86,6 +91,6 @@ function readPlan(body: Body, holding: Holding): Omit<RecurringPlan, 'id' | 'sta
     ...readSchedule(body),
     remark: readText(body.remark, '备注') || null,
     portfolio_id: holding.portfolio_id,
-    linked_asset_id: readText(body.linked_asset_id, '关联资产') || null,
+    linked_asset_id: readPayer(account, holding, body.linked_asset_id),
   }
 }

@@ -26,6 +26,8 @@ export interface StoredPending {
   linked_asset_id: string | null
   cash_account_id: string | null
   create_time: string
+  /** Of the last try to book it. */
+  failure_reason?: string
 }
 
 /** The price that an order of this day gets, once it is out. */
@@ -55,7 +57,7 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
 }
 
 /** An order for a listed holding, which is booked when its price is out. */
-export type Order = Omit<StoredPending, 'id' | 'create_time'> & {
+export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'> & {
   /** At which the CNY were reckoned that the user confirmed; otherwise it is that of the day. */
   exchange_rate?: number | null
 }
@@ -132,6 +134,8 @@ export function settlePending(account: Account): void {
       account.transaction(() => convertPending(account, pending, 'auto'))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
+      if (pending.failure_reason === error.message) continue
+      account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
     }
   }
   settled.set(account, state())

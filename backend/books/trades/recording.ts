@@ -254,6 +254,21 @@ export function saveChecked(account: Account, entry: Entry) {
   refuseOversold(book, changed, before, book.valuation(changed), pays ? 'pays' : undefined)
 }
 
+/** An asset of the user's own whose money can pay in that currency. */
+export function requirePayer(account: Account, id: unknown, currency: string): Holding {
+  const payer = requireHolding(account, id)
+  const instrument = findInstrument(payer.system_asset_id)
+  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
+  if (settledIn(payer) !== currency) fail(422, '只能关联同币种的资产')
+  return payer
+}
+
+/** The payer that somebody chose for a holding, as it is kept; null for none. */
+export function readPayer(account: Account, holding: Holding, id: unknown): string | null {
+  if (id === holding.id) fail(422, '不能关联资产自己')
+  return id ? requirePayer(account, id, settledIn(holding)).id : null
+}
+
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */
 export function linkedHalf(
   account: Account,
@@ -262,11 +277,8 @@ export function linkedHalf(
   linkedId: unknown,
   id: string,
 ): Entry {
-  const linked = requireHolding(account, linkedId)
+  const linked = requireHolding(account, readPayer(account, holding, linkedId))
   const instrument = findInstrument(linked.system_asset_id)
-  if (linked.id === holding.id) fail(422, '不能关联资产自己')
-  if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
-  if (settledIn(linked) !== settledIn(holding)) fail(422, '只能关联同币种的资产')
   const amount = moved(holding, entry)
   const isSource = isPaidFor(entry)
   const cny = isSource ? (entry.amount ?? 0) : (entry.amount ?? 0) - (entry.fee ?? 0)

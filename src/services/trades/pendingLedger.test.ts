@@ -16,9 +16,10 @@ test.each<[Partial<PendingTransaction>, string]>([
   [{ amount: 0, nav_ready: false }, '03-02 等净值 --'],
   [{ direction: 'sell', quantity: 100 }, '03-02 可补全 100.00 份'],
   [{ direction: 'sell' }, '03-02 可补全 -- 份'],
+  [{ failure_reason: '「活期」的余额不足' }, '03-02 未能完成 ¥1000.00 「活期」的余额不足'],
 ])('an order with %o reads %s', (change, text) => {
-  const { day, state, amount } = waitingRow({ ...order, ...change })
-  expect([day, state, amount].join(' ')).toBe(text)
+  const { day, state, amount, problem = '' } = waitingRow({ ...order, ...change })
+  expect([day, state, amount, problem].join(' ').trim()).toBe(text)
 })
 
 test.each<[Partial<PendingTransactionRecord>, string]>([

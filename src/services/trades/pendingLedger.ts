@@ -31,6 +31,8 @@ export interface LedgerRow {
   amount: string
   details: string[]
   isRevoked?: boolean
+  /** Why nothing has come of it yet. */
+  problem?: string
 }
 
 const common = (entry: PendingTransaction | PendingTransactionRecord) => ({
@@ -43,13 +45,14 @@ const common = (entry: PendingTransaction | PendingTransactionRecord) => ({
 })
 
 export function waitingRow(entry: PendingTransaction): LedgerRow {
-  const { direction, quantity, amount, asset_type: type, nav_ready } = entry
+  const { direction, quantity, amount, asset_type: type, nav_ready, failure_reason } = entry
   const units = `${quantity ? formatQuantity(quantity, { type }) : '--'} 份`
   const money = amount ? getCurrencySymbol(entry.original_currency) + Number(amount).toFixed(2) : '--'
   return {
     ...common(entry),
-    state: nav_ready ? '可补全' : '等净值',
-    isReady: nav_ready,
+    state: failure_reason ? '未能完成' : nav_ready ? '可补全' : '等净值',
+    isReady: nav_ready && !failure_reason,
+    problem: failure_reason ?? undefined,
     amount: direction === 'sell' ? units : money,
     details: [],
   }
