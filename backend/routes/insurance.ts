@@ -15,6 +15,7 @@ import {
   getPolicyAttachments,
   getPolicyCashFlows,
   importInsurancePolicies,
+  recognizeInsurancePolicies,
   surrenderInsurancePolicy,
   updateInsurancePolicy,
   updateInsuranceSubject,
@@ -34,6 +35,7 @@ import {
 import { requirePolicy } from '../books/insurance/policyBook'
 import { policyRecord } from '../books/insurance/policyRecord'
 import { addSubject, removeSubject, renameSubject, subjectRecords } from '../books/insurance/subjects'
+import { fail } from '../context'
 import { serve } from '../serve'
 
 const recordById = (account: Account, id: string) => policyRecord(account, requirePolicy(account, id))
@@ -57,6 +59,8 @@ export const insurance = [
   serve(importInsurancePolicies, ({ account, body }) =>
     importPolicies(account, body).map((policy) => policyRecord(account, policy)),
   ),
+
+  serve(recognizeInsurancePolicies, () => fail(503, '暂时不能识别图片，请手动录入保单')),
 
   serve(getPolicyCashFlows, ({ account, id }) => paymentRecords(account, id)),
   serve(createPolicyCashFlow, ({ account, id, body }) => {

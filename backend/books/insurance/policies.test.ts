@@ -143,7 +143,7 @@ test('policies stand with whom they insure, the most urgent first, and ended one
   expect(shown('all', true)).toEqual(['全部: 医疗险 意外险 旅行险 年金险'])
   expect(policyList(account, 'all', false).expired_count).toBe(2)
 
-  expect(subjectRecords(account)).toMatchObject([{ policy_count: 2 }, { policy_count: 1 }])
+  expect(subjectRecords(account)).toMatchObject([{ name: '女儿', policy_count: 1 }, { policy_count: 2 }])
   removeSubject(account, me!)
   expect(shown('by_subject')).toEqual(['女儿: 意外险', '未指定被保人: 医疗险'])
 })

@@ -224,3 +224,9 @@ export function countPolicyFilledFields(policy: Partial<PolicyPayload & Insuranc
   const insured = policy.subjects?.length || policy.subject_ids?.length
   return texts.filter((value) => String(value ?? '').trim()).length + (insured ? 1 : 0)
 }
+
+/** Whether a stored policy is what was sent. */
+export const isSamePolicy = (draft: Partial<PolicyPayload>, policy: InsurancePolicy): boolean =>
+  (['name', 'policy_no', 'insurer', 'effective_date', 'premium_amount'] as const).every(
+    (field) => (draft[field] ?? null) === (policy[field] ?? null),
+  )

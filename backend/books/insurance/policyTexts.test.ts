@@ -1,0 +1,108 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { readPolicyTexts, type PlacedText } from './policyTexts'
+
+/** Rows of a picture, each a list of texts side by side. */
+const picture = (rows: string[][]): PlacedText[] =>
+  rows.flatMap((row, line) =>
+    row.map((text, column) => ({
+      text,
+      box: { x: 40 + column * 360, y: 60 + line * 60 + column * 4, width: text.length * 24, height: 28 },
+    })),
+  )
+
+test('a policy is read from its own page, labels left and values right', () => {
+  const page = picture([
+    ['保单详情'],
+    ['安心终身重大疾病保险'],
+    ['远岸人寿保险股份有限公司'],
+    ['保险合同号码', 'P2023 0105 8841'],
+    ['投保人', '李四'],
+    ['被保险人', '张小满'],
+    ['基本保险金额', '50万元'],
+    ['保险期间', '终身'],
+    ['合同生效日', '2023年1月5日'],
+    ['交费方式', '年交'],
+    ['交费期间', '20年'],
+    ['每期保险费', '¥8,640.00'],
+    ['已交期数', '4期'],
+    ['下次交费日', '2027-01-05'],
+  ])
+  expect(readPolicyTexts([page])).toEqual([
+    {
+      draft: {
+        ...{ name: '安心终身重大疾病保险', policy_type: 'ci', category: 'consumption' },
+        ...{ insurer: '远岸人寿保险股份有限公司', policy_no: 'P202301058841', face_amount: 500_000 },
+        ...{ premium_amount: 8640, premium_frequency: 'yearly', payment_years: 20, paid_periods: 4 },
+        ...{ next_payment_date: '2027-01-05', effective_date: '2023-01-05', coverage_term_type: 'lifetime' },
+      },
+      insured_names: ['张小满'],
+      subject_kind: 'person',
+    },
+  ])
+})
+
+test('a list shows several, each below its name, with label and value in one text', () => {
+  const list = picture([
+    ['我的保单', '共2份'],
+    ['家庭百万医疗险', '保障中'],
+    ['被保险人：张小满、李四'],
+    ['保障期间：2026.01.16 至 2027.01.15'],
+    ['年缴保费：1266元'],
+    ['海外教育年金保险', '保障中'],
+    ['被保人：小小'],
+    ['保障期限：至25周岁'],
+    ['月交保费：US$ 250.00'],
+    ['现金价值：1.2万美元'],
+  ])
+  const [medical, education, ...more] = readPolicyTexts([list])
+  expect(more).toEqual([])
+  expect(medical).toMatchObject({
+    draft: {
+      ...{
+        name: '家庭百万医疗险',
+        policy_type: 'medical',
+        premium_amount: 1266,
+        premium_frequency: 'yearly',
+      },
+      ...{ effective_date: '2026-01-16', coverage_end_date: '2027-01-15', coverage_term_type: 'fixed' },
+    },
+    insured_names: ['张小满', '李四'],
+  })
+  expect(education).toMatchObject({
+    draft: {
+      ...{ name: '海外教育年金保险', category: 'savings', premium_amount: 250, premium_frequency: 'monthly' },
+      ...{ currency: 'USD', coverage_end_age: 25, cash_value: 12_000 },
+    },
+  })
+})
+
+test('values may stand below their labels, and a car is insured by its plate', () => {
+  const paper = picture([
+    ['机动车商业保险'],
+    ['号牌号码', '保险单号'],
+    ['沪A·D2068', 'PDAA2026-31000'],
+    ['保险期间'],
+    ['自2026年10月12日零时起至2027年10月11日24时止'],
+    ['保险费合计', '4,380.00'],
+  ])
+  expect(readPolicyTexts([paper])).toMatchObject([
+    {
+      draft: {
+        ...{ policy_type: 'vehicle', policy_no: 'PDAA2026-31000', premium_amount: 4380 },
+        ...{ effective_date: '2026-10-12', coverage_end_date: '2027-10-11' },
+      },
+      ...{ insured_names: ['沪A·D2068'], subject_kind: 'vehicle' },
+    },
+  ])
+})
+
+test('two pictures of one policy are one, and what is no policy is told', () => {
+  const first = picture([['终身寿险'], ['保单号：A12345'], ['保险期间：终身']])
+  const second = picture([['终身寿险'], ['保单号：A12345'], ['年交保费：5000元']])
+  const holdings = picture([['我的持仓'], ['澜石大盘300', '12,345.00'], ['持有收益', '+120.00']])
+  expect(readPolicyTexts([first, holdings, second])).toMatchObject([
+    { draft: { coverage_term_type: 'lifetime', premium_amount: 5000 } },
+    { draft: {}, error: expect.stringContaining('没有认出保单信息') },
+  ])
+})

@@ -1,0 +1,293 @@
+import {
+  periodsOf,
+  type PolicyCurrency,
+  type PolicyPayload,
+  type PolicyRecognitionItem,
+  type PolicyType,
+  type PremiumFrequency,
+} from '../../../src/records/insurance'
+import { shiftMonths } from '../../../src/records/months'
+import { isDate, shiftDate } from '../../market/calendar'
+
+/** A text of a picture with its place, in pixels. */
+export interface PlacedText {
+  text: string
+  box: { x: number; y: number; width: number; height: number }
+}
+
+/** What policies call their facts. A longer word comes before those that are part of it. */
+const labels = {
+  policy_no: /(电子)?(保险)?(保单|保险单|合同)(编号|号码|号)/,
+  insured: /被保(险)?人(姓名)?|保障对象/,
+  plate: /车牌(号码|号)?|号牌号码/,
+  other_person: /投保人(姓名)?|受益人/,
+  insurer: /保险公司|承保公司|承保机构/,
+  name: /(保险产品|产品|险种|保险|主险|保单|计划)名称|投保险种|险种/,
+  next_payment: /(下次|下期|下一期|续期|下个)(应)?[交缴]费?(日期|日|时间)?|应[交缴]日期?/,
+  payment_term: /[交缴]费(期间|年限|年期|期限|期)/,
+  frequency: /[交缴]费?(方式|频率|频次|周期)/,
+  paid: /已[交缴](费)?(期数|年数|年限)/,
+  paid_amount: /(累计|已)[交缴](保险费|保费)|(保险费|保费)(累计|已[交缴])/,
+  premium:
+    /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|金额)?/,
+  coverage: /保险(期间|期限)|保障(期间|期限|期)|承保期间/,
+  start: /(保单|合同|保险)?(生效|承保|起保)(日期|日|时间)|保险起期/,
+  end: /(保单|合同|保险)?(满期|到期|终保|终止)(日期|日|时间)|保险止期/,
+  face: /(基本|主险)?(保险金额|保额)|保障(额度|金额)/,
+  cash_value: /(当前|保单)?(现金价值|现价)|退保(可得|金额)/,
+}
+type Label = keyof typeof labels
+
+/** Signs in full width are the same signs; spaces are how a picture was set. */
+const plain = (text: string) =>
+  text
+    .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(/[\s\u3000]/g, '')
+
+interface Word extends PlacedText {
+  label?: Label
+  /** What stands behind a label in the same text. */
+  value: string
+}
+
+function readWord({ text, box }: PlacedText): Word {
+  const whole = plain(text)
+  for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
+    const found = new RegExp(`^(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`).exec(whole)
+    const [sign, value = ''] = found?.slice(-2) ?? []
+    // "重疾保险产品名称" names nothing, and "保费豁免" is a cover.
+    if (found && (sign || !value || /^[\d¥$*]/.test(value))) return { text: whole, box, label, value }
+  }
+  return { text: whole, box, value: '' }
+}
+
+const middle = ({ box }: Word) => box.y + box.height / 2
+const isBeside = (one: Word, other: Word) =>
+  Math.abs(middle(one) - middle(other)) < Math.max(one.box.height, other.box.height) * 0.6
+
+/** What a label says of: the rest of its own text, else what stands right of it, else what stands below. */
+function answerOf(word: Word, words: Word[]): Word | undefined {
+  if (word.value) return word
+  const { x, y, width, height } = word.box
+  const right = words
+    .filter((other) => other !== word && isBeside(word, other) && other.box.x > x)
+    .sort((one, other) => one.box.x - other.box.x)[0]
+  if (right && !right.label) return right
+  const below = words
+    .filter(({ box }) => box.y > y + height / 2 && box.y < y + height * 3)
+    .filter(({ box }) => box.x < x + width && box.x + box.width > x)
+    .sort((one, other) => one.box.y - other.box.y)[0]
+  return below?.label ? undefined : below
+}
+
+/** In this order: a cover against cancer for life is no life insurance. */
+const kinds: [PolicyType, RegExp][] = [
+  ['vehicle', /车险|机动车|交强|车损|汽车/],
+  ['ci', /重疾|重大疾病|疾病保险|防癌|恶性肿瘤/],
+  ['medical', /医疗|住院|门诊/],
+  ['accident', /意外/],
+  ['universal', /万能/],
+  ['education', /教育|少儿年金|大学/],
+  ['annuity', /年金|养老/],
+  ['endowment', /两全/],
+  ['whole_life', /终身寿|增额|终身保险/],
+  ['term_life', /定期寿|寿险/],
+  ['property', /家财|财产|房屋/],
+]
+const kindOf = (name: string) => kinds.find(([, pattern]) => pattern.test(name))?.[0]
+const savingsKinds: (PolicyType | undefined)[] = [
+  'universal',
+  'education',
+  'annuity',
+  'endowment',
+  'whole_life',
+]
+
+const company = /[\u4e00-\u9fa5]{2,12}?(人寿|财产|健康|养老)?保险(股份|集团)?有限(责任)?公司/
+const insurance = /保险|重疾|医疗险|意外险|寿险|年金|车险|两全|万能|教育金|[\u4e00-\u9fa5]险(\(|$)/
+
+/** The name of a product stands by itself above what is said of it; a rider comes with its main cover. */
+const isTitle = ({ text, label }: Word) =>
+  !label &&
+  text.length >= 4 &&
+  text.length <= 40 &&
+  insurance.test(text) &&
+  !/[:。，,;]|公司|^附加|^我的|保单(列表|详情|信息|管理)|保险(责任|条款|合同|单)$|保障中|^共\d|\d+[份张]/.test(
+    text,
+  )
+
+export function readAmount(text: string): number | undefined {
+  const found = /(\d[\d,]*(?:\.\d+)?)(亿|万)?/.exec(text)
+  if (!found) return undefined
+  const unit = found[2] === '亿' ? 1e8 : found[2] === '万' ? 1e4 : 1
+  return Math.round(Number(found[1]!.replaceAll(',', '')) * unit * 100) / 100
+}
+
+function datesIn(text: string): string[] {
+  const found = text.matchAll(/(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?/g)
+  return [...found]
+    .map(([, year, month, day]) => `${year}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`)
+    .filter(isDate)
+}
+
+const frequencyOf = (text: string): PremiumFrequency | undefined =>
+  (
+    [
+      ['single', /趸|一次性/],
+      ['semi_yearly', /半年/],
+      ['quarterly', /季/],
+      ['monthly', /月/],
+      ['yearly', /年/],
+    ] as const
+  ).find(([, pattern]) => pattern.test(text))?.[0]
+
+const currencyOf = (text: string): PolicyCurrency | undefined =>
+  /美元|USD|US\$/.test(text) ? 'USD' : /港[币元]|HKD|HK\$/.test(text) ? 'HKD' : undefined
+
+type Draft = Partial<PolicyPayload>
+
+/** "终身", "至70周岁", "1年", or the first and the last day. */
+function readCoverage(text: string, known: Draft): Draft {
+  const [start, end] = datesIn(text)
+  const from = start ? { effective_date: start } : {}
+  if (/终身/.test(text)) return { coverage_term_type: 'lifetime', ...from }
+  const age = /(\d{1,3})周?岁/.exec(text)?.[1]
+  if (age) return { coverage_term_type: 'to_age', coverage_end_age: Number(age), ...from }
+  if (end) return { coverage_term_type: 'fixed', coverage_end_date: end, ...from }
+  const years = /(\d{1,2})年(?!\d)/.exec(text)?.[1]
+  const begins = start ?? known.effective_date
+  if (!start && years && begins) {
+    const last = shiftDate(shiftMonths(begins, 12 * Number(years)), -1)
+    return { coverage_term_type: 'fixed', coverage_end_date: last }
+  }
+  return from
+}
+
+interface Found {
+  facts: Partial<Record<Label, string>>
+  title?: string
+  /** All that was read, for what has no label. */
+  texts: string[]
+}
+
+/** One picture may show several policies below each other: a new one begins where something is said anew. */
+function split(words: Word[]): Found[] {
+  const policies: Found[] = []
+  let current: Found | undefined
+  const begin = () => {
+    current = { facts: {}, texts: [] }
+    policies.push(current)
+    return current
+  }
+  const answers = new Set<Word>()
+  for (const word of words) {
+    if (answers.has(word)) continue
+    const title = isTitle(word) ? word.text : undefined
+    if (title && (!current || current.title || current.facts.name)) {
+      // A name in a table repeats the title.
+      if (!current || Object.keys(current.facts).some((label) => label !== 'name')) begin().title = title
+    } else if (title && current) current.title = title
+    if (word.label) {
+      const answer = answerOf(word, words)
+      if (!answer) continue
+      if (answer !== word) answers.add(answer)
+      const value = answer === word ? word.value : answer.text
+      const isAnew =
+        word.label === 'policy_no' && current?.facts.policy_no && current.facts.policy_no !== value
+      const policy = isAnew || !current ? begin() : current
+      policy.facts[word.label] ??= /保险费|保费/.test(word.text) ? `${value} ${word.text}` : value
+    }
+    current?.texts.push(word.text)
+  }
+  return policies
+}
+
+/** What can't be was misread, and would keep the policy out of the books. */
+function withoutNonsense(draft: Draft): Draft {
+  const { effective_date: start, coverage_end_date: end, paid_periods: paid } = draft
+  const total = periodsOf(draft.premium_frequency ?? 'yearly', draft.payment_years)
+  return withoutNothing({
+    ...draft,
+    paid_periods: paid && total && paid > total ? undefined : paid,
+    ...(start && end && end < start && { coverage_end_date: undefined, coverage_term_type: undefined }),
+  })
+}
+
+const withoutNothing = <Value extends object>(value: Value): Value =>
+  Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value
+
+function itemOf(
+  { facts, title, texts }: Found,
+  insurer: string | undefined,
+): PolicyRecognitionItem | undefined {
+  const name = facts.name ?? title
+  const all = texts.join(' ')
+  if (!name && !facts.policy_no) return undefined
+  const policy_type = facts.plate ? 'vehicle' : kindOf(name ?? all)
+  const cash_value = facts.cash_value ? readAmount(facts.cash_value) : undefined
+  const years = /(\d{1,2})年/.exec(facts.payment_term ?? '')?.[1]
+  const frequency =
+    frequencyOf(facts.frequency ?? '') ??
+    (/趸|一次/.test(facts.payment_term ?? '') ? 'single' : frequencyOf(facts.premium ?? ''))
+  const started = datesIn(facts.start ?? '')[0]
+  const ended = datesIn(facts.end ?? '')[0]
+  const dates = withoutNothing<Draft>({
+    effective_date: started,
+    ...(ended && { coverage_end_date: ended, coverage_term_type: 'fixed' }),
+  })
+  const draft = withoutNothing<Draft>({
+    name,
+    policy_type,
+    category: savingsKinds.includes(policy_type) || cash_value ? 'savings' : 'consumption',
+    insurer: facts.insurer ?? insurer,
+    policy_no: /[\w-]{5,}/.exec(facts.policy_no ?? '')?.[0],
+    face_amount: facts.face ? readAmount(facts.face) : undefined,
+    premium_amount: facts.premium ? readAmount(facts.premium) : undefined,
+    premium_frequency: frequency,
+    payment_years: frequency === 'single' ? 1 : years ? Number(years) : undefined,
+    paid_periods: facts.paid ? readAmount(facts.paid) : undefined,
+    next_payment_date: datesIn(facts.next_payment ?? '')[0],
+    currency: currencyOf(all),
+    cash_value,
+    ...dates,
+    ...readCoverage(facts.coverage ?? '', dates),
+  })
+  const insured = facts.plate ?? facts.insured ?? ''
+  return {
+    draft: withoutNonsense(draft),
+    insured_names: insured.split(/[、,;/]/).filter((each) => each && each.length <= 12),
+    subject_kind: facts.plate ? 'vehicle' : 'person',
+  }
+}
+
+const unreadable = '没有认出保单信息，请换一张更清晰、更完整的图片'
+
+/** The policies of one picture; what is none is told as such. */
+function policiesIn(texts: PlacedText[]): PolicyRecognitionItem[] {
+  const words = texts
+    .map(readWord)
+    .filter(({ text }) => text)
+    .sort((one, other) => (isBeside(one, other) ? one.box.x - other.box.x : middle(one) - middle(other)))
+  const insurer = words.map(({ text }) => company.exec(text)?.[0]).find(Boolean)
+  const found = split(words).flatMap((policy) => {
+    const hasFacts = Object.keys(policy.facts).length >= 2
+    return (hasFacts && itemOf(policy, insurer)) || []
+  })
+  return found.length ? found : [{ draft: {}, error: unreadable }]
+}
+
+/** The policies of some pictures. Two pictures of one policy complete each other. */
+export function readPolicyTexts(pictures: PlacedText[][]): PolicyRecognitionItem[] {
+  const items: PolicyRecognitionItem[] = []
+  for (const item of pictures.flatMap(policiesIn)) {
+    const { policy_no } = item.draft
+    const place = items.findIndex(({ draft }) => policy_no && draft.policy_no === policy_no)
+    const known = items[place]
+    if (!known) items.push(item)
+    else {
+      const insured_names = known.insured_names?.length ? known.insured_names : item.insured_names
+      items[place] = { ...item, ...known, insured_names, draft: { ...item.draft, ...known.draft } }
+    }
+  }
+  return items
+}
