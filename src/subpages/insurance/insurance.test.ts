@@ -1,0 +1,119 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { keepFile } from '@/platform/files'
+import { installPhoneHost, phoneHost } from '@/platform/host'
+import {
+  createInsurancePolicy,
+  getInsurancePolicy,
+  getPolicyAttachments,
+  getPolicyCashFlows,
+  type PolicyPayload,
+} from '@/records/insurance'
+import { forgetAnswers } from '@/utils/answers'
+import { call } from '@/utils/call'
+import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import Detail from './detail/detail.vue'
+import Edit from './edit/edit.vue'
+import List from './list/list.vue'
+
+let page: VueWrapper
+const host = phoneHost()
+
+beforeEach(() => openApp('2026-12-23'))
+afterEach(() => {
+  page.unmount()
+  installPhoneHost(host)
+  closeApp()
+})
+
+const insure = async (more: Partial<PolicyPayload> = {}) => {
+  const body = { name: '重疾险', premium_amount: 1000, payment_years: 20, policy_no: 'P-4711', ...more }
+  return (await call(createInsurancePolicy, { body })).id
+}
+const type = (label: string, text: string) => {
+  const input = document.querySelector<HTMLInputElement>(`[role=group][aria-label="${label}"] input`)!
+  input.value = text
+  input.dispatchEvent(new Event('input'))
+}
+
+test('the list is there at once on its own day alone, without the numbers of policies and cards', async () => {
+  await insure({ debit_card: '6222-0001' })
+  /** What shows while the backend hasn't answered yet. */
+  const firstSight = async (time: string) => {
+    vi.setSystemTime(new Date(`${time}:00+08:00`))
+    forgetAnswers()
+    page = await openPage('subpages/insurance/list', List)
+    const isThere = page.text().includes('重疾险')
+    page.unmount()
+    return isThere
+  }
+  page = await openPage('subpages/insurance/list', List)
+  await settle(2000)
+  page.unmount()
+  const kept = JSON.stringify({ ...localStorage })
+  expect([kept.includes('重疾险'), /4711|6222/.test(kept)]).toEqual([true, false])
+  network.trouble = () => 'held'
+  const times = ['2026-12-23T12:30', '2026-12-23T23:59', '2026-12-24T00:01']
+  const seen = []
+  for (const time of times) seen.push(await firstSight(time))
+  expect(seen).toEqual([true, true, false])
+  expect(await firstSight('2026-12-23T11:00')).toBe(false)
+})
+
+test('a policy that was not read cannot be saved over', async () => {
+  const id = await insure()
+  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'lost' : undefined)
+  page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
+  await settle(10_000)
+  expect(page.text()).toContain('保单加载失败')
+  expect([...document.querySelectorAll('button')].some(({ textContent }) => textContent === '保存')).toBe(
+    false,
+  )
+})
+
+test('a premium whose answer was lost is on record once', async () => {
+  const id = await insure({ next_payment_date: '2026-12-30' })
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('记录缴费')
+  await settle()
+  let losses = 4
+  network.trouble = (path, method) =>
+    path.endsWith('/cash-flows') && method === 'POST' && losses-- > 0 ? 'lost' : undefined
+  await press('确认记录')
+  await settle(30_000)
+  expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle(5000)
+  expect(await call(getPolicyCashFlows, { id })).toHaveLength(1)
+  expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
+  expect(page.text()).toContain('已缴 1 / 20 期')
+})
+
+test('files that wait for a new policy go with it, and one that fails is named', async () => {
+  const names = ['policy.pdf', 'bill.png']
+  installPhoneHost({
+    ...host,
+    chooseFile: async () => {
+      const name = names.shift()!
+      return { path: keepFile(new File(['x'], name)), name, size: 1 }
+    },
+  })
+  page = await openPage('subpages/insurance/edit', Edit)
+  await settle(2000)
+  type('保单名称', '医疗险')
+  type('缴费年限', '1')
+  await press('上传附件')
+  await press('上传附件')
+  let uploads = 0
+  network.trouble = (path, method) =>
+    path.endsWith('/attachments') && method === 'POST' && ++uploads === 2 ? 'refused' : undefined
+  await press('保存')
+  await settle(1000)
+  expect(openLayers.dialogs.at(-1)?.content).toBe('已保存，1 个附件上传失败：bill.png')
+  const id = network.asked.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
+  expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
+  expect(whereWeAre().path).not.toBe('subpages/insurance/edit')
+})
