@@ -110,13 +110,17 @@ export async function downloadFile({
   headers,
   timeout = 5 * defaultTimeout,
 }: Pick<HttpCall, 'url' | 'headers' | 'timeout'>): Promise<{ statusCode: number; path: string }> {
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), timeout)
   try {
-    const signal = AbortSignal.timeout(timeout)
-    const response = await transport(new Request(new URL(url, location.href), { headers, signal }))
+    const response = await transport(
+      new Request(new URL(url, location.href), { headers, signal: abort.signal }),
+    )
     return { statusCode: response.status, path: keepFile(await response.blob()) }
-  } catch (error) {
-    const isTimeout = (error as Error | null)?.name === 'TimeoutError'
-    throw { errMsg: `request:fail ${isTimeout ? 'timeout' : 'no answer'}` } satisfies HttpFailure
+  } catch {
+    throw { errMsg: `request:fail ${abort.signal.aborted ? 'timeout' : 'no answer'}` } satisfies HttpFailure
+  } finally {
+    clearTimeout(timer)
   }
 }
 
