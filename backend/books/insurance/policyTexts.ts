@@ -116,7 +116,7 @@ const isTitle = ({ text, label }: Word) =>
     text,
   )
 
-export function readAmount(text: string): number | undefined {
+function readAmount(text: string): number | undefined {
   const found = /(\d[\d,]*(?:\.\d+)?)(亿|万)?/.exec(text)
   if (!found) return undefined
   const unit = found[2] === '亿' ? 1e8 : found[2] === '万' ? 1e4 : 1

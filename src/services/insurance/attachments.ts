@@ -43,7 +43,7 @@ function isUserCancelError(failure: unknown): boolean {
 }
 
 /** The last part of a path or address, readable again. */
-export function getFileNameFromUrl(path: string): string {
+function getFileNameFromUrl(path: string): string {
   const name = path.split('?')[0]!.replace(/^.*(\/|%2F)/i, '')
   try {
     return decodeURIComponent(name) || 'attachment'

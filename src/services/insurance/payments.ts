@@ -50,7 +50,7 @@ export interface PastPremium {
 }
 
 /** The premium of one period as it is typed; empty without one. */
-export function formatPremiumAmount({ premium_amount }: Partial<PolicyPayload>): string {
+function formatPremiumAmount({ premium_amount }: Partial<PolicyPayload>): string {
   const premium = Number(premium_amount)
   return Number.isFinite(premium) && premium > 0 ? premium.toFixed(2) : ''
 }

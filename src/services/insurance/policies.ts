@@ -125,7 +125,7 @@ export const nearDays = 30
 const isNear = (days: Known<number>): days is number => typeof days === 'number' && days <= nearDays
 
 /** What waits at the foot of a policy's card: how it stands, a day, and what is urgent about it. */
-export interface PolicyOutlook {
+interface PolicyOutlook {
   text?: string
   date?: string
   urgent?: string
@@ -157,7 +157,7 @@ export const policySymbol = (currency: Known<string>): string => prefixes[curren
 export const policyMoney = (amount: unknown, currency: Known<string>): string =>
   policySymbol(currency) + formatAmount(Number.isFinite(Number(amount)) ? Number(amount) : 0)
 
-export interface PolicyTag {
+interface PolicyTag {
   text: string
   tone?: 'success' | 'warning' | 'info'
 }

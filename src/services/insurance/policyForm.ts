@@ -115,7 +115,7 @@ export function planText({ premium_frequency: frequency, payment_years }: Policy
     : `${plan}，${Math.trunc(years)} 年共 ${periods} 期`
 }
 
-export interface PolicyProblem {
+interface PolicyProblem {
   field: keyof PolicyForm
   text: string
 }

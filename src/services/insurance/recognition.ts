@@ -54,7 +54,7 @@ export const recognizedPolicy = (item: PolicyRecognitionItem): RecognizedPolicy 
 export const isImportable = ({ error, manual }: RecognizedPolicy) => !error || manual
 export const willBeImported = (policy: RecognizedPolicy) => isImportable(policy) && !policy.skipped
 
-export interface RecognizedLine {
+interface RecognizedLine {
   key: string
   label: string
   /** Empty when it wasn't read. */
@@ -96,7 +96,7 @@ const needed = ['subjects', 'premium', 'coverage']
 export const needsCompletion = (policy: RecognizedPolicy): boolean =>
   Boolean(policy.error) || recognizedLines(policy).some(({ key, text }) => !text && needed.includes(key))
 
-export interface RecognizedStatus {
+interface RecognizedStatus {
   tag: string
   tone?: 'success' | 'warning'
   tick: string
