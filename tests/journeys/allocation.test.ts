@@ -1,0 +1,56 @@
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startWalk, type Walk } from './support'
+
+let walk: Walk
+let page: Page
+beforeEach(async () => {
+  walk = await startWalk({ today: '2026-12-22' })
+  page = walk.page
+  await walk.signIn()
+})
+afterEach(() => walk.end())
+
+const front = () => page.locator('.page:not([inert])')
+const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
+const amountsIn = (texts: string[]) =>
+  texts.map((text) => Number(/¥([\d,]+\.\d\d)/.exec(text)?.[1]?.replaceAll(',', '')))
+
+test('from home down to one share: its amount is the sum of the holdings that lead to it', async () => {
+  await walk.open('pages/home/home')
+  await press(/您的持仓集中度/)
+  await front().getByText('个股集中 Top5').waitFor()
+  await press(/^澜川银行/)
+  await front().getByText('来源资产列表').waitFor()
+  const [whole] = amountsIn([await front().locator('.hero-figure').innerText()])
+  const parts = amountsIn(await front().locator('.entry-row .money').allInnerTexts())
+  expect(parts.length).toBeGreaterThan(3)
+  expect(parts.reduce((sum, part) => sum + part, 0)).toBeCloseTo(whole!, 2)
+
+  await press(/^澜石大盘300ETF/)
+  const sheet = page.getByRole('dialog', { name: '澜石大盘300ETF' })
+  const weight = /权重\s*([\d.]+%)/.exec(await sheet.innerText())![1]!
+  await sheet.getByRole('button', { name: '看指数详情' }).click()
+  await front().getByPlaceholder('搜索代码 / 名称').fill('澜川')
+  await expect.poll(() => front().locator('ol li').allTextContents()).toHaveLength(1)
+  expect(await front().locator('ol li').textContent()).toContain(weight)
+})
+
+test('industries change with their classification, and stay when the other one fails', async () => {
+  await walk.open('subpages/analysis/configuration/equity?anchor=industry')
+  const title = front().getByRole('heading', { name: /^行业分布/ })
+  await expect.poll(() => title.innerText()).toContain('申万一级')
+  await page.route('**/equity?industry_standard=gics', (route) =>
+    route.fulfill({ status: 500, json: { detail: '行业数据正在更新' } }),
+  )
+  const choose = (name: string) => front().getByRole('radio', { name }).click()
+  await choose('GICS一级')
+  await page.getByText('行业数据正在更新').waitFor()
+  await expect.poll(() => title.innerText()).toContain('申万一级')
+  await front().getByRole('button', { name: /^传媒/ }).waitFor()
+  await page.unroute('**/equity?industry_standard=gics')
+  await choose('GICS一级')
+  await press(/^信息技术/)
+  await front().getByRole('tab', { name: '底层资产' }).click()
+  await front().getByText('空心树软件').waitFor()
+})
