@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HomeStats } from '@/records/home'
 import type { LiabilitySummary } from '@/records/liabilities'
-import { fromFirstValue } from '@/services/charts/pinnedChart'
+import { fromFirstValue } from '@/services/charts/chartAnswer'
 import { dividendMoney, dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { getAnchorStatusText } from '@/services/market/priceAnchors'
 import { readArticles } from '@/services/messages/articles'

@@ -1,0 +1,52 @@
+import { useWrite } from '@/composables/useWrite'
+import { showDialog } from '@/platform/dialogs'
+import { navigateTo } from '@/platform/pages'
+import { deleteChart, updateChart, type ChartDefinition } from '@/records/charts'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+import { showSuccess } from '@/utils/toast'
+
+/** What can be done with a chart of the user's, wherever it stands. */
+export function useChartActions() {
+  const { write, isWriting } = useWrite()
+  const editPage = '/subpages/analysis/edit/edit'
+
+  const setHidden = ({ id }: ChartDefinition, is_hidden: boolean) =>
+    write({
+      name: '图表',
+      draft: ['hide', id, is_hidden],
+      send: (once) => call(updateChart, { id, body: { is_hidden } }, once),
+      refused: '设置失败',
+    })
+
+  return {
+    isWriting,
+    edit: ({ id }: ChartDefinition) => void navigateTo(editPage, { id }),
+    view: ({ id }: ChartDefinition) => void navigateTo(editPage, { id, readonly: '1' }),
+    async hide(chart: ChartDefinition) {
+      analytics.track('chart_hide', { chart_id: chart.id, chart_name: chart.name })
+      if (await setHidden(chart, true)) showSuccess('已隐藏')
+    },
+    show: (chart: ChartDefinition) => setHidden(chart, false),
+    /** Tells `onGone` once the chart is deleted. */
+    async remove({ id, name, chart_type }: ChartDefinition, onGone: () => void) {
+      const { confirm } = await showDialog({
+        title: '确认删除',
+        content: '确定要删除该图表吗？此操作不可撤销。',
+        danger: true,
+      })
+      if (!confirm) return
+      const stored = await write({
+        name: '图表',
+        draft: ['delete', id],
+        send: (once) => call(deleteChart, { id }, once),
+        refused: '删除失败',
+        onStored: () => {
+          analytics.track('chart_delete', { chart_id: id, chart_name: name, chart_type })
+          onGone()
+        },
+      })
+      if (stored) showSuccess('删除成功')
+    },
+  }
+}

@@ -1,0 +1,149 @@
+import type {
+  AssetScope,
+  ChartDefinition,
+  ChartDraft,
+  ChartScenario,
+  ChartType,
+  HierarchyLevel,
+} from '@/records/charts'
+import type { TagType } from '@/records/tags'
+import { scopesOf } from '@/services/tags/tags'
+import { isLevelOptional, levelsOf, type ChartKind } from './families'
+import { everything, isScopeComplete, readScope } from './scope'
+
+type Level = Required<Pick<HierarchyLevel, 'tag_type_id' | 'name'>>
+
+/** A chart while its user defines it; what isn't chosen yet is empty. */
+export interface ChartForm {
+  name: string
+  scenario: ChartScenario | ''
+  chart_type: ChartType | ''
+  target_type: 'asset' | 'portfolio' | ''
+  tag_type_id: string
+  selected_tag_value_ids: string[]
+  advanced_config: ChartDraft['advanced_config']
+  scope: AssetScope
+  /** Top level first; a place without a type is left out. */
+  levels: Level[]
+}
+
+const places = 6
+export const mostLines = 5
+const noLevel: Level = { tag_type_id: '', name: '' }
+const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
+
+export const emptyForm: ChartForm = {
+  ...{ name: '', scenario: '', chart_type: '', target_type: '', tag_type_id: '' },
+  selected_tag_value_ids: [],
+  advanced_config: null,
+  scope: everything,
+  levels: noLevels,
+}
+
+export function readChart(chart: ChartDefinition): ChartForm {
+  const { advanced_config: config } = chart
+  const hierarchy = levelsOf(chart.chart_type) ? (config?.hierarchy ?? []) : []
+  const needsStyle = chart.chart_type === 'sunburst' && !config?.style
+  return {
+    ...{ name: chart.name, scenario: chart.scenario, chart_type: chart.chart_type },
+    target_type: chart.target_type ?? '',
+    tag_type_id: chart.tag_type_id ?? '',
+    selected_tag_value_ids: chart.selected_tag_value_ids ?? [],
+    advanced_config: needsStyle ? { ...config, style: 'hollow' } : (config ?? null),
+    scope: readScope(chart.scope),
+    levels: noLevels.map((none, place) => {
+      const { tag_type_id, name = '' } = hierarchy[place] ?? none
+      return { tag_type_id, name }
+    }),
+  }
+}
+
+/** Types by which charts may group what they count. */
+export const groupingTypes = (types: TagType[], target: ChartForm['target_type']): TagType[] =>
+  types.filter((type) => {
+    const scopes = scopesOf(type)
+    const fits = !scopes.length || scopes.includes(target)
+    return type.is_enabled !== false && (!type.usage || type.usage === 'analysis') && fits
+  })
+
+export const portfolioTypes = (types: TagType[]): TagType[] =>
+  types.filter((type) => type.is_enabled !== false && scopesOf(type).includes('portfolio'))
+
+/** Another look at the same data. */
+export function chooseStyle(form: ChartForm, { chart_type, style }: ChartKind): ChartForm {
+  const { style: _former, ...config } = form.advanced_config ?? {}
+  const advanced_config = style ? { ...config, style } : Object.keys(config).length ? config : null
+  return { ...form, chart_type, advanced_config }
+}
+
+/** Another kind of chart: what it groups by must be chosen anew where that is of another form. */
+export function chooseKind(form: ChartForm, scenario: ChartScenario, kind: ChartKind): ChartForm {
+  const chosen = { ...chooseStyle(form, kind), scenario }
+  return levelsOf(kind.chart_type)
+    ? { ...chosen, tag_type_id: '', selected_tag_value_ids: [] }
+    : { ...chosen, levels: noLevels }
+}
+
+export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'): ChartForm => ({
+  ...{ ...form, target_type, tag_type_id: '' },
+  ...{ selected_tag_value_ids: [], levels: noLevels },
+})
+
+/** The values of one type say nothing of another. */
+export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
+  tag_type_id === form.tag_type_id ? form : { ...form, tag_type_id, selected_tag_value_ids: [] }
+
+export const chooseLevel = (form: ChartForm, place: number, level: Level): ChartForm => ({
+  ...form,
+  levels: form.levels.toSpliced(place, 1, level),
+})
+
+/** Undefined when there are as many lines as can be told apart. */
+export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
+  const chosen = form.selected_tag_value_ids
+  if (chosen.includes(id)) {
+    return { ...form, selected_tag_value_ids: chosen.filter((each) => each !== id) }
+  }
+  return chosen.length < mostLines ? { ...form, selected_tag_value_ids: [...chosen, id] } : undefined
+}
+
+const shownLevels = ({ chart_type, levels }: ChartForm) => levels.slice(0, levelsOf(chart_type))
+
+/** What a chart counts must be said, and what it groups that by. */
+export function isGrouped(form: ChartForm): boolean {
+  const { chart_type, scenario, tag_type_id, selected_tag_value_ids: lines, target_type } = form
+  if (!chart_type || !target_type) return false
+  if (levelsOf(chart_type)) {
+    return shownLevels(form).every(
+      ({ tag_type_id: id }, place) => id || isLevelOptional(chart_type, place + 1),
+    )
+  }
+  return Boolean(tag_type_id) && (scenario !== 'trend' || lines.length > 0)
+}
+
+export const isFormComplete = (form: ChartForm) => isScopeComplete(form.scope) && isGrouped(form)
+
+/** What is sent: levels without gaps, the first of which also stands for the whole. */
+export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
+  const { scenario, chart_type, target_type, levels: _levels, ...kept } = form
+  if (!scenario || !chart_type || !target_type) return undefined
+  const draft: ChartDraft = { ...kept, name, scenario, chart_type, target_type, time_range: '3m' }
+  if (!levelsOf(chart_type)) return draft
+  const hierarchy = shownLevels(form)
+    .filter(({ tag_type_id }) => tag_type_id)
+    .map((level, place) => ({ level: place + 1, ...level }))
+  return {
+    ...draft,
+    tag_type_id: hierarchy[0]?.tag_type_id ?? '',
+    advanced_config: { ...form.advanced_config, hierarchy },
+  }
+}
+
+/** A name for a chart whose user gives it none. */
+export function defaultChartName(form: ChartForm, types: TagType[]): string {
+  const isLayered = levelsOf(form.chart_type) > 0
+  const levels = shownLevels(form).flatMap(({ name }) => name || [])
+  const grouping = types.find(({ id }) => id === form.tag_type_id)?.name
+  const subject = isLayered ? levels.join('·') || '层级' : grouping || '图表'
+  return subject + (form.scenario === 'trend' ? '趋势' : '构成')
+}

@@ -1,0 +1,100 @@
+import type { ChartAdvancedConfig, ChartDefinition, ChartScenario, ChartType } from '@/records/charts'
+
+/** Kinds of charts that a saved one may be switched between; it never changes its family. */
+export type ChartFamily = 'composition_flat' | 'composition_layered' | 'trend'
+
+export interface ChartKind {
+  chart_type: ChartType
+  style?: ChartAdvancedConfig['style']
+  label: string
+}
+
+const chartFamilies: Record<ChartFamily, ChartKind[]> = {
+  composition_flat: [
+    { chart_type: 'pie', label: '饼图' },
+    { chart_type: 'bar', label: '条形图' },
+  ],
+  composition_layered: [
+    { chart_type: 'sunburst', style: 'hollow', label: '旭日图（空心）' },
+    { chart_type: 'sunburst', style: 'solid', label: '旭日图（实心）' },
+    { chart_type: 'sankey', label: '桑基图' },
+    { chart_type: 'allocation_tree', label: '构成明细' },
+  ],
+  trend: [
+    { chart_type: 'line', label: '折线图' },
+    { chart_type: 'area', label: '面积图' },
+  ],
+}
+
+export const familyNames: Record<ChartFamily, string> = {
+  composition_flat: '构成（扁平）',
+  composition_layered: '构成（层级）',
+  trend: '趋势',
+}
+
+type Drawn = Pick<ChartDefinition, 'chart_type' | 'advanced_config'>
+
+export const isKind = (
+  { chart_type, style }: Pick<ChartKind, 'chart_type' | 'style'>,
+  { chart_type: type, advanced_config }: Drawn,
+) => chart_type === type && style === (advanced_config?.style ?? undefined)
+
+/** None for what isn't in the table, such as a sunburst that doesn't say how it is drawn. */
+export function getChartFamily(chart: Drawn): ChartFamily | undefined {
+  const families = Object.keys(chartFamilies) as ChartFamily[]
+  return families.find((family) => chartFamilies[family].some((kind) => isKind(kind, chart)))
+}
+
+export const getFamilyChartTypes = (family: ChartFamily | undefined): ChartKind[] =>
+  family ? chartFamilies[family] : []
+
+export const chartLabel = (chart: Drawn): string =>
+  getFamilyChartTypes(getChartFamily(chart)).find((kind) => isKind(kind, chart))?.label ?? chart.chart_type
+
+/** What a new chart may be. */
+export const offeredKinds: {
+  scenario: ChartScenario
+  title: string
+  help: 'chart_step2_composition_intro' | 'chart_step2_trend_intro'
+  kinds: ChartKind[]
+}[] = [
+  {
+    scenario: 'composition',
+    title: '看构成 / 分布',
+    help: 'chart_step2_composition_intro',
+    kinds: [
+      { chart_type: 'pie', label: '饼图' },
+      { chart_type: 'bar', label: '条形图' },
+      { chart_type: 'sunburst', style: 'hollow', label: '旭日图' },
+      { chart_type: 'sankey', label: '桑基图' },
+      { chart_type: 'allocation_tree', label: '构成明细' },
+    ],
+  },
+  {
+    scenario: 'trend',
+    title: '看变化趋势',
+    help: 'chart_step2_trend_intro',
+    kinds: [
+      { chart_type: 'line', label: '折线图' },
+      { chart_type: 'area', label: '面积图' },
+    ],
+  },
+]
+
+const mostLevels: Partial<Record<string, number>> = { sunburst: 3, sankey: 3, allocation_tree: 6 }
+
+/** How deep a chart may go; 0 where it has no levels. */
+export const levelsOf = (type: string): number => mostLevels[type] ?? 0
+
+/** Of a level counted from 1. */
+export const isLevelOptional = (type: string, level: number): boolean =>
+  level > (type === 'allocation_tree' ? 1 : 2)
+
+/** Of a chart that is looked at by itself, in layout units. */
+export function previewHeight(type: string): string {
+  const heights: Partial<Record<string, number>> = {
+    ...{ sunburst: 800, sankey: 800, allocation_tree: 900 },
+    ...{ line: 500, area: 500 },
+  }
+  return `${heights[type] ?? 600}rpx`
+}
