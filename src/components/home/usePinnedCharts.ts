@@ -2,19 +2,22 @@ import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { getCharts } from '@/records/charts'
 
-interface PinnedChart {
+export interface PinnedChart {
   chart_id: string | number
   sort_order?: number
 }
 
 export const mostPinnedCharts = 3
 
+/** In their order, from what was stored. */
+export const readPinnedCharts = (stored: unknown): PinnedChart[] =>
+  Array.isArray(stored)
+    ? (stored as PinnedChart[]).toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
+    : []
+
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
-  const pinned = computed<PinnedChart[]>(() => {
-    const charts = stored()
-    return Array.isArray(charts) ? charts : []
-  })
+  const pinned = computed(() => readPinnedCharts(stored()))
   const charts = useAnswer(
     'charts',
     () => (pinned.value.length ? { filter_type: 'all' } : undefined),
@@ -24,9 +27,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 
   const rows = computed(() =>
-    [...pinned.value]
-      .sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
-      .map(({ chart_id }) => ({ id: String(chart_id), name: nameOf(String(chart_id)) })),
+    pinned.value.map(({ chart_id }) => ({ id: String(chart_id), name: nameOf(String(chart_id)) })),
   )
   /** Hidden and deleted ones have no place on the home tab. */
   const shown = computed(() =>

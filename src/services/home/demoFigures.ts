@@ -1,4 +1,3 @@
-import type { ChartData, ChartScenario, ChartSlice, ChartType } from '@/records/charts'
 import type { HomeStats, RankedAsset } from '@/records/home'
 import { chartPalette } from '@/services/charts/chartColors'
 
@@ -56,7 +55,7 @@ interface DemoCards {
   }[]
 }
 
-const [blue = '', green = '', yellow = ''] = chartPalette
+const [blue = '', , yellow = ''] = chartPalette
 
 const cards: DemoCards = {
   dividend_events: [
@@ -141,37 +140,4 @@ const homeStats: HomeStats & DemoCards = {
   topAssets,
 }
 
-interface DemoChart {
-  _id: string
-  name: string
-  scenario: ChartScenario
-  chartType: ChartType
-  demoData: ChartData | ChartSlice[]
-}
-
-const analysisCharts: DemoChart[] = [
-  {
-    _id: 'demo_chart_1',
-    name: '资产大类分布',
-    scenario: 'composition',
-    chartType: 'pie',
-    demoData: [
-      { name: '权益类', value: 349_380, color: blue },
-      { name: '固收类', value: 87_345, color: green },
-      { name: '现金类', value: 145_575, color: yellow },
-    ],
-  },
-  {
-    _id: 'demo_chart_2',
-    name: '近半年收益走势',
-    scenario: 'trend',
-    chartType: 'line',
-    demoData: {
-      empty: false,
-      xAxis: ['1月', '2月', '3月', '4月', '5月', '6月'],
-      series: [{ name: '总资产', data: [521_400, 530_900, 526_700, 548_200, 566_100, totalAssets] }],
-    },
-  },
-]
-
-export const demoData = { homeStats, analysisCharts }
+export const demoData = { homeStats }

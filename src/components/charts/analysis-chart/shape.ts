@@ -98,7 +98,8 @@ function shapeTrend({ xAxis, series }: ChartData, view: ChartView): ChartViewDat
     categories: normalizeDateKeys(xAxis),
     series: series.map((item) => {
       const data = values(item)
-      const hasMarks = !view.hideAssets && data.length > 0
+      // The marks of several lines would lie on each other.
+      const hasMarks = !view.hideAssets && data.length > 0 && series.length === 1
       return {
         name: item.name,
         data,

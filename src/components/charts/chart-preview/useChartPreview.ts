@@ -1,0 +1,28 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { previewChart, type ChartDraft } from '@/records/charts'
+import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
+
+/** What a chart that isn't stored yet would show. */
+export function useChartPreview(draft: () => ChartDraft | undefined) {
+  const answer = useAnswer(
+    'chart preview',
+    () => {
+      const body = draft()
+      return body && { body }
+    },
+    previewChart,
+  )
+  const drawn = computed(() => {
+    if (!answer.data.value) return undefined
+    const found = readChartData(answer.data.value, '当前选择的范围内暂无数据')
+    return found.data && !Array.isArray(found.data) ? { ...found, data: fromFirstValue(found.data) } : found
+  })
+  return {
+    drawn,
+    data: computed(() => drawn.value?.data),
+    state: answer.state,
+    problem: answer.problem,
+    reload: answer.reload,
+  }
+}
