@@ -31,6 +31,7 @@ import { automaticBooking } from '../books/dividends/automaticBooking'
 import { requireHolding, type Holding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { followValue, isBeginning } from '../books/ledger'
+import { followPayer } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
 import { readPayer } from '../books/trades/recording'
@@ -45,6 +46,7 @@ function change(account: Account, id: string, read: (holding: Holding) => Partia
   const holding = requireHolding(account, id)
   const changed = { ...holding, ...read(holding) }
   account.book.saveHolding(changed)
+  followPayer(account, holding, changed)
   return changed
 }
 

@@ -28,6 +28,7 @@ import { cashInterest, interestTotals, interestYears, setCashInterest } from '..
 import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
 import { requireHolding, type Holding } from '../books/holding'
+import { followPayer } from '../books/plans/plans'
 import { addedAs, serve } from '../serve'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
@@ -95,8 +96,10 @@ export const cash = [
   serve(getCashLink, ({ account, id }) => linkOf(account, requireHolding(account, id))),
   serve(setCashLink, ({ account, id, body }) => {
     const cash_link_mode = oneOf(body.mode, ['inherit', 'cash', 'none'], '关联方式')
-    const changed = { ...requireHolding(account, id), cash_link_mode, linked_asset_id: null }
+    const holding = requireHolding(account, id)
+    const changed = { ...holding, cash_link_mode, linked_asset_id: null }
     account.book.saveHolding(changed)
+    followPayer(account, holding, changed)
     return linkOf(account, changed)
   }),
 ]

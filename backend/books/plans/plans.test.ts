@@ -242,6 +242,13 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   await plan(paid, { ...today, amount: 145 })
   expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed' })
   expect([await valueOf(deposit), await balance()]).toEqual([5, left])
+
+  // One that was proposed the holding's payer follows it to the next.
+  const other = await addDeposit(1000, '零钱')
+  await plan(paid, { ...today, type: 'sell', amount: 100, linked_asset_id: deposit.id })
+  await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: other.id })
+  const payers = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${paid.id}`)
+  expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, other.id])
 })
 
 test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {

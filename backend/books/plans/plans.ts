@@ -30,6 +30,20 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
   return added
 }
 
+/** Plans that were paid as their holding is go on being paid as it is. */
+export function followPayer(
+  account: Account,
+  { id, linked_asset_id: former }: Holding,
+  changed: Holding,
+): void {
+  const { linked_asset_id } = changed
+  if (!former || former === linked_asset_id) return
+  for (const plan of account.list('recurring_plans')) {
+    if (plan.asset_id === id && plan.linked_asset_id === former)
+      account.put('recurring_plans', plan.id, { ...plan, linked_asset_id })
+  }
+}
+
 export function changePlan(account: Account, id: string, body: Body): void {
   const plan = requirePlan(account, id)
   const changes =

@@ -27,6 +27,7 @@ test('the holding’s own default is proposed, else the cash account where it is
   for (const [asset, purse, settings, expected, link] of cases) {
     expect(proposedSource(asset, purse, settings, link)).toEqual(expected)
   }
+  expect(proposedSource({}, account, auto, undefined, true)).toEqual(cash)
 })
 
 test('a write names one source at most, and reads it back', () => {

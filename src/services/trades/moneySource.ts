@@ -36,10 +36,12 @@ export function proposedSource(
   account: CashAccount | null | undefined,
   settings: CashSettings | undefined,
   link: CashLinkMode = 'inherit',
+  isFirstBuy = false,
 ): MoneySource {
-  if (!asset.id) return unsetSource
+  if (!asset.id && !isFirstBuy) return unsetSource
   if (asset.linked_asset_id) return { kind: 'asset', id: asset.linked_asset_id }
-  const isLinkedWithAll = settings?.link_mode === 'auto' && !settings.excluded_asset_ids?.includes(asset.id)
+  const isLinkedWithAll =
+    settings?.link_mode === 'auto' && !settings.excluded_asset_ids?.includes(asset.id ?? '')
   const isLinked = link === 'cash' || (link !== 'none' && isLinkedWithAll)
   return isLinked && account ? { kind: 'cash', id: account.id } : unsetSource
 }

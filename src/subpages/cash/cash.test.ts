@@ -35,7 +35,7 @@ test('a month of more than two hundred entries shows them all, and can be tried 
   network.trouble = () => undefined
   await press('这个月的流水没有读到')
   await settle()
-  expect([page.findAll('.month li').length, balance()]).toEqual([201, '201.00'])
+  expect([page.findAll('.entry-row').length, balance()]).toEqual([201, '201.00'])
 }, 30_000)
 
 test('entries that cannot be read are not "none yet"', async () => {

@@ -7,9 +7,13 @@ import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 
 /**
  * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.
- * Ask with nothing until the holding is known. A holding that is only being added has no id, and gets no proposal.
+ * Ask with nothing until the holding is known. One that is only being added has no id, and gets a proposal for its first
+ * buy alone: as it stands already, nobody pays for it now.
  */
-export function useMoneySource(holding: () => Partial<Asset> | undefined, { offersCash = true } = {}) {
+export function useMoneySource(
+  holding: () => Partial<Asset> | undefined,
+  { offersCash = true, isFirstBuy = (): boolean => false } = {},
+) {
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
   const wantsCash = () => offersCash && currency.value !== undefined
@@ -34,7 +38,13 @@ export function useMoneySource(holding: () => Partial<Asset> | undefined, { offe
     () => accounts.data.value?.find((each) => each.enabled && each.currency === currency.value) ?? null,
   )
   const proposal = computed(() =>
-    proposedSource(holding() ?? {}, cashAccount.value, settings.data.value, link.data.value?.mode),
+    proposedSource(
+      holding() ?? {},
+      cashAccount.value,
+      settings.data.value,
+      link.data.value?.mode,
+      isFirstBuy(),
+    ),
   )
   const source = computed({
     get: () => (chosen.value.kind === 'unset' ? proposal.value : chosen.value),

@@ -65,7 +65,7 @@ export function useNewHolding(
     subscription_fee_rate: defaultFeeRate.value,
   }))
   const trade = useTrade({ asset: () => holding.value, needsPrice: () => mode.value === 'transaction' })
-  const money = useMoneySource(() => holding.value)
+  const money = useMoneySource(() => holding.value, { isFirstBuy: () => mode.value === 'transaction' })
 
   // The price of today
 
