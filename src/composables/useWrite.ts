@@ -43,6 +43,9 @@ export interface WriteJob<Stored, Same> {
   refused?: string
 }
 
+/** Thrown by `send` when its user decides against it after all: nothing is stored, and there is nothing to tell. */
+export const declined = Symbol('declined')
+
 /** What was stored; without an answer when only a look into the books told that it was. */
 export interface Written<Stored> {
   answer: Stored | undefined
@@ -124,6 +127,7 @@ export function useWrite({ single = false } = {}) {
       unclear = undefined
       return { answer }
     } catch (failure) {
+      if (failure === declined) return void (unclear = undefined)
       console.error(`[Write] ${job.name}:`, failure)
       if (isKeyTaken(failure)) return sendAfter(attempt, job)
       if (!isUnclear(failure)) {

@@ -7,6 +7,8 @@ import Equity from './configuration/equity.vue'
 import FundHoldings from './configuration/fund-holdings.vue'
 import IndexDetail from './configuration/index-detail.vue'
 import Overview from './configuration/overview.vue'
+import DividendHistory from './dividend-history/record.vue'
+import DividendRecord from './dividend-record/record.vue'
 import Wizard from './wizard/wizard.vue'
 
 export default {
@@ -18,5 +20,7 @@ export default {
   'configuration/fund-holdings': FundHoldings,
   'configuration/index-detail': IndexDetail,
   'configuration/overview': Overview,
+  'dividend-history/record': DividendHistory,
+  'dividend-record/record': DividendRecord,
   'wizard/wizard': Wizard,
 } satisfies Record<string, Component>

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import type { DividendPeriod } from '@/records/dividends'
+import { calendarCells, compactMoney, earliestYear } from './dividendCalendar'
+
+test('a cell is short: 万 from ten thousand on, and a symbol for what is no yuan', () => {
+  const cell = (total: number, display_total = total) => ({ total, display_total }) as DividendPeriod
+  expect(compactMoney(cell(9999.5), 'CNY')).toBe('9999.50')
+  expect(compactMoney(cell(10_000), 'CNY')).toBe('1.0万')
+  expect(compactMoney(cell(71_200, 10_000), 'USD')).toBe('$1.0万')
+  expect(compactMoney({ total: 7 } as DividendPeriod, 'USD')).toBe('¥7.00')
+  expect([earliestYear('2018-06-01'), earliestYear(''), earliestYear('some day')]).toEqual([2018, 2020, 2020])
+  expect(calendarCells({ months: [] }, 'quarter')).toBeUndefined()
+  const [first] = calendarCells({ quarters: [{ ...cell(1), quarter: 2 } as DividendPeriod] }, 'quarter')!
+  expect([first!.label, first!.note]).toEqual(['Q2', '4-6月'])
+})

@@ -1,0 +1,90 @@
+import type { DividendHistory, DividendTotals, DividendYear, PastDividend } from '@/records/dividends'
+import { round } from '@/records/numbers'
+import { formatQuantity } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatMoney } from '@/utils/format'
+import { dividendMoney, perUnitText } from './dividendEvents'
+
+/** All dividends of one asset, of all portfolios or of one. */
+
+/** In the order in which they first occur. */
+export const portfoliosOf = ({ yearly_groups }: DividendHistory): string[] =>
+  [
+    ...new Set(
+      yearly_groups.flatMap(({ records }) =>
+        records.flatMap(({ sub_holdings }) => sub_holdings.map((share) => share.portfolio_name)),
+      ),
+    ),
+  ].filter(Boolean)
+
+const sum = (amounts: (number | null | undefined)[]) =>
+  round(
+    amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0),
+    2,
+  )
+
+/** One portfolio's part of a dividend; nothing when it got none. */
+function partOf(record: PastDividend, portfolio: string): PastDividend | undefined {
+  const shares = record.sub_holdings.filter((share) => share.portfolio_name === portfolio)
+  if (!shares.length) return undefined
+  const amount = sum(shares.map(({ earned }) => earned))
+  return {
+    ...record,
+    amount,
+    display_amount: sum(shares.map(({ display_earned }) => display_earned)),
+    quantity: round(
+      shares.reduce((units, { quantity }) => units + quantity, 0),
+      4,
+    ),
+    sub_holdings: shares
+      .map((share) => ({ ...share, ratio: amount > 0 ? round((share.earned / amount) * 100, 1) : 0 }))
+      .sort((one, other) => other.earned - one.earned),
+  }
+}
+
+/** The years in which a portfolio got dividends. Without a portfolio all of them, as the service told them. */
+export function yearsOf({ yearly_groups }: DividendHistory, portfolio: string): DividendYear[] {
+  if (!portfolio) return yearly_groups
+  return yearly_groups
+    .map(({ year, records: all }) => {
+      const records = all.flatMap((record) => partOf(record, portfolio) ?? [])
+      return {
+        ...{ year, records, year_count: records.length },
+        year_total: sum(records.map(({ amount }) => amount)),
+        display_year_total: sum(records.map(({ display_amount }) => display_amount)),
+      }
+    })
+    .filter(({ records }) => records.length)
+}
+
+export function totalsOf(history: DividendHistory, portfolio: string, thisYear: string): DividendTotals {
+  if (!portfolio) return history.summary
+  const records = yearsOf(history, portfolio).flatMap((year) => year.records)
+  const ofYear = records.filter(({ ex_date }) => ex_date.startsWith(thisYear))
+  return {
+    total_earned: sum(records.map(({ amount }) => amount)),
+    display_total_earned: sum(records.map(({ display_amount }) => display_amount)),
+    this_year_earned: sum(ofYear.map(({ amount }) => amount)),
+    display_this_year_earned: sum(ofYear.map(({ display_amount }) => display_amount)),
+    total_count: records.length,
+  }
+}
+
+/**
+ * How a dividend came about: what one unit brought, the units, and what they make in the same currency. What that was
+ * worth in the user's currency stands beside it where it is another one.
+ */
+export function dividendSum(
+  { cash_div_tax, quantity, amount, display_amount, original_currency }: PastDividend,
+  { asset_type: type, display_currency }: Pick<DividendHistory, 'asset_type' | 'display_currency'>,
+) {
+  const currency = original_currency || 'CNY'
+  const shown = dividendMoney({ amount, display: display_amount }, display_currency || 'CNY')
+  const isForeign = currency !== (display_currency || 'CNY')
+  return {
+    perUnit: cash_div_tax ? getCurrencySymbol(currency) + perUnitText(cash_div_tax) : '--',
+    quantity: quantity ? formatQuantity(quantity, { type }) : '--',
+    amount: isForeign ? formatMoney(round(cash_div_tax * quantity, 2), currency) : shown,
+    worth: isForeign ? shown : '',
+  }
+}

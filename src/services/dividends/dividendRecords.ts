@@ -1,0 +1,37 @@
+import type { DividendRecord } from '@/records/dividends'
+import { formatQuantity } from '@/services/assets/holdingUnits'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatMoney } from '@/utils/format'
+import { perUnitText } from './dividendEvents'
+
+export const recordBadges: Record<string, string> = { manual: '已补录', system: '系统' }
+
+export interface RecordTexts {
+  perUnit: string
+  quantity: string
+  amount: string
+  /** The amount is what arrived, not what was due. */
+  isReceived: boolean
+}
+
+/** One dividend in the list of its holding: what arrived, where that is known, else what was due. */
+export function recordTexts(record: DividendRecord): RecordTexts {
+  const {
+    currency,
+    cash_div_tax,
+    quantity,
+    asset_type: type,
+    amount,
+    actual_amount,
+    actual_currency,
+  } = record
+  const isReceived = typeof actual_amount === 'number'
+  return {
+    perUnit: `每份 ${cash_div_tax ? getCurrencySymbol(currency) + perUnitText(cash_div_tax) : '--'}`,
+    quantity: quantity ? formatQuantity(quantity, { type }) : '--',
+    amount: isReceived
+      ? formatMoney(actual_amount, actual_currency || currency)
+      : formatMoney(amount ?? 0, currency),
+    isReceived,
+  }
+}
