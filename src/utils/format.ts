@@ -1,3 +1,4 @@
+import { round } from '@/records/numbers'
 import { getCurrencySymbol } from './currency'
 
 /** Amounts, quantities and dates as every screen writes them. Nothing here throws. */
@@ -63,9 +64,28 @@ export function toRoundedString(value: Figure, decimals = 4): string {
   return number === undefined ? '' : String(Number(number.toFixed(decimals)) || 0)
 }
 
+interface Shortening {
+  /** Decimals of 万. */
+  wan?: number
+  /** Decimals of 亿; with `false` an amount stays in 万, however large. */
+  yi?: number | false
+  /** What is written below ten thousand. */
+  plain?: (amount: number) => string
+}
+
+/** The one way to shorten an amount: "1.23亿", "1.2万", and "123" below ten thousand. */
+export function shortenAmount(
+  amount: number,
+  { wan = 1, yi = 2, plain = (small) => small.toFixed(0) }: Shortening = {},
+): string {
+  const size = Math.abs(amount)
+  const inUnit = (unit: number, decimals: number) => round(amount / unit, decimals).toFixed(decimals)
+  if (yi !== false && size >= 100_000_000) return `${inUnit(100_000_000, yi)}亿`
+  return size >= 10_000 ? `${inUnit(10_000, wan)}万` : plain(amount)
+}
+
 export function formatWan(value: Figure): string {
-  const number = leadingNumber(value) ?? 0
-  return Math.abs(number) >= 10_000 ? `${(number / 10_000).toFixed(1)}万` : toRoundedString(number, 0)
+  return shortenAmount(leadingNumber(value) ?? 0, { yi: false, plain: (small) => toRoundedString(small, 0) })
 }
 
 export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']

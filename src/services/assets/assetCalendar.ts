@@ -1,6 +1,6 @@
 import type { HistoryDay } from '@/records/assetHistory'
 import { readFigure, round } from '@/records/numbers'
-import type { PnlCalendarView } from '@/services/profit/pnlCalendar'
+import { shortCellAmount, type PnlCalendarView } from '@/services/profit/pnlCalendar'
 import { twoDigits } from '@/utils/format'
 import { isReinvested, type Trade } from './assetTrades'
 import { tradesByDay } from './tradeMarkers'
@@ -129,11 +129,4 @@ export function stepPeriod(
   return { year: date.getFullYear(), month: date.getMonth() + 1 }
 }
 
-/** As short as a cell is narrow. */
-export function cellAmount(value: number): string {
-  const size = Math.abs(value)
-  if (size < 0.005) return '0'
-  const text =
-    size >= 10_000 ? `${(size / 10_000).toFixed(1)}万` : size < 1 ? size.toFixed(2) : String(Math.round(size))
-  return (value > 0 ? '+' : '-') + text
-}
+export const cellAmount = (value: number) => shortCellAmount(value, 1)

@@ -8,17 +8,15 @@ import type {
 } from '@/records/cash'
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatAmount } from '@/utils/format'
+import { formatAmount, shortenAmount } from '@/utils/format'
 
 /** What the list of cash entries says, and what of it is shown. Masks hide figures in texts that are formatted. */
 
 type Mask = (text: string) => string
 
+/** "1.5万" and "15万", not "15.00万". */
 function compactAmount(amount: number): string {
-  const size = Math.abs(amount)
-  if (size < 10_000) return formatAmount(size)
-  const [unit, name] = size < 100_000_000 ? [10_000, '万'] : [100_000_000, '亿']
-  return `${round(size / unit, 2)}${name}`
+  return shortenAmount(Math.abs(amount), { wan: 2, plain: formatAmount }).replace(/\.?0+(?=[万亿])/, '')
 }
 
 export const flowsText = (received: number | undefined, spent: number | undefined, mask: Mask) =>

@@ -8,7 +8,7 @@ import {
   type AxisSeries,
 } from '@/services/charts/charts'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatAmount } from '@/utils/format'
+import { formatAmount, shortenAmount } from '@/utils/format'
 
 /** What the trend card draws and says, from the trend and the user's choices. */
 
@@ -209,16 +209,10 @@ export function goalProgress(
   const latest = (type === 'net' && netWorth ? netWorth : total).at(-1) ?? 0
   const kind = trend.hasLiability ? `（${type === 'net' ? '净资产' : '总资产'}）` : ''
   return {
-    text: `🎯 目标 ${getCurrencySymbol(currency)}${shortGoal(goal)}${kind}`,
+    text: `🎯 目标 ${getCurrencySymbol(currency)}${shortenAmount(goal, { wan: 2, plain: String })}${kind}`,
     percent: latest > 0 ? Math.min(100, Math.round((latest / goal) * 100)) : 0,
     achieved: latest >= goal,
   }
-}
-
-function shortGoal(goal: number): string {
-  if (goal >= 100_000_000) return `${(goal / 100_000_000).toFixed(2)}亿`
-  if (goal >= 10_000) return `${(goal / 10_000).toFixed(2)}万`
-  return String(goal)
 }
 
 /** The tooltip's line on the goal. */

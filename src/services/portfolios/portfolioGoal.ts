@@ -1,5 +1,6 @@
 import type { Portfolio } from '@/records/portfolios'
 import { readFigure } from '@/records/numbers'
+import { shortenAmount } from '@/utils/format'
 
 /** Progress and remainder come from the backend in the goal's currency: nothing is converted here. */
 
@@ -59,7 +60,5 @@ function remainingText(remaining: unknown, progress: number, currency: string): 
 }
 
 function shortAmount(value: number, currency: string): string {
-  const amount = Math.abs(value)
-  const text = amount >= 10000 ? `${(amount / 10000).toFixed(1)}万` : amount.toFixed(0)
-  return `${symbols[currency] ?? `${currency} `}${text}`
+  return (symbols[currency] ?? `${currency} `) + shortenAmount(Math.abs(value), { yi: false })
 }

@@ -1,6 +1,6 @@
 import { readFigure, round } from '@/records/numbers'
 import { signClass, type SignClass } from '@/utils/figures'
-import { formatAmount, type Figure } from '@/utils/format'
+import { formatAmount, shortenAmount, type Figure } from '@/utils/format'
 
 export type PnlCalendarView = 'day' | 'month' | 'quarter' | 'year'
 /** What the cells of days show. */
@@ -49,13 +49,14 @@ export interface PnlCalendarFormat {
 
 const signed = (value: number, size: string) => (value > 0 ? '+' : value < 0 ? '-' : '') + size
 
+const wholeAmount = (size: number) => (size < 1 ? round(size, 2).toFixed(2) : String(Math.round(size)))
+
 /** As short as a cell is narrow: whole amounts, but for those below one. */
-export function cellAmount(value: number): string {
+export function shortCellAmount(value: number, wan: number): string {
   const size = Math.abs(value)
-  if (size < 0.005) return '0'
-  if (size >= 10_000) return signed(value, `${round(size / 10_000, 2).toFixed(2)}万`)
-  return signed(value, size < 1 ? round(size, 2).toFixed(2) : String(Math.round(size)))
+  return size < 0.005 ? '0' : signed(value, shortenAmount(size, { wan, yi: false, plain: wholeAmount }))
 }
+export const cellAmount = (value: number) => shortCellAmount(value, 2)
 
 const defaults: Required<PnlCalendarFormat> = {
   value: cellAmount,

@@ -1,6 +1,6 @@
 import { round } from '@/records/numbers'
 import type { Transaction } from '@/records/trades'
-import { formatDate, readDate, weekdayNames } from '@/utils/format'
+import { formatDate, readDate, shortenAmount, weekdayNames } from '@/utils/format'
 import { tradeAmountIn } from './tradeMoney'
 
 export interface TradeDay {
@@ -130,7 +130,7 @@ export function tradeTotals(entries: Transaction[], currency: string): TradeTota
 
 /** Short enough for a row of four: from ten thousand on in 万. */
 export function totalText(amount: number, symbol: string): string {
-  return amount >= 10_000 ? `${symbol}${(amount / 10_000).toFixed(2)}万` : `${symbol}${amount.toFixed(2)}`
+  return symbol + shortenAmount(amount, { wan: 2, yi: false, plain: (small) => small.toFixed(2) })
 }
 
 export type Density = 'auto' | 'standard' | 'compact'

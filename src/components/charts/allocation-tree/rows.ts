@@ -1,6 +1,7 @@
 import type { ChartNode } from '@/records/charts'
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
+import { shortenAmount } from '@/utils/format'
 
 export interface TreeRow {
   node: ChartNode
@@ -41,11 +42,8 @@ export function listRows(tree: ChartNode[], open: ReadonlySet<string>, parents: 
 
 /** "1.2亿", "2.5万" or "800", after the symbol of a foreign currency; without a sign. */
 function sizeText(amount: number, currency: string): string {
-  const size = Math.abs(amount)
   const symbol = currency && currency !== 'CNY' ? getCurrencySymbol(currency) : ''
-  if (size >= 100_000_000) return `${symbol}${(size / 100_000_000).toFixed(1)}亿`
-  if (size >= 10_000) return `${symbol}${(size / 10_000).toFixed(1)}万`
-  return symbol + size.toFixed(0)
+  return symbol + shortenAmount(Math.abs(amount), { yi: 1 })
 }
 
 export function amountText(amount: number | null | undefined, currency: string): string {

@@ -1,3 +1,4 @@
+import { shortenAmount } from '@/utils/format'
 import type { ChartContext } from './context'
 
 export const hiddenAmount = '****'
@@ -10,17 +11,13 @@ export function wholeAmount(value: unknown): string {
 }
 
 /** "1.23亿", "1.2万" or "123"; negative amounts always take the plain form. */
-export function shortAmount(value: unknown, hundredMillionDecimals: 1 | 2 = 2): string {
+export function shortAmount(value: unknown, yi: 1 | 2 | false = 2): string {
   const amount = Number(value) || 0
-  if (amount >= 100_000_000) return `${(amount / 100_000_000).toFixed(hundredMillionDecimals)}亿`
-  return tenThousandAmount(amount)
+  return amount < 0 ? amount.toFixed(0) : shortenAmount(amount, { yi })
 }
 
 /** As `shortAmount`, never beyond "万". */
-export function tenThousandAmount(value: unknown): string {
-  const amount = Number(value) || 0
-  return amount >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(0)
-}
+export const tenThousandAmount = (value: unknown): string => shortAmount(value, false)
 
 /** An amount as labels and tooltips show it: after the currency, or hidden. */
 export function shownAmount(text: string, context: ChartContext): string {
