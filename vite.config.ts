@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { layoutUnits } from './scripts/rpx.ts'
 
 const modes = ['local', 'test', 'prod']
+const withoutPage = ['backend/**/*.test.ts', 'src/{records,services}/**/*.test.ts']
 
 export default defineConfig(() => {
   const mode = process.env.VELMORA_MODE ?? 'local'
@@ -22,12 +23,27 @@ export default defineConfig(() => {
     // The oldest phones that the app starts on; `lib` in tsconfig.json and public/start.js go with them.
     build: { target: ['chrome87', 'safari14.1'], chunkSizeWarningLimit: 700 },
     test: {
-      environment: 'happy-dom',
-      include: ['src/**/*.test.ts', 'backend/**/*.test.ts'],
-      setupFiles: ['tests/setup.ts'],
       // A busy machine takes its time.
       testTimeout: 30_000,
       hookTimeout: 30_000,
+      projects: [
+        {
+          // Rules and books need no page. Those that read what a device keeps ask for one in their first line:
+          // `// @vitest-environment happy-dom`.
+          extends: true,
+          test: { name: 'rules', include: withoutPage, pool: 'threads', isolate: false },
+        },
+        {
+          extends: true,
+          test: {
+            name: 'pages',
+            include: ['src/**/*.test.ts'],
+            exclude: withoutPage,
+            environment: 'happy-dom',
+            setupFiles: ['tests/setup.ts'],
+          },
+        },
+      ],
     },
   }
 })

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PolicyAttachment } from '../src/records/insurance'
 import { createBackend, type Backend } from './app'

@@ -4,6 +4,7 @@ import { benchCharts } from './bench/charts'
 import { benchPortfolio } from './bench/portfolio'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
+import { closeBrowser } from '../tests/journeys/support'
 
 /** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
 const benches: (() => Promise<Row[]>)[] = [
@@ -16,6 +17,7 @@ const benches: (() => Promise<Row[]>)[] = [
 
 const rows: Row[] = []
 for (const bench of benches) rows.push(...(await bench()))
+await closeBrowser()
 if (!printTable(rows)) {
   console.error('A budget is not kept.')
   process.exitCode = 1

@@ -5,6 +5,13 @@ import { afterEach, expect } from 'vitest'
 const warnings: string[] = []
 config.global.config.warnHandler = (message, _, trace) => void warnings.push(`${message}\n${trace}`)
 
+// Nothing that listens on this machine answers a test.
+globalThis.fetch = async (asked) => {
+  const { url } = new Request(asked)
+  warnings.push(`A call went out to ${url}: give the test a transport`)
+  throw new TypeError(`No network for ${url}`)
+}
+
 afterEach(() => {
   // What one test leaves on the device is not there for the next.
   if (typeof localStorage !== 'undefined') localStorage.clear()

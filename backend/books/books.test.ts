@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashSummary } from '../../src/records/cash'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset, InterestDetail } from '../../src/records/assets'
 import type { Portfolio } from '../../src/records/portfolios'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { expect, test } from 'vitest'
 import { openAccounts } from '../account'
 import { toDate, toDay } from '../market/calendar'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { describe, expect, test } from 'vitest'
 import { annualReturn } from './annualReturn'
 import { cumulativeProfit, followHolding, positionProfit, type Entry, type Market } from './ledger'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HistoryDay } from '../../src/records/assetHistory'
 import type { Asset } from '../../src/records/assets'

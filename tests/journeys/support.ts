@@ -11,7 +11,6 @@ export const code = '123456'
 
 export interface Walk {
   page: Page
-  browser: Browser
   /** Where the app stands, without a trailing slash. */
   address: string
   /** Opens a page of the app by its path and query. */
@@ -24,6 +23,29 @@ interface WalkOptions extends Partial<BackendOptions> {
   dark?: boolean
   width?: number
   height?: number
+}
+
+let launched: Promise<Browser> | undefined
+
+/** One browser serves all walks; each has a phone of its own in it. */
+async function launchBrowser(): Promise<Browser> {
+  return chromium.launch({
+    executablePath: await findBrowser(),
+    args: [
+      '--disable-gpu',
+      '--disable-quic',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+    ],
+  })
+}
+
+/** After the last walk. */
+export async function closeBrowser(): Promise<void> {
+  const browser = await launched
+  launched = undefined
+  await browser?.close()
 }
 
 /** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
@@ -43,16 +65,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
-  const browser = await chromium.launch({
-    executablePath: await findBrowser(),
-    args: [
-      '--disable-gpu',
-      '--disable-quic',
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-    ],
-  })
+  const browser = await (launched ??= launchBrowser())
   const context = await browser.newContext({
     viewport: { width, height },
     hasTouch: true,
@@ -73,14 +86,13 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
 
   return {
     page,
-    browser,
     address,
     open,
     async signIn(identity = samplePhone) {
       await signInByToken(page, address, identity)
     },
     async end() {
-      await browser.close()
+      await context.close()
       await close(server)
       backend.close()
     },

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { beforeEach, expect, test } from 'vitest'
 import type { AllocationSlice, ContributionDetail, ContributionView } from '../../../src/records/allocation'
 import type { Account } from '../../account'

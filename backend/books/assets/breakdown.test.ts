@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/records/assetHistory'
 import type { Asset } from '../../../src/records/assets'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { expect, test } from 'vitest'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ProfitOfPeriod } from '../../../src/records/profit'
 import { openAccounts, type Account } from '../../account'

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { beforeEach, expect, test } from 'vitest'
 import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
 import type { Account } from '../../account'

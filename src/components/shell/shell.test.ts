@@ -5,15 +5,20 @@ import { nextTick } from 'vue'
 import { setNavigationBarTitle } from '@/platform/chrome'
 import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
 import { installPhoneHost, phoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
 import { onPullDownRefresh } from '@/platform/pageLife'
 import { navigateTo, pressBack } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { openPage, press } from '../../../tests/openPage'
 
 let app: VueWrapper
-beforeEach(() => setActivePinia(createPinia()))
+beforeEach(() => {
+  setActivePinia(createPinia())
+  setTransport(() => new Response('{}'))
+})
 afterEach(() => {
   app.unmount()
+  setTransport()
   hideLoading()
   vi.useRealTimers()
 })

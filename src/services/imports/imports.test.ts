@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { SystemAsset } from '@/records/catalogue'
 import type { EAccountHolding, ImportRecord } from '@/records/imports'
