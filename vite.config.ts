@@ -30,11 +30,11 @@ export default defineConfig(() => {
         {
           // Rules and books need no page. Those that read what a device keeps ask for one in their first line:
           // `// @vitest-environment happy-dom`.
-          extends: true,
-          test: { name: 'rules', include: withoutPage, pool: 'threads', isolate: false },
+          extends: true as const,
+          test: { name: 'rules', include: withoutPage, pool: 'threads' as const, isolate: false },
         },
         {
-          extends: true,
+          extends: true as const,
           test: {
             name: 'pages',
             include: ['src/**/*.test.ts'],

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
+import { expireAnswers } from '@/utils/answers'
 import { isKeyTaken, isUnclear, patience, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
@@ -143,6 +144,8 @@ export function useWrite({ single = false } = {}) {
       const same = await look(job)
       if (same && same !== 'unknown') {
         unclear = undefined
+        // It may have come into the books after others had asked again.
+        expireAnswers()
         return { answer: undefined }
       }
     }

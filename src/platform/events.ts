@@ -5,8 +5,6 @@ export interface AppEvents {
   'auth:expired': { wasLoggedIn: boolean }
   'auth:logout': undefined
   'auth:user-switch': undefined
-  transactionListNeedRefresh: undefined
-  dividend_recorded: undefined
   /** A catalogue entry for the page that asked for one. */
   'vision:asset-picked': object
 }

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, customRef, reactive } from 'vue'
 import type { ChartData, ChartDefinition } from '@/records/charts'
-import type { HomeStats, HomeTrendData } from '@/records/home'
-import { expireAnswers } from '@/utils/answers'
+import { getHomeStats, type HomeStats, type HomeTrendData } from '@/records/home'
+import { expireAnswers, onWriteAbout } from '@/utils/answers'
 
 const freshFor = 5 * 60 * 1000
 
@@ -54,6 +54,14 @@ export const useChartCacheStore = defineStore('chartCache', () => {
   }
   const expire = (entries: Record<string, { timestamp: number }>) =>
     Object.values(entries).forEach((entry) => (entry.timestamp = 0))
+  const expireAll = () => {
+    homeData.timestamp = 0
+    analysisData.timestamp = 0
+    expire(homeData.trendDataByRange)
+    expire(analysisData.chartDataMap)
+  }
+  // What is drawn stays until its new figures are there.
+  onWriteAbout(getHomeStats.path, expireAll)
 
   return {
     homeData,
@@ -118,10 +126,7 @@ export const useChartCacheStore = defineStore('chartCache', () => {
     },
     forceRefresh() {
       expireAnswers()
-      homeData.timestamp = 0
-      analysisData.timestamp = 0
-      expire(homeData.trendDataByRange)
-      expire(analysisData.chartDataMap)
+      expireAll()
     },
   }
 })

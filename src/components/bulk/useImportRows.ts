@@ -1,5 +1,4 @@
 import { computed, effectScope, shallowRef } from 'vue'
-import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { useWrite } from '@/composables/useWrite'
 import type { Asset } from '@/records/assets'
 import { createSimpleTransactions, type SkippedItem } from '@/records/simpleTransactions'
@@ -101,7 +100,6 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     } finally {
       isWriting.value = false
     }
-    tellOfTrades()
     return groups
   }
 

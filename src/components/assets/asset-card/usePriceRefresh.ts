@@ -1,7 +1,6 @@
 import { shallowRef } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { refreshAssetPrice, type Asset } from '@/records/assets'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { call } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
@@ -29,6 +28,5 @@ async function lookForPrice(id: string): Promise<string> {
   const answer = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
   if (!answer.success) return answer.error || '刷新失败'
   if (!answer.updated) return answer.message || '价格无变化'
-  useChartCacheStore().clearAllCache()
   return '已刷新'
 }

@@ -76,7 +76,7 @@ test('a holding whose answer was lost is found in the books, and is not added ag
   losesAnswers = true
   useChartCacheStore().setHomeStats({} as HomeStats)
   expect([await editor.save(), sent.length]).toEqual([true, 1])
-  expect(useChartCacheStore().homeData.stats).toBeNull()
+  expect(useChartCacheStore().isHomeDataExpired).toBe(true)
   expect([await editor.save(), sent.length]).toEqual([false, 1])
 })
 

@@ -13,7 +13,6 @@ import {
   newCustomAssetForm,
   type CustomAssetForm,
 } from '@/services/assets/customAsset'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
@@ -113,7 +112,6 @@ export function useCustomAssetForm(portfolioId: () => string) {
       takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
       refused: '保存失败',
       onStored(created) {
-        useChartCacheStore().clearAllCache()
         analytics.track('asset_add', {
           asset_id: created?.id,
           asset_type: 'custom',
@@ -135,7 +133,6 @@ export function useCustomAssetForm(portfolioId: () => string) {
       send: (once) => call(updateAsset, { id: asset.id, body }, once),
       refused: '保存失败',
       onStored() {
-        useChartCacheStore().clearAllCache()
         analytics.track('asset_update', { asset_id: asset.id, update_type: 'manual' })
       },
     })

@@ -1,7 +1,6 @@
 import type { WriteJob } from '@/composables/useWrite'
 import { alignAsset, type Asset } from '@/records/assets'
 import type { Checked } from '@/services/assets/alignment'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { call } from '@/utils/call'
 import { showInfo } from '@/utils/toast'
 
@@ -14,6 +13,5 @@ export function alignmentJob({ id }: Asset, checked: Checked): WriteJob<unknown,
     draft: [id, body],
     refused: '校准失败',
     send: (once) => call(alignAsset, { id, body }, once),
-    onStored: () => useChartCacheStore().clearAllCache(),
   }
 }

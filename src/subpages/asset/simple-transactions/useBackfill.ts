@@ -1,6 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { takeBackBatch } from '@/components/bulk/takeBackBatch'
-import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
 import { showDialog } from '@/platform/dialogs'
@@ -239,7 +238,6 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
         }
       },
       takeBack: takeBackBatch,
-      onStored: () => clashes.length || tellOfTrades(),
       refused: '提交失败，请重试',
     })
     if (!settled) return

@@ -13,7 +13,6 @@ import {
   type NewHoldingForm,
 } from '@/services/catalogue/newHolding'
 import { findMalformed, findProblem, type Problem } from '@/services/catalogue/newHoldingProblems'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
@@ -170,7 +169,6 @@ export function useAddAssetSubmission(
     useUserStore()
       .fetchUserInfo()
       .catch(() => {})
-    useChartCacheStore().clearAllCache()
   }
 
   function reportFailure(failure: unknown, { mode }: NewHoldingForm) {

@@ -1,5 +1,4 @@
 import { computed, shallowRef } from 'vue'
-import { tellOfTrades } from '@/components/trades/tellOfTrades'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { onBackPress } from '@/platform/pageLife'
 import { deleteTransactions, type Transaction } from '@/records/trades'
@@ -94,7 +93,6 @@ export function useBatchDeletion(
       skipped += answer.skipped?.length ?? 0
       done += piece.length
     }
-    tellOfTrades()
     // Of a piece without an answer only the books know whether it is gone.
     const asked = new Set(ids)
     const isKnown = done < total && (await reload())

@@ -7,7 +7,6 @@ import { useLeaveLater } from '@/composables/useLeaveLater'
 import { usePreview } from '@/composables/usePreview'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { emitEvent } from '@/platform/events'
 import { onShow, usePage } from '@/platform/pageLife'
 import { redirectTo } from '@/platform/pages'
 import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
@@ -30,7 +29,6 @@ import {
 import type { MoneySource } from '@/services/trades/moneySource'
 import { numberIn } from '@/services/trades/trade'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { analytics } from '@/utils/analytics'
 import { call, isUnclear, patience } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
@@ -160,8 +158,6 @@ export function useCustomRecord() {
       },
       takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
       onStored() {
-        useChartCacheStore().clearAllCache()
-        emitEvent('transactionListNeedRefresh')
         analytics.track('transaction_add', {
           transaction_type: draft.type,
           has_asset: true,

@@ -3,7 +3,6 @@ import { useLeaveLater } from '@/composables/useLeaveLater'
 import { usePreview } from '@/composables/usePreview'
 import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
-import { emitEvent } from '@/platform/events'
 import { redirectTo } from '@/platform/pages'
 import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
 import { calibrationPage } from '@/services/assets/alignment'
@@ -19,11 +18,8 @@ import {
   toPayload,
   type RecordForm,
 } from '@/services/trades/recordForm'
-import { useChartCacheStore } from '@/stores/chartCache'
-import { useUserStore } from '@/stores/user'
 import { call, patience } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
-import { removeSwrCache } from '@/utils/swrCache'
 import { explain } from '@/utils/toast'
 import type { FundSource } from './useFundSource'
 import type { RecordFormState } from './useRecordForm'
@@ -90,7 +86,6 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       confirmSame: confirmDuplicate,
       send: (once) => call(createTransaction, { body: toPayload(draft) }, once),
       takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
-      onStored: () => announce(draft.type),
       refused: '提交失败，请重试',
     })
     if (!written) return
@@ -136,11 +131,4 @@ function isReady(form: RecordForm): boolean {
     '去修改',
   )
   return false
-}
-
-function announce(type: string) {
-  useChartCacheStore().clearAllCache()
-  removeSwrCache('dividend_brief_cache_v2', useUserStore().userInfo)
-  if (type === 'dividend') emitEvent('dividend_recorded')
-  emitEvent('transactionListNeedRefresh')
 }
