@@ -97,6 +97,28 @@ test('values may stand below their labels, and a car is insured by its plate', (
   ])
 })
 
+test('narrow cells of a printed table wrap labels and values', () => {
+  const at = (text: string, x: number, y: number, width: number, height: number) => ({
+    text,
+    box: { x, y, width, height },
+  })
+  const table = [
+    at('机动车商业保险保险单', 170, 15, 441, 35),
+    ...[at('保险单', 31, 196, 111, 36), at('号', 20, 234, 69, 55), at('PDAA2026', 166, 225, 306, 27)],
+    ...[at('保险期', 32, 575, 109, 35), at('间', 21, 613, 67, 51)],
+    ...[at('自2026年10月12日零时起至2027年10月', 169, 578, 558, 28), at('11日二十四时止', 164, 624, 231, 28)],
+    ...[
+      at('保险费', 31, 700, 111, 36),
+      at('合计', 28, 743, 86, 43),
+      at('人民币4，380.00元', 167, 729, 261, 28),
+    ],
+  ]
+  expect(readPolicyTexts([table])[0]?.draft).toMatchObject({
+    ...{ name: '机动车商业保险', policy_no: 'PDAA2026', premium_amount: 4380 },
+    ...{ effective_date: '2026-10-12', coverage_end_date: '2027-10-11' },
+  })
+})
+
 test('two pictures of one policy are one, and what is no policy is told', () => {
   const first = picture([['终身寿险'], ['保单号：A12345'], ['保险期间：终身']])
   const second = picture([['终身寿险'], ['保单号：A12345'], ['年交保费：5000元']])

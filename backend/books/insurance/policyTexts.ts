@@ -26,7 +26,7 @@ const labels = {
   next_payment: /(下次|下期|下一期|续期|下个)(应)?[交缴]费?(日期|日|时间)?|应[交缴]日期?/,
   payment_term: /[交缴]费(期间|年限|年期|期限|期)/,
   frequency: /[交缴]费?(方式|频率|频次|周期)/,
-  paid: /已[交缴](费)?(期数|年数|年限)/,
+  paid: /已[交缴](费)?(期数|年数|年限)?/,
   paid_amount: /(累计|已)[交缴](保险费|保费)|(保险费|保费)(累计|已[交缴])/,
   premium:
     /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|金额)?/,
@@ -53,7 +53,9 @@ interface Word extends PlacedText {
 function readWord({ text, box }: PlacedText): Word {
   const whole = plain(text)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
-    const found = new RegExp(`^(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`).exec(whole)
+    const found = new RegExp(`^[^\\u4e00-\\u9fa5]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`).exec(
+      whole,
+    )
     const [sign, value = ''] = found?.slice(-2) ?? []
     // "重疾保险产品名称" names nothing, and "保费豁免" is a cover.
     if (found && (sign || !value || /^[\d¥$*]/.test(value))) return { text: whole, box, label, value }
@@ -62,22 +64,57 @@ function readWord({ text, box }: PlacedText): Word {
 }
 
 const middle = ({ box }: Word) => box.y + box.height / 2
-const isBeside = (one: Word, other: Word) =>
-  Math.abs(middle(one) - middle(other)) < Math.max(one.box.height, other.box.height) * 0.6
+const byHeight = (one: Word, other: Word) => middle(one) - middle(other) || one.box.x - other.box.x
+
+/** Whether a text goes on in the line below. */
+function goesOn({ box: above }: Word, { box: below }: Word): boolean {
+  const gap = below.y - above.y - above.height
+  const overlaps = below.x < above.x + above.width && below.x + below.width > above.x
+  return overlaps && gap > -above.height / 2 && gap < Math.min(above.height, below.height) * 0.8
+}
+
+/** In the narrow cells of a printed table a label takes two lines. */
+function joinLabels(words: Word[]): Word[] {
+  const joined = [...words]
+  for (const word of words) {
+    const rest = joined.find((other) => other !== word && goesOn(word, other))
+    if (!rest || word.value || rest.value || !joined.includes(word)) continue
+    const { x, y, width } = word.box
+    const height = rest.box.y + rest.box.height - y
+    const whole = readWord({ text: word.text + rest.text, box: { x, y, width, height } })
+    if (!whole.label || whole.value) continue
+    joined.splice(joined.indexOf(word), 1, whole)
+    joined.splice(joined.indexOf(rest), 1)
+  }
+  return joined
+}
 
 /** What a label says of: the rest of its own text, else what stands right of it, else what stands below. */
-function answerOf(word: Word, words: Word[]): Word | undefined {
-  if (word.value) return word
+function answersOf(word: Word, words: Word[]): Word[] {
+  if (word.value) return []
   const { x, y, width, height } = word.box
   const right = words
-    .filter((other) => other !== word && isBeside(word, other) && other.box.x > x)
-    .sort((one, other) => one.box.x - other.box.x)[0]
-  if (right && !right.label) return right
+    .filter(({ box }) => box.x > x + width / 2)
+    .filter((other) => Math.abs(middle(other) - middle(word)) < height / 2 + other.box.height * 0.7)
+  const nearest = Math.min(...right.map(({ box }) => box.x))
+  const column = right.filter(({ box }) => box.x < nearest + 2 * box.height).sort(byHeight)
   const below = words
-    .filter(({ box }) => box.y > y + height / 2 && box.y < y + height * 3)
+    .filter(({ box }) => box.y > y + height / 2 && box.y < y + height * 5)
     .filter(({ box }) => box.x < x + width && box.x + box.width > x)
-    .sort((one, other) => one.box.y - other.box.y)[0]
-  return below?.label ? undefined : below
+    .sort(byHeight)
+    .slice(0, 1)
+  const lines = column.length && !column.some(({ label }) => label) ? column : below
+  if (lines.some(({ label }) => label)) return []
+  return [...lines, ...continued(lines.at(-1), words)]
+}
+
+/** The further lines of a long answer; a line beside a label is the answer to that. */
+function continued(last: Word | undefined, words: Word[]): Word[] {
+  const isFree = (word: Word) =>
+    !word.label &&
+    !words.some((other) => other.label && Math.abs(middle(other) - middle(word)) < word.box.height)
+  const next = last && words.find((word) => word !== last && goesOn(last, word) && isFree(word))
+  return next ? [next, ...continued(next, words)] : []
 }
 
 /** In this order: a cover against cancer for life is no life insurance. */
@@ -107,14 +144,15 @@ const company = /[\u4e00-\u9fa5]{2,12}?(人寿|财产|健康|养老)?保险(股�
 const insurance = /保险|重疾|医疗险|意外险|寿险|年金|车险|两全|万能|教育金|[\u4e00-\u9fa5]险(\(|$)/
 
 /** The name of a product stands by itself above what is said of it; a rider comes with its main cover. */
-const isTitle = ({ text, label }: Word) =>
-  !label &&
-  text.length >= 4 &&
-  text.length <= 40 &&
-  insurance.test(text) &&
-  !/[:。，,;]|公司|^附加|^我的|保单(列表|详情|信息|管理)|保险(责任|条款|合同|单)$|保障中|^共\d|\d+[份张]/.test(
-    text,
-  )
+function titleOf({ text, label }: Word): string | undefined {
+  const name = text.replace(/(电子)?(保险单|保单|合同)(\(.*\))?$/, '')
+  const isName = !label && name.length >= 4 && name.length <= 40 && insurance.test(name)
+  const isOther =
+    /[:。，,;]|公司|^附加|^我的|被保|·.*·|保单(列表|信息|管理)|保险(责任|条款)$|保障中|^共\d|\d+[份张]/.test(
+      name,
+    )
+  return isName && !isOther ? name : undefined
+}
 
 function readAmount(text: string): number | undefined {
   const found = /(\d[\d,]*(?:\.\d+)?)(亿|万)?/.exec(text)
@@ -179,23 +217,26 @@ function split(words: Word[]): Found[] {
     policies.push(current)
     return current
   }
-  const answers = new Set<Word>()
+  const answered = new Set<Word>()
   for (const word of words) {
-    if (answers.has(word)) continue
-    const title = isTitle(word) ? word.text : undefined
-    if (title && (!current || current.title || current.facts.name)) {
-      // A name in a table repeats the title.
-      if (!current || Object.keys(current.facts).some((label) => label !== 'name')) begin().title = title
-    } else if (title && current) current.title = title
+    if (answered.has(word)) continue
+    const title = titleOf(word)
+    if (title) {
+      // A name in a table repeats the title; one that nothing is said of was a heading.
+      const isAnew = !current || Object.keys(current.facts).some((label) => label !== 'name')
+      const policy = isAnew || !current ? begin() : current
+      policy.title = title
+    }
     if (word.label) {
-      const answer = answerOf(word, words)
-      if (!answer) continue
-      if (answer !== word) answers.add(answer)
-      const value = answer === word ? word.value : answer.text
+      const answers = answersOf(word, words)
+      answers.forEach((answer) => answered.add(answer))
+      const value = word.value || answers.map(({ text }) => text).join('')
+      if (!value) continue
       const isAnew =
         word.label === 'policy_no' && current?.facts.policy_no && current.facts.policy_no !== value
       const policy = isAnew || !current ? begin() : current
-      policy.facts[word.label] ??= /保险费|保费/.test(word.text) ? `${value} ${word.text}` : value
+      policy.facts[word.label] ??= word.label === 'premium' ? `${value} ${word.text}` : value
+      policy.texts.push(value)
     }
     current?.texts.push(word.text)
   }
@@ -225,6 +266,7 @@ function itemOf(
   if (!name && !facts.policy_no) return undefined
   const policy_type = facts.plate ? 'vehicle' : kindOf(name ?? all)
   const cash_value = facts.cash_value ? readAmount(facts.cash_value) : undefined
+  const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(facts.paid ?? '')?.[1]
   const years = /(\d{1,2})年/.exec(facts.payment_term ?? '')?.[1]
   const frequency =
     frequencyOf(facts.frequency ?? '') ??
@@ -245,7 +287,7 @@ function itemOf(
     premium_amount: facts.premium ? readAmount(facts.premium) : undefined,
     premium_frequency: frequency,
     payment_years: frequency === 'single' ? 1 : years ? Number(years) : undefined,
-    paid_periods: facts.paid ? readAmount(facts.paid) : undefined,
+    paid_periods: paid ? Number(paid) : undefined,
     next_payment_date: datesIn(facts.next_payment ?? '')[0],
     currency: currencyOf(all),
     cash_value,
@@ -264,10 +306,7 @@ const unreadable = '没有认出保单信息，请换一张更清晰、更完整
 
 /** The policies of one picture; what is none is told as such. */
 function policiesIn(texts: PlacedText[]): PolicyRecognitionItem[] {
-  const words = texts
-    .map(readWord)
-    .filter(({ text }) => text)
-    .sort((one, other) => (isBeside(one, other) ? one.box.x - other.box.x : middle(one) - middle(other)))
+  const words = joinLabels(texts.map(readWord).filter(({ text }) => text)).sort(byHeight)
   const insurer = words.map(({ text }) => company.exec(text)?.[0]).find(Boolean)
   const found = split(words).flatMap((policy) => {
     const hasFacts = Object.keys(policy.facts).length >= 2
