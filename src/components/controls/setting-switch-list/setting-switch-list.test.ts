@@ -88,14 +88,14 @@ it('shows what is stored, else what the device knows, and tells the store', asyn
   expect(user.displayFxPnl).toBe(false)
 })
 
-it('what can’t be read shows as last known, and can’t be changed until another try', async () => {
+it('what can’t be read shows as last known or as neither, and can’t be changed until another try', async () => {
   useUserStore().setDisplayFxPnl(false)
   stored = undefined
   const { list, on, switches } = await show([
     item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' }),
     item('tags', { defaultValue: true }),
   ])
-  expect(on()).toEqual([false, true])
+  expect(switches().map((one) => one.attributes('aria-checked'))).toEqual(['false', undefined])
   expect(switches().every((one) => one.attributes('disabled') !== undefined)).toBe(true)
   stored = { fx: true, tags: false }
   await list.get('.retry-row').trigger('click')

@@ -17,10 +17,10 @@ export function useSettingSwitches(inputs: Inputs) {
   const { settings, valueOf, choose, keep } = useSettingChoices()
 
   /** The store keeps each setting on the device, under the name of its setter. */
-  function lastKnown({ storeSetter, fallbackKey, defaultValue = false }: SettingSwitch): boolean {
+  function lastKnown({ storeSetter, fallbackKey }: SettingSwitch): boolean | undefined {
     const member = storeSetter?.replace(/^set(.)/, (_, first: string) => first.toLowerCase())
     const known = store[fallbackKey ?? member ?? '']
-    return typeof known === 'boolean' ? known : defaultValue
+    return typeof known === 'boolean' ? known : undefined
   }
   /** As it was before any flip: what the server doesn't tell goes back to it. */
   const known = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
@@ -28,10 +28,11 @@ export function useSettingSwitches(inputs: Inputs) {
   function told(item: SettingSwitch): boolean | undefined {
     const stored = readStoredSwitch(valueOf(item.settingKey), item.defaultValue)
     if (stored !== undefined || !settings.data.value) return stored
-    return item.fallbackKey ? known[item.key] : (item.defaultValue ?? false)
+    return (item.fallbackKey ? known[item.key] : undefined) ?? item.defaultValue ?? false
   }
 
-  const isOn = (item: SettingSwitch) => told(item) ?? known[item.key] ?? false
+  /** Undefined while neither server nor device can tell. */
+  const isOn = (item: SettingSwitch) => told(item) ?? known[item.key]
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 
   function mirror({ storeSetter }: SettingSwitch, on: boolean | undefined) {
