@@ -37,7 +37,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await expect.poll(balance).toBe('37,000.50')
   await record('调整余额', '40000')
   await expect.poll(balance).toBe('40,000.00')
-  await on(accountPage).getByText('+2,999.50').click()
+  await on(accountPage).locator('.entry-row', { hasText: '+2,999.50' }).click()
   await page.getByText('删除这笔流水').click()
   await page.getByText(/余额将变为 ¥37,000\.50/).waitFor()
   await press('删除')

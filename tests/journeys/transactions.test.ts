@@ -107,7 +107,7 @@ test('an order is completed when its price is out, and stays in the ledger', asy
 
     await begin({ file: join(folder, 'books.db'), today: '2026-12-24' })
     await walk.open('subpages/transaction/pending-transactions/pending-transactions')
-    await top().getByText('可补全').click()
+    await top().locator('.ledger-row', { hasText: '可补全' }).click()
     const sheet = page.getByRole('dialog', { name: '补全交易' })
     await sheet.getByRole('group', { name: '手续费' }).locator('input').fill('12')
     const units = Number(await sheet.getByRole('group', { name: '买入份额' }).locator('input').inputValue())
