@@ -95,7 +95,7 @@ it('what can’t be read shows as last known or as neither, and can’t be chang
     item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' }),
     item('tags', { defaultValue: true }),
   ])
-  expect(switches().map((one) => one.attributes('aria-checked'))).toEqual(['false', undefined])
+  expect(switches().map((one) => one.attributes('aria-checked'))).toEqual(['false', 'mixed'])
   expect(switches().every((one) => one.attributes('disabled') !== undefined)).toBe(true)
   stored = { fx: true, tags: false }
   await list.get('.retry-row').trigger('click')
