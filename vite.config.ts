@@ -26,12 +26,13 @@ export default defineConfig(() => {
       // A busy machine takes its time.
       testTimeout: 30_000,
       hookTimeout: 30_000,
+      pool: 'threads',
       projects: [
         {
           // Rules and books need no page. Those that read what a device keeps ask for one in their first line:
           // `// @vitest-environment happy-dom`.
           extends: true as const,
-          test: { name: 'rules', include: withoutPage, pool: 'threads' as const, isolate: false },
+          test: { name: 'rules', include: withoutPage, isolate: false },
         },
         {
           extends: true as const,
