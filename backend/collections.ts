@@ -70,7 +70,7 @@ export interface Collections {
 }
 
 /** The right to upload one picture; the picture itself takes its place. */
-export interface Upload {
+interface Upload {
   key: string
   /** Base64 of the picture, once it is there. */
   content?: string

@@ -6,7 +6,7 @@ const resendAfter = 60_000
 const allowedTries = 5
 
 const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
-export type CodePurpose = keyof typeof purposes
+type CodePurpose = keyof typeof purposes
 
 interface IssuedCode {
   code: string

@@ -12,7 +12,7 @@ const apiOf = (service: string) => `${service.replace(/(\/api\/v1)?\/*$/, '')}/a
 const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000' }
 const helpSiteUrl = import.meta.env.VITE_HELP_SITE_URL || 'https://help.velmora.example'
 
-export const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
+const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
   local: { name: '本地开发 (Local)', ...loopback, helpSiteUrl },
   test: { name: '测试环境（已下线）', ...loopback, helpSiteUrl },
   prod: {

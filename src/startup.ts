@@ -62,7 +62,7 @@ export function onHide(): void {
 }
 
 /** Keeps a signed-out user away from every page but a few: the sign-in page opens instead. */
-export function installRouteGuard(): void {
+function installRouteGuard(): void {
   guardNavigation((url, kind) => {
     const isOpen = routeWhitelist.paths.includes(url) || url.startsWith(routeWhitelist.folder)
     if (isOpen || useUserStore().isLoggedIn) return true
@@ -85,7 +85,7 @@ function askToSignInAgain({ wasLoggedIn }: { wasLoggedIn: boolean }): void {
 }
 
 /** Asks the backend who is signed in; what fails here is never shown. */
-export async function checkIdentity(): Promise<void> {
+async function checkIdentity(): Promise<void> {
   const user = useUserStore()
   if (!user.token) {
     console.log('App: No token found, skipping identity check.')

@@ -31,7 +31,7 @@ export interface Market {
   smallest: number
 }
 
-export interface CashFlow {
+interface CashFlow {
   date: string
   /** Paid in below zero, taken out above. */
   own: number
@@ -106,7 +106,7 @@ export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.ty
 /** The holding as it stood when the user added it. */
 export const isBeginning = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
 
-export function emptyPosition(): Position {
+function emptyPosition(): Position {
   return {
     quantity: 0,
     cost: nothing(),

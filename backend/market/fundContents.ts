@@ -33,7 +33,7 @@ const largest = (count: number, market: Company['market'], ...industries: string
     .slice(0, count)
 
 const domestic = largest(800, 'A股')
-export const indexes: Index[] = [
+const indexes: Index[] = [
   {
     ...{ code: '990300.SH', name: '大盘300指数', frequency: '每月', trackers: ['a-519801', 'a-980101-otc'] },
     members: domestic.slice(0, 300),

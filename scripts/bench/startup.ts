@@ -31,7 +31,7 @@ async function whenPainted(): Promise<number> {
 }
 
 /** Opens an address as a phone with a quarter of this machine's speed and an empty cache would. */
-export async function measureStart(page: Page, address: string, readyWhen: string): Promise<Start> {
+async function measureStart(page: Page, address: string, readyWhen: string): Promise<Start> {
   const session = await page.context().newCDPSession(page)
   await session.send('Network.enable')
   await session.send('Network.setCacheDisabled', { cacheDisabled: true })

@@ -26,7 +26,7 @@ export interface PickedFile {
   size: number
 }
 
-export interface WeChatSignIn {
+interface WeChatSignIn {
   code: string
 }
 

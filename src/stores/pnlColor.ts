@@ -9,13 +9,13 @@ import { settingsApi } from '@/utils/settings'
 import { storage } from '@/utils/storage'
 
 export type PnlColorScheme = 'red-up' | 'green-up'
-export const pnlSchemeRedUp = 'red-up'
-export const pnlSchemeGreenUp = 'green-up'
+const pnlSchemeRedUp = 'red-up'
+const pnlSchemeGreenUp = 'green-up'
 
 const localKey = 'app_pnl_color_scheme'
 const settingKey = 'pnl_color_scheme'
 
-export function normalizePnlScheme(value: unknown): PnlColorScheme {
+function normalizePnlScheme(value: unknown): PnlColorScheme {
   return value === pnlSchemeGreenUp ? pnlSchemeGreenUp : pnlSchemeRedUp
 }
 

@@ -11,8 +11,6 @@ import {
 import { afterNavigation, topPage } from '@/platform/pages'
 import { storage } from '@/utils/storage'
 
-export type ThemePreference = 'light' | 'dark' | 'system'
-
 const chromeColors = {
   light: {
     navFrontColor: '#000000',

@@ -13,7 +13,7 @@ let reading: Promise<InstalledVersion> | undefined
 let cached: InstalledVersion | null = null
 
 /** Asks the phone; what it doesn't tell stands at its default. Never fails. */
-export async function readAppVersion(): Promise<InstalledVersion> {
+async function readAppVersion(): Promise<InstalledVersion> {
   try {
     const { platform, appVersion, appBuild } = phoneHost().systemInfo()
     const build = Number.parseInt(String(appBuild), 10)

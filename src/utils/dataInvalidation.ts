@@ -1,4 +1,3 @@
-import { formatDate } from './format'
 import { storage } from './storage'
 
 /** When the figures behind the analysis views last changed, so that these know to load anew. */
@@ -48,8 +47,4 @@ export function markAnalysisDataChanged(): void {
 export function readAnalysisDirtyAt(): number {
   const stored = Number(storage.get('analysis_data_dirty_at'))
   return Number.isFinite(stored) && stored > 0 ? stored : 0
-}
-
-export function formatDayKey(date?: Date | null): string {
-  return formatDate(date && !Number.isNaN(date.getTime()) ? date : new Date())
 }

@@ -7,7 +7,7 @@ let installId = ''
 let deviceId = ''
 
 /** Tells this installation from others; made once, and kept at sign-out. */
-export function getInstallId(): string {
+function getInstallId(): string {
   if (installId) return installId
   const stored = storage.get('install_id')
   if (typeof stored === 'string' && wellFormed.test(stored)) return (installId = stored)

@@ -4,7 +4,7 @@ import { topPage } from '@/platform/pages'
 import { formatDateTime, twoDigits } from './format'
 import { showInfo } from './toast'
 
-export const systemErrorCodes: Record<string, { title: string; message: string }> = {
+const systemErrorCodes: Record<string, { title: string; message: string }> = {
   E901: {
     title: '网络连接失败',
     message: '请检查网络后重试。如果网络正常仍然失败，请把错误代码反馈给我们。',
@@ -35,7 +35,7 @@ export function isSystemErrorCode(value: unknown): value is string {
 }
 
 /** What a user can send us: the error, and where it happened. */
-export function buildErrorReport({ code, title, message }: SystemError): string {
+function buildErrorReport({ code, title, message }: SystemError): string {
   const now = new Date()
   const lines = [
     `错误代码 ${code || '未知'}`,

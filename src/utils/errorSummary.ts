@@ -6,11 +6,11 @@ import type { UncaughtError } from '@/platform/appLife'
 const longestText = 200
 
 /** A query can carry names, amounts and tokens; it never leaves the phone. */
-export function withoutQuery(address: string): string {
+function withoutQuery(address: string): string {
   return address.split(/[?#]/, 1)[0] ?? ''
 }
 
-export function summarizeAnswer(body: unknown): string {
+function summarizeAnswer(body: unknown): string {
   if (body === null || body === undefined) return ''
   if (typeof body !== 'object') return String(body).slice(0, longestText)
   const { detail, message, error, msg } = body as Record<string, unknown>

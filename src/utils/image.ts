@@ -6,7 +6,7 @@ import { getFeedbackUpload, getVisionUpload, type UploadTicket } from '@/records
 import { call } from './call'
 
 /** Sizes in bytes, sides in pixels. */
-export const imageLimits = {
+const imageLimits = {
   /** The largest picture that may be chosen. */
   MAX_ORIGINAL_SIZE: 5_242_880,
   TARGET_COMPRESSED_SIZE: 409_600,
@@ -19,7 +19,7 @@ export const imageLimits = {
   VISION_MAX_BYTES: 5_242_880,
 } as const
 
-export const visionImageBudget = {
+const visionImageBudget = {
   budget: imageLimits.VISION_TARGET_BYTES,
   hardLimit: imageLimits.VISION_MAX_BYTES,
 }
@@ -59,7 +59,7 @@ export function getImageExtension(path: string): string {
 }
 
 /** The size of a picked file in bytes, 0 when the phone tells none. */
-export async function getPickedFileSize(file: PickedFile): Promise<number> {
+async function getPickedFileSize(file: PickedFile): Promise<number> {
   const kept = await readFile(file.path)
   return kept?.size || Math.max(0, file.size || 0)
 }
@@ -75,7 +75,7 @@ export async function chooseAlbumImages(count = 1): Promise<{ tempFilePaths: str
   return { tempFilePaths: files.map((file) => file.path), sizes }
 }
 
-export async function resizeImageToJpeg(
+async function resizeImageToJpeg(
   path: string,
   width: number,
   height: number,

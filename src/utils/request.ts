@@ -45,7 +45,7 @@ interface ServerError {
 }
 
 /** The body of a failed answer. */
-export interface ServerErrorBody {
+interface ServerErrorBody {
   error?: ServerError
   detail?: string | (string | { msg?: string })[] | (ServerError & { detail?: string; error?: string })
   message?: string

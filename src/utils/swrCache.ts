@@ -1,17 +1,17 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import { isCopy, resolveUserId, userScopedKey, type User } from './storage'
 
-export { resolveUserId, userScopedKey }
+export { resolveUserId }
 
 /** A copy of a server's answer, shown at once while a fresh one is on its way. */
-export interface SwrCacheEntry<T = unknown> {
+interface SwrCacheEntry<T = unknown> {
   data: T
   timestamp: number
   owner: string
 }
 
 /** The copies that go when their user signs out. */
-export const userCacheKeys = [
+const userCacheKeys = [
   'config_summary_cache',
   'portfolio_list_cache',
   'portfolio_detail_cache',

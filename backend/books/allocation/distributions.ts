@@ -65,7 +65,7 @@ export const distributionsOf = (wealth: Wealth, owned: Owned[]) => ({
 })
 
 /** What comes from the catalogue, and what the user values by hand, cash included. */
-export function sourceSplit(owned: Owned[]): SourceSplit {
+function sourceSplit(owned: Owned[]): SourceSplit {
   const total = totalOf(owned)
   const system = totalOf(owned.filter(({ instrument }) => instrument))
   const custom = totalOf(owned.filter(({ instrument }) => !instrument))

@@ -8,7 +8,7 @@ import type { StoredCashAccount } from './cashBook'
 
 export type CashMove = Omit<CashEntry, 'id' | 'currency'>
 
-export const defaultCashSettings: Required<CashSettings> = {
+const defaultCashSettings: Required<CashSettings> = {
   link_mode: 'manual',
   excluded_asset_ids: [],
   include_in_total: true,

@@ -14,7 +14,7 @@ export interface StoredCashAccount {
   interest_terms?: InterestTerm[]
 }
 
-export interface InterestTerm {
+interface InterestTerm {
   since: string
   /** 0 while no interest is reckoned. */
   annual_rate: number

@@ -10,7 +10,7 @@ import { createHolding } from '../assets/creation'
 export type StoredImport = ImportRecord & { digest?: string }
 
 /** The hour in China, as the service writes it. */
-export const chinaTime = ({ clock }: Account) =>
+const chinaTime = ({ clock }: Account) =>
   new Date(clock.now().getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 19)
 
 export function beginImport(

@@ -68,7 +68,7 @@ export interface Debt {
   overpaid: boolean
 }
 
-export function followDebt(movements: StoredMovement[]): Debt {
+function followDebt(movements: StoredMovement[]): Debt {
   let owed = 0
   let settled = false
   let overpaid = false

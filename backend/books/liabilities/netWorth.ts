@@ -11,7 +11,7 @@ import { liabilityRecords, listDebts } from './liabilities'
 import { instalment, planOf } from './repaymentPlans'
 
 /** What is owed today; settled debts count no more. */
-export function totalOwed(account: Account) {
+function totalOwed(account: Account) {
   const open = liabilityRecords(account).filter(({ status }) => status === 'active')
   return {
     open,

@@ -21,7 +21,7 @@ export const statusOf = (account: Account, execution: StoredExecution) =>
     ? 'revoked'
     : execution.status
 
-export function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
+function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
   const { remark: _remark, linked_asset_id: _linked, booked: _booked, ...kept } = execution
   const status = statusOf(account, execution)
   const trade = tradeOf(account, execution)

@@ -20,7 +20,7 @@ export function amountText<Name extends string>(
 }
 
 /** The amount as a number, in the same currency as its text. */
-export function amountIn<Name extends string>(
+function amountIn<Name extends string>(
   record: WithAmount<Name>,
   name: Name,
   currency: string | undefined,

@@ -82,7 +82,7 @@ const cnyText = (item: Asset) => `¥${formatAmount(item.amount)}`
 const hasPrice = (item: Asset) => Boolean(readFigure(item.price))
 
 /** Nothing is held any more. */
-export function isEmptyHolding(item: Asset): boolean {
+function isEmptyHolding(item: Asset): boolean {
   if (!item.is_custom && isGiven(item.quantity) && Number(item.quantity) === 0) return true
   const own = item.original_amount
   const usesOwn = item.is_custom && getOriginalCurrency(item) !== 'CNY' && isGiven(own)
@@ -118,7 +118,7 @@ export function displayValueText(item: Asset): string {
   return own === 'CNY' ? '' : `≈ ${cnyText(item)}`
 }
 
-export function priceText(item: Asset): string {
+function priceText(item: Asset): string {
   if (isGiven(item.original_price))
     return getCurrencySymbol(item.original_currency) + formatPrice(item.original_price)
   const [price, rate] = [Number(item.price), Number(item.exchange_rate)]
@@ -282,7 +282,7 @@ export function cumulativeRow(item: Asset, preferences: CardPreferences): Profit
   }
 }
 
-export function profitRows(item: Asset, preferences: CardPreferences): ProfitRow[] {
+function profitRows(item: Asset, preferences: CardPreferences): ProfitRow[] {
   return [dailyRow, interestRow, positionRow, cumulativeRow]
     .map((rowOf) => rowOf(item, preferences))
     .filter((row) => row !== undefined)

@@ -23,10 +23,6 @@ export function isCnySettled(record: Maybe<Valued>): boolean {
   return record?.settlement_currency === 'CNY' || record?.is_hk_connect === true
 }
 
-export function getSettlementCurrency(record: Maybe<Valued>): string {
-  return isCnySettled(record) ? 'CNY' : getOriginalCurrency(record)
-}
-
 export function getSettlementAmount(record: Maybe<Valued>): number | string {
   if (!record) return 0
   if (isCnySettled(record)) return record.amount ?? record.original_amount ?? 0
@@ -45,8 +41,4 @@ export function pickMoney(
   const isPresent = (figure: Figure) => figure !== null && figure !== undefined
   const prefersOwn = record?.is_hk_connect ? !isPresent(cny) : currency !== 'CNY' && isPresent(own)
   return prefersOwn ? { amount: own, currency } : { amount: cny, currency: 'CNY' }
-}
-
-export function pickCurrencyAmount(record: Maybe<Valued>, own: Figure, cny: Figure): Figure {
-  return pickMoney(record, own, cny).amount
 }

@@ -27,12 +27,6 @@ const domesticBadges: Record<string, MarketBadge> = {
   reits: fundBadge,
   gold: { label: '金', className: 'gold' },
 }
-export const marketBadges = {
-  custom: customBadge,
-  hkConnect: hkConnectBadge,
-  ...foreignBadges,
-  ...domesticBadges,
-}
 
 /** The members that tell a holding's market and kind. */
 export interface Marketed {
@@ -57,7 +51,6 @@ export function getMarketBadge(asset: Maybe<Marketed>): MarketBadge | undefined 
 }
 
 export const getMarketBadgeLabel = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.label ?? ''
-export const getMarketBadgeClass = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.className ?? ''
 
 const currencyTags: Record<string, string> = {
   ...{

@@ -4,14 +4,14 @@ import { formatTrimmedNumber, type Figure } from '@/utils/format'
 
 type Code = string | null | undefined
 
-export const assetUnits = {
+const assetUnits = {
   share: { key: 'share', per: '份', name: '份额', priceUnit: '元/份', quantityPlaceholder: '0.00' },
   gram: { key: 'gram', per: '克', name: '克数', priceUnit: '元/克', quantityPlaceholder: '0.0000' },
   coin: { key: 'coin', per: '枚', name: '数量', priceUnit: '元/枚', quantityPlaceholder: '0.0000' },
 }
 export type UnitKey = keyof typeof assetUnits
 
-export const assetUnitByType: Record<string, UnitKey> = {
+const assetUnitByType: Record<string, UnitKey> = {
   stock: 'share',
   fund: 'share',
   reits: 'share',
@@ -19,7 +19,7 @@ export const assetUnitByType: Record<string, UnitKey> = {
   gold: 'gram',
 }
 
-export const quantityDecimalsByType: Record<string, number> = {
+const quantityDecimalsByType: Record<string, number> = {
   stock: 4,
   fund: 2,
   etf: 2,

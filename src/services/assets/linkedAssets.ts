@@ -1,7 +1,7 @@
 import type { Asset } from '@/records/assets'
 import { groupByPortfolio, type AssetGroup } from './assetGroups'
 
-export function isLinkable(asset: Asset, currentAssetId: string, currency: string): boolean {
+function isLinkable(asset: Asset, currentAssetId: string, currency: string): boolean {
   const sameCurrency = !currency || (asset.original_currency || 'CNY') === currency
   return asset.id !== currentAssetId && sameCurrency && Boolean(asset.is_custom || asset.can_be_linked_asset)
 }

@@ -28,7 +28,7 @@ export function tradesByDay(trades: Trade[]): Map<string, Trade[]> {
 
 const isSetRight = ({ type }: Trade) => isBaselineType(type) || type === 'adjustment'
 
-export function netDirection(trades: Trade[], amountOf = amountOfTrade): 'buy' | 'sell' {
+function netDirection(trades: Trade[], amountOf = amountOfTrade): 'buy' | 'sell' {
   const sum = (type: string) =>
     trades.reduce((total, trade) => total + (trade.type === type ? (readFigure(amountOf(trade)) ?? 0) : 0), 0)
   return sum('buy') >= sum('sell') ? 'buy' : 'sell'
@@ -76,7 +76,7 @@ export interface ChartDisplayPrefs {
   quoteTrade: boolean
 }
 
-export const defaultChartDisplayPrefs: Readonly<ChartDisplayPrefs> = {
+const defaultChartDisplayPrefs: Readonly<ChartDisplayPrefs> = {
   ...{ mvTrade: true, mvDividend: true, quoteTrade: true },
 }
 

@@ -141,7 +141,7 @@ export const lacksOnlyFee = (row: ImportRow, asset: Partial<Asset>) =>
   !importFigures(row, asset).quantity && importFigures({ ...row, isFeeless: true }, asset).quantity > 0
 
 /** Some figure that counts is still missing. */
-export function lacksFigures(row: ImportRow, asset?: Partial<Asset>): boolean {
+function lacksFigures(row: ImportRow, asset?: Partial<Asset>): boolean {
   const { amount, price, quantity } = importFigures(row, asset)
   return row.choice === 'cash' ? amount <= 0 : price <= 0 || quantity <= 0
 }

@@ -74,7 +74,7 @@ export function feeOfRule({ direction, amount, fee }: RecurringForm, rate: numbe
 }
 
 /** A known fee makes full transactions; without one the user says what the amounts are for. */
-export function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
+function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
   const isTyped = form.fee !== undefined || form.direction === 'sell' || rate === null
   return isTyped && (readNumber(feeOfRule(form, rate)) ?? 0) > 0 ? 'full' : form.mode
 }

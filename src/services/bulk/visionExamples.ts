@@ -11,7 +11,7 @@ export interface VisionExample {
   image: string
 }
 
-export const visionExampleLevels: Record<string, { text: string; cls: 'can' | 'cannot' }> = {
+const visionExampleLevels: Record<string, { text: string; cls: 'can' | 'cannot' }> = {
   recommend: { text: '推荐', cls: 'can' },
   usable: { text: '也可以', cls: 'can' },
   needs_fill: { text: '需补全', cls: 'can' },
@@ -59,7 +59,7 @@ export const visionRejectReasonLabels: Record<string, string> = {
 }
 
 /** The examples of a list that the picture host publishes; anything that isn't one is left out. */
-export function readExamples(value: unknown): VisionExample[] {
+function readExamples(value: unknown): VisionExample[] {
   const found: unknown = Array.isArray(value) ? value : (value as { items?: unknown } | null)?.items
   if (!Array.isArray(found)) return []
   const textOf = (part: unknown) => (typeof part === 'string' ? part.trim() : '')

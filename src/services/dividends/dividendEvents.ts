@@ -3,7 +3,7 @@ import { readFigure } from '@/records/numbers'
 import type { demoData } from '@/services/home/demoFigures'
 import { formatMoney } from '@/utils/format'
 
-export const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
+const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
   upcoming: { label: '预分红', tone: 'waiting' },
   unrecorded: { label: '待记账', tone: 'waiting' },
 }

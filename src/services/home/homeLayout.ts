@@ -29,7 +29,7 @@ export interface HomeModule {
 
 const key = homeModuleKeys
 
-export const homeModules: HomeModule[] = [
+const homeModules: HomeModule[] = [
   { key: key.HOME_TOOLS, name: '功能中心', defaultOrder: -1, defaultVisible: true, insertPolicy: 'first' },
   {
     key: key.PRICE_ANCHOR,

@@ -35,7 +35,7 @@ export function wholeMoney(stats: HomeStats, display: Figure, cny: Figure): stri
   return money ? formatMoney(money.amount, money.currency, 0) : '--'
 }
 
-export interface CurrencyRow {
+interface CurrencyRow {
   currency: string
   amount: string
   percent: string

@@ -6,7 +6,7 @@ import type {
 } from '@/records/imports'
 import type { ImportResultRow } from './results'
 
-export const largestImportFile = 10 * 1024 * 1024
+const largestImportFile = 10 * 1024 * 1024
 
 /** Why a chosen file can't be read; "" when it can. The size counts what was really read. */
 export function importFileProblem(name: string, size: number): string {

@@ -40,7 +40,7 @@ export function getImportRowStatus({ system_asset_id: id, quantity, amount }: Fa
   return isPositive(amount) ? 'ready' : 'need_amount'
 }
 
-export function getImportRowConfidence(row: VisionImportItem): 'high' | 'medium' | 'low' {
+function getImportRowConfidence(row: VisionImportItem): 'high' | 'medium' | 'low' {
   if (!row.system_asset_id || !isPositive(row.quantity)) return 'low'
   return row.confidence === 'high' && !row.quantity_derived ? 'high' : 'medium'
 }

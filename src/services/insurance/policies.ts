@@ -63,7 +63,7 @@ export function subjectNames(names: string[]): string {
 }
 
 /** The days of the calendar from one date to another, which may carry a time. */
-export function daysBetween(from: Known<string>, to: Known<string>): number {
+function daysBetween(from: Known<string>, to: Known<string>): number {
   const dayOf = (text: Known<string>) => Date.parse(`${text?.slice(0, 10)}T00:00:00Z`) / 86_400_000
   return dayOf(to) - dayOf(from)
 }
@@ -84,7 +84,7 @@ export function coverageText(policy: Partial<PolicyPayload>): string {
   return start ? `${start} 起` : ''
 }
 
-export const dotted = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
+const dotted = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
 
 /** The same on the policy's own page, which has room for both ends. */
 export function coveragePeriod(policy: Partial<PolicyPayload>): string {
@@ -121,7 +121,7 @@ export function remainingText(policy: InsurancePolicy): string {
 
 export const isSurrendered = ({ status }: Pick<InsurancePolicy, 'status'>) => status === 'surrendered'
 
-export const nearDays = 30
+const nearDays = 30
 const isNear = (days: Known<number>): days is number => typeof days === 'number' && days <= nearDays
 
 /** What waits at the foot of a policy's card: how it stands, a day, and what is urgent about it. */

@@ -1,7 +1,7 @@
 import { useThemeStore } from '@/stores/theme'
 
 /** Articles of the help site that pages lead to. */
-export const helpArticlePaths = {
+const helpArticlePaths = {
   ABOUT: '/docs/guide/about',
   QUICK_START: '/docs/guide/quick-start',
   PORTFOLIO_CREATE: '/docs/guide/portfolio/create-portfolio',

@@ -1,7 +1,7 @@
 import type { VersionInfo } from '@/records/messages'
 import { storage } from '@/utils/storage'
 
-export { decideVersionPrompt, normalizeVersionInfo, type VersionPromptDecision } from './versionPrompt'
+export { decideVersionPrompt } from './versionPrompt'
 
 /** What this device remembers of published versions; it belongs to no user. */
 

@@ -148,7 +148,7 @@ export function secondaryTotalText(portfolio: Portfolio): string {
   return currency && amount != null ? formatMoney(amount, currency) : ''
 }
 
-export function hasProfitFigure(portfolio: Portfolio): boolean {
+function hasProfitFigure(portfolio: Portfolio): boolean {
   return portfolio.position_pnl != null || portfolio.cumulative_pnl != null
 }
 

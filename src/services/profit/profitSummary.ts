@@ -24,7 +24,7 @@ const gainOrLoss = (value: Figure): SignClass | undefined => {
 }
 
 /** Between amounts in the user's currency, in the one that all holdings share, and in CNY. */
-export function shownCurrency({ display_currency, currency, is_original_currency }: ProfitOverview) {
+function shownCurrency({ display_currency, currency, is_original_currency }: ProfitOverview) {
   const display = display_currency || 'CNY'
   if (display !== 'CNY') return { kind: 'display', symbol: getCurrencySymbol(display) } as const
   return is_original_currency

@@ -13,7 +13,7 @@ type Status = ProfitStatus | null | undefined
 /** A figure that nobody ever looked after has no status at all. */
 const isMissing = (status: Status) => !status || status === 'none' || status === 'need_calibration'
 
-export function isUnmaintained(asset: UnmaintainedAsset): boolean {
+function isUnmaintained(asset: UnmaintainedAsset): boolean {
   const isHeld = (readFigure(asset.amount) ?? 0) > 0
   return (isHeld && isMissing(asset.cost_price_status)) || isMissing(asset.cumulative_pnl_status)
 }

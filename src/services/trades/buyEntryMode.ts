@@ -2,7 +2,7 @@ import { readItem, writeItem } from '@/platform/storage'
 import { round } from '@/records/numbers'
 
 /** Whether a buy is entered by its shares or by its amount; the other one follows. */
-export const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const
+const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const
 export type BuyEntryMode = (typeof buyEntryModes)[keyof typeof buyEntryModes]
 
 const key = 'record.buy_entry_mode'

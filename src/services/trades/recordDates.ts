@@ -14,7 +14,7 @@ export function weekdayOf(date: string): string {
   return Number.isNaN(index) ? '' : `周${'日一二三四五六'[index]}`
 }
 
-export function dayBefore(date: string): string {
+function dayBefore(date: string): string {
   const moment = midnight(date)
   moment.setDate(moment.getDate() - 1)
   return formatDate(moment)

@@ -46,11 +46,10 @@ export interface RecordForm {
 
 export const isHkConnect = (form: RecordForm) => form.asset.is_hk_connect === true
 export const isHkTrade = (form: RecordForm) => isHkConnect(form) && form.type !== 'dividend'
-export const isCashDividend = (form: RecordForm) => form.type === 'dividend' && form.dividendType === 'cash'
-export const isReinvestment = (form: RecordForm) =>
-  form.type === 'dividend' && form.dividendType === 'reinvest'
+const isCashDividend = (form: RecordForm) => form.type === 'dividend' && form.dividendType === 'cash'
+const isReinvestment = (form: RecordForm) => form.type === 'dividend' && form.dividendType === 'reinvest'
 /** A buy is typed as an amount, and the quantity follows. */
-export const isAmountEntry = (form: RecordForm) =>
+const isAmountEntry = (form: RecordForm) =>
   form.type === 'buy' && !isHkConnect(form) && form.buyEntryMode === 'amount'
 
 export const amountOf = (form: RecordForm) => numberIn(form.originalAmount)

@@ -40,7 +40,7 @@ function kindOf({ is_pending, is_simple, type, sub_type }: Transaction): keyof t
   return type in kinds ? (type as keyof typeof kinds) : 'other'
 }
 
-export function dayLabel(key: string): string {
+function dayLabel(key: string): string {
   const date = readDate(key)
   if (!date) return key
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${weekdayNames[date.getDay()]}`

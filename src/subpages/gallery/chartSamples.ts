@@ -13,7 +13,7 @@ function days(count: number): string[] {
 }
 
 /** A value that grows from start to end with the ups and downs of a market. */
-export function marketCurve(count: number, start: number, end: number): number[] {
+function marketCurve(count: number, start: number, end: number): number[] {
   return Array.from({ length: count }, (_, index) => {
     const growth = start + ((end - start) * index) / Math.max(1, count - 1)
     const swing = Math.sin(index / 9) * 0.02 + Math.sin(index / 31) * 0.035 + Math.sin(index * 2.3) * 0.006

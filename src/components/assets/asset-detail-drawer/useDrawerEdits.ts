@@ -17,7 +17,7 @@ import type { ShownHolding } from './useShownHolding'
 
 export type Attribute = 'asset_category' | 'invest_market' | 'risk_level'
 
-export const attributeLabels: Record<Attribute, string> = {
+const attributeLabels: Record<Attribute, string> = {
   asset_category: '资产大类',
   invest_market: '投资市场',
   risk_level: '风险等级',

@@ -27,7 +27,7 @@ interface AnchorFields {
 
 const silent = { errorDisplay: 'silent' } as const
 
-export function getPriceAnchorNotifyDefault(): boolean {
+function getPriceAnchorNotifyDefault(): boolean {
   return storage.get('price_anchor_notify_default') === true
 }
 
