@@ -168,6 +168,13 @@ export function navigateBack(count = 1): Promise<boolean> {
   })
 }
 
+/** Closes what lies above the newest page of a path; without one below, it takes the place of the current page. */
+export function returnTo(url: string): Promise<boolean> {
+  const { path } = readTarget(url)
+  const above = [...pages.stack].reverse().findIndex(({ route }) => route.path === path)
+  return above > 0 ? navigateBack(above) : redirectTo(url)
+}
+
 /** The user pressed back: an open sheet or the page itself may take the press, else the page closes. */
 export async function pressBack(): Promise<void> {
   if (!offerBackPress(topPage.value?.id)) await closePage()

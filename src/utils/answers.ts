@@ -156,7 +156,8 @@ const besideTheBooks = [
   'surveys',
   'daily-quote',
 ]
-const changesNoBooks = [...besideTheBooks, 'auth', 'otp']
+/** How things should be changes nothing of how they are. */
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance']
 /** What is known of listed instruments, whoever holds them. */
 const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 

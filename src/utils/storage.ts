@@ -40,6 +40,11 @@ export interface StorageTable {
   analysis_active_tab: string
   analysis_tab_order: string[]
   dividend_scroll_to_unrecorded: boolean
+  /** The allocation plan that was on screen last. */
+  rebalance_last_plan_id: string
+  rebalance_sort_mode: string
+  /** By plan: the categories that stand open. */
+  [expanded: `rebalance_expanded_${string}`]: string[]
   /** What was read of a statement, on its way to the page that shows it. */
   statement_preview_payload: object
   vision_examples_manifest_v1: { at: number; items: object[] }

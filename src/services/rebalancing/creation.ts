@@ -1,0 +1,115 @@
+import type { AssetScope } from '@/records/charts'
+import type { PlanLevel, PlanTargets, PlanTemplate } from '@/records/rebalancing'
+import type { TagType } from '@/records/tags'
+import { everything } from '@/services/charts/scope'
+
+/** What the pages that create a plan hand on to each other; it lives as long as the app runs. */
+export interface PlanDraft {
+  source: 'custom' | 'template'
+  templateId: string
+  templateName: string
+  name: string
+  hierarchy: PlanLevel[]
+  targets: PlanTargets | null
+  scope: AssetScope
+}
+
+const emptyDraft = (): PlanDraft => ({
+  ...{ source: 'custom', templateId: '', templateName: '', name: '' },
+  ...{ hierarchy: [], targets: null, scope: everything },
+})
+
+let draft = emptyDraft()
+export const rebalanceCreateState = {
+  get: (): PlanDraft => draft,
+  /** Begins anew, with what is known of the plan so far. */
+  reset: (known: Partial<PlanDraft> = {}) => void (draft = { ...emptyDraft(), ...known }),
+}
+
+export function uniquePlanName(base: string, names: string[]): string {
+  const wanted = base.trim() || '我的方案'
+  const numbered = Array.from({ length: 98 }, (_, place) => `${wanted} ${place + 2}`)
+  return [wanted, ...numbered].find((name) => !names.includes(name)) ?? wanted
+}
+
+/** A list, or its JSON text; any other text names the one place where the type applies. */
+function scopeOf({ scope }: TagType): unknown {
+  if (typeof scope !== 'string') return scope
+  try {
+    return JSON.parse(scope) as unknown
+  } catch {
+    return [scope]
+  }
+}
+
+const isEnabled = ({ is_enabled }: TagType) => is_enabled !== false
+
+export const portfolioTagTypes = (types: TagType[]): TagType[] =>
+  types.filter((type) => {
+    const scope = scopeOf(type)
+    return isEnabled(type) && Array.isArray(scope) && scope.includes('portfolio')
+  })
+
+/** A dimension that a level of the plan can have. */
+export interface DimensionOption extends PlanLevel {
+  key: string
+  /** Some of its values. */
+  preview?: string
+}
+
+const systemDimension = (field: NonNullable<PlanLevel['field']>, name: string): DimensionOption => ({
+  ...{ key: `system:${field}`, source: 'system', field, tag_type_id: null, name },
+})
+export const systemPlanDimensions = [
+  systemDimension('asset_category', '资产大类'),
+  systemDimension('invest_market', '投资市场'),
+  systemDimension('risk_level', '风险等级'),
+]
+
+export function userDimensions(types: TagType[]): DimensionOption[] {
+  const sortsAssets = (type: TagType) => {
+    const scope = scopeOf(type)
+    const applies = !Array.isArray(scope) || !scope.length || scope.includes('asset')
+    return isEnabled(type) && (!type.usage || type.usage === 'analysis') && applies
+  }
+  return types.filter(sortsAssets).map(({ id, name, values }) => ({
+    ...{ key: `user:${id}`, source: 'user', field: null, tag_type_id: id, name: name || '标签' },
+    preview: values
+      .map(({ value }) => value)
+      .filter(Boolean)
+      .slice(0, 6)
+      .join(' · '),
+  }))
+}
+
+/** As a plan has it stored: by its present name, or by the one it had when its type still existed. */
+export function optionOf(level: PlanLevel, options: DimensionOption[]): DimensionOption {
+  const key = level.source === 'user' ? `user:${level.tag_type_id}` : `system:${level.field}`
+  const name = level.name || (level.source === 'user' ? '标签' : (level.field ?? ''))
+  return options.find((option) => option.key === key) ?? { ...level, key, name }
+}
+
+export const levelOf = ({ source, field, tag_type_id, name }: DimensionOption): PlanLevel => ({
+  ...{ source, field, tag_type_id, name },
+})
+
+/** Two plans with the same one sort alike; another name of a level counts as another level. */
+export const hierarchySignature = (levels: Partial<PlanLevel>[]): string =>
+  JSON.stringify(
+    levels.map(({ source, field, tag_type_id, name }) =>
+      [source, field, tag_type_id, name].map((part) => part || ''),
+    ),
+  )
+
+export function scopeSummary({ mode, portfolioIds = [] }: AssetScope): string {
+  if (mode === 'include') return `仅选中 ${portfolioIds.length} 个组合`
+  if (mode === 'exclude') return `排除 ${portfolioIds.length} 个组合`
+  return mode === 'portfolio_tag' ? '按组合标签' : '全部资产'
+}
+
+/** The largest first. */
+export const templateShares = ({ targets }: PlanTemplate): { name: string; value: number }[] =>
+  Object.entries(targets)
+    .map(([name, value]) => ({ name, value: Number(value) || 0 }))
+    .filter(({ value }) => value > 0)
+    .sort((one, other) => other.value - one.value || one.name.localeCompare(other.name))

@@ -1,0 +1,119 @@
+import { round } from '@/records/numbers'
+import type { PlanNode, RebalancePlan } from '@/records/rebalancing'
+import { isGiven } from '@/utils/figures'
+import { formatWan } from '@/utils/format'
+
+/** How far the categories of a plan are from their targets, and how that is told. */
+
+export const nameOf = ({ display_name, name }: PlanNode) => display_name || name
+
+/** What nobody has sorted: always last, always grey, and never with a target. */
+export const isUncategorizedName = (name: string) => name === '未分类'
+
+export const hasTarget = ({ target_ratio }: PlanNode): boolean => isGiven(target_ratio)
+
+/** Only what is held or wanted takes a place. */
+export const isVisible = ({ value, target_ratio }: PlanNode) => value > 0 || (target_ratio ?? 0) > 0
+
+const allNodes = (tree: PlanNode[]): PlanNode[] =>
+  tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
+
+/** A whole plan is told in one currency: the user's, or CNY where anything couldn't be converted. */
+export interface PlanMoney {
+  currency: string
+  total: number
+  isConverted: boolean
+}
+
+export function moneyOf(plan: RebalancePlan): PlanMoney {
+  const { display_currency = 'CNY', display_total_value, total_value, tree } = plan
+  const twins = [display_total_value, ...allNodes(tree).map(({ display_value }) => display_value)]
+  const isConverted = display_currency !== 'CNY' && twins.every(isGiven)
+  return {
+    isConverted,
+    currency: isConverted ? display_currency : 'CNY',
+    total: isConverted ? display_total_value! : total_value,
+  }
+}
+
+export const amountOf = (
+  { value, display_value }: { value: number; display_value?: number | null },
+  { isConverted }: PlanMoney,
+): number => (isConverted ? (display_value ?? 0) : value)
+
+/** In whole units of money. */
+export const targetAmount = ({ target_ratio }: PlanNode, { total }: PlanMoney): number =>
+  round((total * (target_ratio ?? 0)) / 100, 0)
+
+export function differenceText(node: PlanNode, money: PlanMoney): string {
+  const difference = amountOf(node, money) - targetAmount(node, money)
+  if (Math.abs(difference) < 1) return '0'
+  return (difference > 0 ? '+' : '-') + formatWan(Math.abs(difference))
+}
+
+type Gap = number | null | undefined
+
+export function gapBand(gap: Gap): 'in-band' | 'over' | 'severe' | undefined {
+  if (!isGiven(gap)) return undefined
+  const distance = Math.abs(gap)
+  return distance < 3 ? 'in-band' : distance <= 8 ? 'over' : 'severe'
+}
+
+export const gapDirection = (gap: Gap): string => (!gap ? '' : gap > 0 ? '超配' : '欠配')
+
+/** The category that is furthest off, with its place in the plan and by how much; the figure is its own. */
+export function largestDeviation(tree: PlanNode[]): string {
+  let widest: { names: string[]; gap: number } | undefined
+  const walk = (nodes: PlanNode[], above: string[]) => {
+    for (const node of nodes) {
+      const names = [...above, nameOf(node)]
+      const { gap } = node
+      if (isGiven(gap) && (!widest || Math.abs(gap) > Math.abs(widest.gap))) widest = { names, gap }
+      walk(node.children ?? [], names)
+    }
+  }
+  walk(tree, [])
+  if (!widest) return ''
+  const { names, gap } = widest
+  return [names.slice(-2).join(' › '), gapDirection(gap), `${Math.abs(gap)}pp`].filter(Boolean).join(' ')
+}
+
+export const planOrders = [
+  { value: 'order', label: '默认顺序', name: '默认顺序（按分类）' },
+  { value: 'amount', label: '按金额', name: '按金额排序' },
+  { value: 'gap', label: '按偏离', name: '按偏离排序' },
+] as const
+export type PlanOrder = (typeof planOrders)[number]['value']
+
+export const readPlanOrder = (kept: unknown): PlanOrder =>
+  planOrders.find(({ value }) => value === kept)?.value ?? 'order'
+
+/** Every level in the chosen order. */
+export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {
+  const keys = {
+    order: ({ sort_order }: PlanNode) => [sort_order ?? 1_000_000],
+    amount: ({ value }: PlanNode) => [-(value || 0)],
+    gap: ({ gap, sort_order }: PlanNode) => [isGiven(gap) ? -Math.abs(gap) : 1, sort_order ?? 1_000_000],
+  }
+  const keyOf = (node: PlanNode) => [Number(isUncategorizedName(node.name)), ...keys[order](node)]
+  const compare = (one: number[], other: number[]) =>
+    one.map((key, place) => key - (other[place] ?? 0)).find((difference) => difference !== 0) ?? 0
+  return tree
+    .map((node) => ({ ...node, children: sortPlan(node.children ?? [], order) }))
+    .sort((one, other) => compare(keyOf(one), keyOf(other)))
+}
+
+/** By the place of a category among its visible neighbours; the last colours are those of what nobody sorted. */
+const rebalancePalette = {
+  dark: ['#2E6FE8', '#A85F14', '#0A824F', '#8257E8', '#C7415A', '#0F7F97', '#9C683F', '#5A6478', '#6E7278'],
+  light: ['#1E6EE8', '#D97706', '#0A824F', '#8257E8', '#D4385E', '#0F7F97', '#9C683F', '#60708A', '#6B7280'],
+}
+
+export const getRebalanceNodeColor = (index: number, theme?: string): string =>
+  rebalancePalette[theme === 'light' ? 'light' : 'dark'].at(index < 0 ? -1 : index % 8)!
+
+/** The colour index of each category of a level. */
+export function colorIndexes(nodes: PlanNode[]): number[] {
+  let next = 0
+  return nodes.map((node) => (isUncategorizedName(nameOf(node)) ? -1 : next++))
+}

@@ -1,0 +1,133 @@
+import { readFigure, round } from '@/records/numbers'
+import type { PlanNode } from '@/records/rebalancing'
+import { colorIndexes, hasTarget, isVisible, nameOf } from './deviation'
+
+/** One level of a plan as two bars of the same categories: how it should be, above how it is. */
+
+interface LabelTier {
+  tier: 'full' | 'full-sm' | 'name-wrapped' | 'pct-only' | 'none'
+  /** All sizes are in layout units. */
+  fontSize: number
+  nameLines: number
+  hasPercent: boolean
+  margin: number
+}
+
+const allocationLabelTiers: LabelTier[] = [
+  { tier: 'full', fontSize: 22, nameLines: 1, hasPercent: true, margin: 12 },
+  { tier: 'full-sm', fontSize: 18, nameLines: 1, hasPercent: true, margin: 12 },
+  { tier: 'name-wrapped', fontSize: 18, nameLines: 2, hasPercent: false, margin: 8 },
+  { tier: 'pct-only', fontSize: 18, nameLines: 0, hasPercent: true, margin: 8 },
+]
+const noLabel: LabelTier = { tier: 'none', fontSize: 18, nameLines: 0, hasPercent: false, margin: 0 }
+
+const trackWidth = 586
+const wideCharacter =
+  /[\u1100-\u115F\u2E80-\uA4CF\uAC00-\uD7A3\uF900-\uFAFF\uFE30-\uFE4F\uFF00-\uFF60\uFFE0-\uFFE6]/
+
+export const estimateTextWidth = (text: string, fontSize = 22): number =>
+  [...text].reduce((width, letter) => width + fontSize * (wideCharacter.test(letter) ? 1 : 0.6), 0)
+
+/** The place of "…" is kept for it at any size. */
+const ellipsisWidth = 18
+
+export function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
+  if (estimateTextWidth(text, fontSize) <= budget) return text
+  const letters = [...text]
+  let count = 0
+  while (estimateTextWidth(letters.slice(0, count + 1).join(''), fontSize) + ellipsisWidth <= budget) count++
+  return count ? `${letters.slice(0, count).join('')}…` : (letters[0] ?? '')
+}
+
+const nameBudget = ({ nameLines }: LabelTier) => (nameLines === 2 ? 112 : 100)
+
+export const getAllocationLabelText = (tier: LabelTier, name: string): string =>
+  tier.nameLines ? truncateToWidth(name, nameBudget(tier), tier.fontSize) : ''
+
+function labelTierWidth(tier: LabelTier, name: string, percent: string): number {
+  const label = estimateTextWidth(getAllocationLabelText(tier, name), tier.fontSize)
+  const figure = tier.hasPercent ? estimateTextWidth(percent, tier.fontSize) : 0
+  return Math.max(tier.nameLines ? label / tier.nameLines : 0, figure) + tier.margin
+}
+
+/** The most that a block of this width can say. */
+export function pickAllocationLabelTier(widthPercent: number, name: string, percent: string): LabelTier {
+  const room = (widthPercent / 100) * trackWidth
+  return allocationLabelTiers.find((tier) => labelTierWidth(tier, name, percent) <= room) ?? noLabel
+}
+
+export const formatPercent1 = (value: unknown): string => String(round(readFigure(value) ?? 0, 1))
+
+interface Block {
+  label: string
+  percent: string
+  tier: LabelTier
+  /** Of the level's whole, in percent. */
+  width: number
+}
+export interface NodeBlock extends Block {
+  node: PlanNode
+  colorIndex: number
+}
+
+export interface OverviewLevel {
+  targets: NodeBlock[]
+  actual: NodeBlock[]
+  /** The part of the level that no target speaks of. */
+  untargeted?: Block
+}
+
+function block(name: string, share: number, total: number): Block {
+  const width = (share / total) * 100
+  const percent = `${formatPercent1(share)}%`
+  const tier = pickAllocationLabelTier(width, name, percent)
+  return { label: getAllocationLabelText(tier, name), percent, tier, width }
+}
+
+/**
+ * Both bars share one scale, the larger of what there is and what there should be, so that equal parts are equally
+ * wide. What is left of the upper one belongs to categories without a target, where there are any.
+ */
+export function overviewLevel(level: PlanNode[]): OverviewLevel {
+  const nodes = level.filter(isVisible)
+  const colors = colorIndexes(nodes)
+  const sum = (shares: number[]) => shares.reduce((total, share) => total + share, 0)
+  const held = sum(nodes.map(({ ratio }) => ratio || 0))
+  const wanted = sum(nodes.map(({ target_ratio }) => target_ratio ?? 0))
+  const scale = Math.max(held, wanted)
+  if (scale <= 0) return { targets: [], actual: [] }
+  const blocks = (shareOf: (node: PlanNode) => number | null | undefined) =>
+    nodes.flatMap((node, place): NodeBlock[] => {
+      const share = shareOf(node) ?? 0
+      return share > 0 ? [{ ...block(nameOf(node), share, scale), node, colorIndex: colors[place]! }] : []
+    })
+  const left = held - wanted
+  const isLeft = left >= 0.1 && nodes.some((node) => !hasTarget(node))
+  return {
+    targets: blocks(({ target_ratio }) => target_ratio),
+    actual: blocks(({ ratio }) => ratio),
+    untargeted: isLeft ? block('未设目标', left, scale) : undefined,
+  }
+}
+
+/** Where the user has drilled to, by the names of the categories. */
+export function followNames(tree: PlanNode[], names: string[]): PlanNode[] {
+  const [name, ...below] = names
+  const found = tree.find((node) => node.name === name)
+  return found ? [found, ...followNames(found.children ?? [], below)] : []
+}
+
+/** The way to a category, as much of it as one line holds: its beginning and its end first. */
+export function fitBreadcrumb(names: string[]): string {
+  const parts = names.filter(Boolean)
+  const last = (count: number) => parts.slice(-count)
+  const shorter = Array.from({ length: parts.length }, (_, place) => parts.length - 1 - place)
+  const candidates = [
+    parts,
+    ...shorter
+      .filter((count) => count >= 1 && count <= parts.length - 2)
+      .map((count) => [parts[0]!, '…', ...last(count)]),
+    ...shorter.filter((count) => count >= 1).map((count) => ['…', ...last(count)]),
+  ].map((chain) => chain.join(' › '))
+  return candidates.find((text) => estimateTextWidth(text) <= 460) ?? parts.at(-1) ?? ''
+}

@@ -1,0 +1,243 @@
+import { describe, expect, test } from 'vitest'
+import type { PlanNode, RebalancePlan } from '@/records/rebalancing'
+import type { TagType } from '@/records/tags'
+import {
+  hierarchySignature,
+  optionOf,
+  portfolioTagTypes,
+  systemPlanDimensions,
+  templateShares,
+  uniquePlanName,
+  userDimensions,
+} from './creation'
+import {
+  colorIndexes,
+  differenceText,
+  gapBand,
+  gapDirection,
+  getRebalanceNodeColor,
+  isVisible,
+  largestDeviation,
+  moneyOf,
+  sortPlan,
+  targetAmount,
+} from './deviation'
+import {
+  fitBreadcrumb,
+  formatPercent1,
+  getAllocationLabelText,
+  overviewLevel,
+  pickAllocationLabelTier,
+} from './overviewBar'
+import {
+  cleanTarget,
+  fillWithShares,
+  isShown,
+  targetOf,
+  targetProblem,
+  targetsToSave,
+  targetTree,
+  textsOf,
+} from './targets'
+
+const node = (name: string, more: Partial<PlanNode> = {}): PlanNode => ({
+  ...{ name, path: name, value: 100, ratio: 10, ...more },
+})
+
+describe('deviations', () => {
+  const money = { currency: 'CNY', total: 1000, isConverted: false }
+
+  test('a gap is told by its size and its direction', () => {
+    expect([2.9, -2.9, 3, 8, 8.1, -8.1, 0, null].map(gapBand)).toEqual([
+      ...['in-band', 'in-band', 'over', 'over', 'severe', 'severe', 'in-band', undefined],
+    ])
+    expect([5.2, -9, 0, null].map(gapDirection)).toEqual(['超配', '欠配', '', ''])
+  })
+
+  test.each([
+    [334, 33.35, '0'],
+    [100, 0, '+100'],
+    [0.6, 0, '0'],
+    [0, 50, '-500'],
+  ])('%d with a target of %d %% is off by %s', (value, target_ratio, text) => {
+    expect(differenceText(node('股票', { value, target_ratio }), money)).toBe(text)
+  })
+
+  test('a target amount is whole, and a large difference stands in ten thousands', () => {
+    expect(targetAmount(node('股票', { target_ratio: 33.35 }), money)).toBe(334)
+    expect(differenceText(node('股票', { value: 0, target_ratio: 100 }), { ...money, total: 15_000 })).toBe(
+      '-1.5万',
+    )
+  })
+
+  test('one amount without a twin puts the whole plan into CNY', () => {
+    const plan = (display_value: number | null) =>
+      ({
+        ...{ total_value: 700, display_total_value: 100, display_currency: 'USD' },
+        tree: [node('股票', { display_value: 50, children: [node('A股', { display_value })] })],
+      }) as unknown as RebalancePlan
+    expect(moneyOf(plan(50))).toEqual({ currency: 'USD', total: 100, isConverted: true })
+    expect(moneyOf(plan(null))).toEqual({ currency: 'CNY', total: 700, isConverted: false })
+  })
+
+  test('the widest deviation is named with what lies above it', () => {
+    const stocks = node('大盘', { gap: 6.5 })
+    const tree = [
+      node('债券', { gap: -6 }),
+      node('权益', { gap: 3, children: [node('A股', { gap: 4, children: [stocks] })] }),
+    ]
+    expect(largestDeviation(tree)).toBe('A股 › 大盘 超配 6.5pp')
+    expect(largestDeviation([tree[0]!])).toBe('债券 欠配 6pp')
+    expect(largestDeviation([node('债券', { gap: null })])).toBe('')
+  })
+
+  test('what nobody sorted is last in every order, and grey', () => {
+    const tree = [
+      node('未分类', { value: 900, gap: null, sort_order: 0 }),
+      node('A', { value: 10, gap: -9, sort_order: 2 }),
+      node('B', { value: 50, gap: null, sort_order: 1 }),
+      node('C', { value: 50, gap: 2 }),
+    ]
+    const names = (order: 'order' | 'amount' | 'gap') =>
+      sortPlan(tree, order)
+        .map(({ name }) => name)
+        .join(' ')
+    expect([names('order'), names('amount'), names('gap')]).toEqual([
+      ...['B A C 未分类', 'B C A 未分类', 'A C B 未分类'],
+    ])
+    expect(colorIndexes(tree)).toEqual([-1, 0, 1, 2])
+    expect(getRebalanceNodeColor(8, 'light')).toBe(getRebalanceNodeColor(0, 'light'))
+    expect([getRebalanceNodeColor(-1, 'light'), getRebalanceNodeColor(-1)]).toEqual(['#6B7280', '#6E7278'])
+    expect(
+      [{ value: 0 }, { value: 0, target_ratio: 0 }, { value: 0, target_ratio: 5 }].map((more) =>
+        isVisible(node('A', more)),
+      ),
+    ).toEqual([false, false, true])
+  })
+})
+
+describe('the overview bar', () => {
+  test.each([
+    ['股票', 60, 'full', '股票'],
+    ['海外股票', 15, 'full-sm', '海外股票'],
+    ['股票', 5, 'name-wrapped', '股票'],
+    ['沪深300指数增强', 6, 'pct-only', ''],
+    ['沪深300指数增强', 10, 'name-wrapped', '沪深300指…'],
+    ['沪深300指数增强', 60, 'full', '沪深30…'],
+    ['债券', 3, 'none', ''],
+    ['现金', 4, 'none', ''],
+  ])('%s at %d %% fits as "%s"', (name, share, expected, text) => {
+    const tier = pickAllocationLabelTier(share, name, `${share}%`)
+    expect([tier.tier, getAllocationLabelText(tier, name)]).toEqual([expected, text])
+  })
+
+  test('both bars share one scale, and only a category without a target leaves a gap', () => {
+    const widths = (nodes: PlanNode[]) => {
+      const { targets, actual, untargeted } = overviewLevel(nodes)
+      return [targets.map(({ width }) => width), actual.map(({ width }) => width), untargeted?.percent]
+    }
+    const stocks = node('股票', { ratio: 30, target_ratio: 40 })
+    expect(widths([stocks, node('债券', { ratio: 10, target_ratio: 40 })])).toEqual([
+      [50, 50],
+      [37.5, 12.5],
+      undefined,
+    ])
+    expect(widths([stocks, node('债券', { ratio: 50 })])).toEqual([[50], [37.5, 62.5], '40%'])
+    // Rounded shares leave a little; that is nobody's.
+    expect(
+      widths([node('股票', { ratio: 50.05, target_ratio: 50 }), node('债券', { ratio: 0, value: 1 })])[2],
+    ).toBeUndefined()
+    expect(widths([node('股票', { ratio: 0 })])).toEqual([[], [], undefined])
+  })
+
+  test('a long way is told by its beginning and its end', () => {
+    const long = '一二三四五六七八'
+    expect(fitBreadcrumb(['股票', 'A股'])).toBe('股票 › A股')
+    expect(fitBreadcrumb([long, long, long])).toBe(`${long} › … › ${long}`)
+    expect(fitBreadcrumb(['很长'.repeat(12), long])).toBe(`… › ${long}`)
+    expect(fitBreadcrumb([])).toBe('')
+    expect([12.5, 12, NaN].map(formatPercent1)).toEqual(['12.5', '12', '0'])
+  })
+})
+
+describe('targets', () => {
+  const plan = [
+    node('股票', {
+      children: [
+        node('A股', { path: '股票.A股', ratio: 59.96, target_ratio: 0 }),
+        node('港股', { path: '股票.港股', value: 0, ratio: 0 }),
+        node('未分类', { path: '股票.未分类' }),
+      ],
+    }),
+    node('债券', { ratio: 40.08 }),
+    node('未分类'),
+  ]
+  const tree = targetTree(plan)
+  const texts = textsOf(plan)
+
+  test('0 is a target and nothing is none; what lies above is their sum', () => {
+    expect(targetsToSave(tree, texts)).toEqual({ 股票: 0, '股票.A股': 0 })
+    const typed = { ...texts, '股票.A股': '12.3', '股票.港股': '7.7', 债券: '' }
+    expect(targetsToSave(tree, typed)).toEqual({ 股票: 20, '股票.A股': 12.3, '股票.港股': 7.7 })
+    expect(targetOf(tree[1]!, typed)).toBeUndefined()
+  })
+
+  test('all of them come to the whole at most, as they are shown', () => {
+    const typed = (shares: string, bonds: string) => targetProblem(tree, { '股票.A股': shares, 债券: bonds })
+    expect(typed('60', '40.1')).toBe('所有目标之和 100.1%，不能超过 100%')
+    expect(typed('101', '')).toBe('「A股」目标不能超过 100%')
+    const filled = fillWithShares(tree, texts)
+    expect(targetProblem(tree, filled)).toBe('')
+    expect(targetsToSave(tree, filled)).toMatchObject({ '股票.A股': 59.96, 债券: 40.08 })
+  })
+
+  test('what is typed keeps one decimal', () => {
+    expect(['12.345', '1.2.3', '5万', '.5', '8.'].map(cleanTarget)).toEqual(['12.3', '1.2', '5', '.5', '8.'])
+    const [, hongKong] = tree[0]!.children
+    expect([
+      isShown(hongKong!, {}, false),
+      isShown(hongKong!, {}, true),
+      isShown(hongKong!, { '股票.港股': '5' }, false),
+    ]).toEqual([false, true, true])
+  })
+})
+
+describe('a new plan', () => {
+  test('gets a name of its own', () => {
+    const names = ['我的方案', '我的方案 2']
+    expect([uniquePlanName(' ', names), uniquePlanName('四等分', names)]).toEqual(['我的方案 3', '四等分'])
+  })
+
+  test('is sorted by what applies to assets, and counts portfolios by what applies to them', () => {
+    const type = (id: string, more: Partial<TagType>): TagType => ({ id, name: id, values: [], ...more })
+    const types = [
+      type('both', {
+        scope: '["asset","portfolio"]',
+        values: [
+          { id: '1', value: '核心' },
+          { id: '2', value: '卫星' },
+        ],
+      }),
+      type('everywhere', { scope: null }),
+      type('plain', { scope: 'portfolio' }),
+      type('off', { scope: ['asset', 'portfolio'], is_enabled: false }),
+      type('other', { scope: [], usage: 'chart' }),
+    ]
+    expect(userDimensions(types).map(({ key, preview }) => [key, preview])).toEqual([
+      ['user:both', '核心 · 卫星'],
+      ['user:everywhere', ''],
+    ])
+    expect(portfolioTagTypes(types).map(({ id }) => id)).toEqual(['both', 'plain'])
+    const gone = { source: 'user', field: null, tag_type_id: 'gone', name: '' } as const
+    expect(optionOf(gone, systemPlanDimensions)).toMatchObject({ key: 'user:gone', name: '标签' })
+    expect(hierarchySignature([gone])).not.toBe(hierarchySignature([{ ...gone, name: '用途' }]))
+  })
+
+  test('shows what a template is made of, the largest first', () => {
+    const targets = { 现金: 0, 债券: 40, 股票: 60 }
+    expect(templateShares({ targets } as never)).toEqual([
+      { name: '股票', value: 60 },
+      { name: '债券', value: 40 },
+    ])
+  })
+})

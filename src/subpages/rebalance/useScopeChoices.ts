@@ -1,0 +1,19 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getPortfolios } from '@/records/portfolios'
+import { getTagTypes } from '@/records/tags'
+import { portfolioTagTypes } from '@/services/rebalancing/creation'
+
+/** What the user can choose from when saying which holdings a plan counts. */
+export function useScopeChoices() {
+  const types = useAnswer('all tag types', () => ({}), getTagTypes)
+  const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
+  return {
+    tagTypes: computed(() => types.data.value ?? []),
+    choices: computed(() => ({
+      portfolios: (portfolios.data.value ?? []).map(({ id, name }) => ({ id, name })),
+      loading: portfolios.state.value === 'waiting',
+      portfolioTagTypes: portfolioTagTypes(types.data.value ?? []),
+    })),
+  }
+}
