@@ -34,7 +34,7 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
   await page.getByText('用户2222').waitFor()
   await page.getByRole('button', { name: '常用设置' }).click()
   await page.getByRole('button', { name: /^外观/ }).click()
-  await page.getByRole('radio', { name: '深色' }).click()
+  await page.getByRole('option', { name: '深色' }).click()
   await page.getByText('同时隐藏资产名称').waitFor()
   await page.getByRole('switch', { name: '同时隐藏资产名称' }).click()
   await page.getByText('已开启').waitFor()

@@ -35,6 +35,8 @@ const rules = {
 
 /** Controls without a name, and pale texts, in what is on screen. */
 async function findFaults(place: string): Promise<string[]> {
+  // A colour on its way is pale.
+  await walk.page.waitForFunction(() => !document.getAnimations().some((one) => one instanceof CSSTransition))
   const { violations } = await walk.page.evaluate(
     ([within, how]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, how),
     [place, rules] as const,
@@ -67,7 +69,6 @@ test.each(['light', 'dark'])('every control has a name and readable text: %s', a
   const { page } = walk
   await walk.signIn()
   await page.evaluate((chosen) => localStorage.setItem('app_theme', JSON.stringify(chosen)), theme)
-  await page.emulateMedia({ reducedMotion: 'reduce' })
   await walk.open('subpages/common/gallery')
   await page.evaluate(axeSource)
 

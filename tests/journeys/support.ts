@@ -73,6 +73,8 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     colorScheme: dark ? 'dark' : 'light',
+    // Nobody watches.
+    reducedMotion: 'reduce',
   })
   // The phone's clock agrees with the backend's fixed day, and runs on from there.
   if (settings.today) await context.clock.install({ time: new Date(`${settings.today}T10:00:00+08:00`) })

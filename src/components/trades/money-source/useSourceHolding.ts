@@ -1,7 +1,6 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { useAllHoldings } from '@/components/assets/useAllHoldings'
 import { useDesensitize } from '@/composables/useDesensitize'
-import { getAssets } from '@/records/assets'
 import type { MoneySource } from '@/services/trades/moneySource'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 
@@ -14,7 +13,7 @@ export function useSourceHolding(source: () => MoneySource | undefined) {
     const named = source()
     return named?.kind === 'asset' ? named.id : undefined
   })
-  const holdings = useAnswer('assets', () => (id.value ? {} : undefined), getAssets, { freshFor: 60_000 })
+  const holdings = useAllHoldings(() => Boolean(id.value))
   const holding = computed(() => holdings.data.value?.find((each) => each.id === id.value))
   const { maskName } = useDesensitize()
   return {

@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest'
+
+test.each([
+  ['数据导入需要在具体组合里进行', ['数据', '导入', '需要', '在', '具体', '组合', '里', '进行']],
+  ['还差¥1,234.50（约 3%）。', ['还', '差', '¥1,234.50', '（约 ', '3%）。']],
+  ['', []],
+])('a line of "%s" ends only between words', async (text, words) => {
+  const { wordsOf } = await import('./wordsOf')
+  expect(wordsOf(text)).toEqual(words)
+})
+
+test('a phone that knows no words gets the text as it is', async () => {
+  vi.stubGlobal('Intl', {})
+  vi.resetModules()
+  const { wordsOf } = await import('./wordsOf')
+  expect(wordsOf('数据导入，完成')).toEqual(['数据导入，完成'])
+  vi.unstubAllGlobals()
+})
