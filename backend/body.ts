@@ -43,13 +43,13 @@ export function readOrder(list: unknown): Map<string, number> {
   )
 }
 
-/** Interest is reckoned day by day from here: a year typed by mistake must not take forever. */
-const earliestDate = '1900-01-01'
+/** Much is reckoned day by day between these: a year typed by mistake must not take forever. */
+const [earliestDate, latestDate] = ['1900-01-01', '2199-12-31']
 
 /** The day of a date or of a date with time. */
 export function readDate(value: unknown, name = '日期'): string {
   const date = typeof value === 'string' ? value.slice(0, 10) : ''
-  if (!isDate(date) || date < earliestDate) fail(422, `请选择有效的${name}`)
+  if (!isDate(date) || date < earliestDate || date > latestDate) fail(422, `请选择有效的${name}`)
   return date
 }
 

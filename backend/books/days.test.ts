@@ -98,6 +98,22 @@ test('what is dated in the future changes nothing until that day comes', async (
   expect(await principal()).toMatchObject({ current_principal: 5700 })
 })
 
+test('a correction states the value of its own day, and what was moved since still counts', async () => {
+  const deposit = await addCustom({ original_amount: 5000 })
+  await record(deposit, { date: '2026-03-06', original_amount: 700 })
+  setDay('2026-03-10')
+  // The app says by how much today's value changes, and beside it what the value was.
+  const correction = {
+    type: 'adjustment',
+    date: '2026-03-04',
+    original_amount: -600,
+    remark: '[修正后资产:5100]',
+  }
+  await record(deposit, correction)
+  expect(await valueOf(deposit)).toBe(5800)
+  await record(deposit, { date: '2199-01-01', original_amount: 1 }, 422)
+})
+
 test('a holding that was sold out and bought again has an annual return', async () => {
   const terms = { portfolio_id, system_asset_id: 'a-609101', add_mode: 'transaction' }
   const first = { first_tx_date: '2024-01-02', first_tx_price: 100, first_tx_quantity: 100, first_tx_fee: 0 }

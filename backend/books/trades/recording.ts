@@ -3,6 +3,7 @@ import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../.
 import type { Account } from '../../account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail } from '../../context'
+import { shiftDate } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
@@ -10,8 +11,10 @@ import { bookCash, requireCashAccount } from '../cash/cash'
 import type { Book } from '../book'
 import { settledIn } from '../display'
 import { requireHolding, type Holding } from '../holding'
-import { isBeginning, type Entry } from '../ledger'
+import { followValue, isBeginning, type Entry } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
+
+const furthestAhead = 3652
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
@@ -30,7 +33,7 @@ export function readEntry(account: Account, body: Body): Entry {
     type,
     sub_type: type === 'dividend' ? oneOf(body.sub_type, ['cash', 'reinvest'], '分红方式') : null,
     quantity: instrument ? quantity : 0,
-    ...readMoney(holding, body, date),
+    ...readMoney(holding, instrument ? body : withCorrection(account, holding, body, date), date),
     gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
     fee_detail: readFeeDetail(body.fee_detail),
     settlement_currency: holding.is_hk_connect ? 'CNY' : null,
@@ -39,6 +42,16 @@ export function readEntry(account: Account, body: Body): Entry {
   }
   checkEntry(entry, holding, instrument !== undefined, account.today)
   return entry
+}
+
+/** The value that a correction states is that of its own day: what was moved since still counts. */
+function withCorrection({ book }: Account, holding: Holding, body: Body, date: string): Body {
+  const stated =
+    body.type === 'adjustment' && /^\[修正后资产:([\d.]+)\]/.exec(readText(body.remark, '备注'))?.[1]
+  if (!stated) return body
+  const before = book.entries(holding.id).filter((entry) => entry.date <= date)
+  const change = (readNumber(stated, '最新总资产') ?? 0) - followValue(before).value
+  return { ...body, original_amount: round(change, 2), amount: undefined }
 }
 
 function readFeeDetail(value: unknown): FeeDetail | null {
@@ -83,6 +96,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   // It sets the value of now, which nobody knows for a later day.
   if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')
+  if (date > shiftDate(today, furthestAhead)) fail(422, '日期不能晚于十年后')
   if (type === 'adjustment') return
   if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {

@@ -76,8 +76,9 @@ export function customPreviewRows(
   const fee = numberIn(preview.original_fee ?? preview.fee)
   const remark = preview.remark ?? ''
   const corrected = /\[修正后资产:[\d.]+\]/.test(remark) ? correctedTotal(remark) : current + moved
-  const after = { buy: current + moved - fee, sell: current - moved, adjustment: corrected }[type]
-  const change = corrected - current
+  const after = { buy: current + moved - fee, sell: current - moved, adjustment: current + moved }[type]
+  // Of its own day: what was moved since still counts.
+  const change = type === 'adjustment' ? moved : 0
 
   const trade: PreviewRow[] = [
     { label: '类型', text: customTradeLabels[type] },
