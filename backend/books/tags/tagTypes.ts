@@ -1,29 +1,30 @@
+import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
 import type { TagType, TagValue } from '../../../src/records/tags'
 import type { Account } from '../../account'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import type { Holding } from '../holding'
 
 /** What the system knows of a holding by itself; what its user said about it comes first. */
-const known: { id: string; name: string; color: string; values: string[]; of: Attribute }[] = [
+const known: { id: string; name: string; color: string; values: readonly string[]; of: Attribute }[] = [
   {
     id: 'asset_category',
     name: '资产大类',
     color: '#1A6DFF',
-    values: ['股票类', '债券类', '现金类', '混合类', '黄金类', '商品类', '房产类', '其他类'],
+    values: assetClassNames,
     of: (holding, instrument) => holding.custom_asset_category || instrument?.category,
   },
   {
     id: 'invest_market',
     name: '投资市场',
     color: '#0CA678',
-    values: ['A股', '港股', '美股', '欧洲', '亚太', '全球'],
+    values: investMarkets,
     of: (holding, instrument) => holding.custom_invest_market || instrument?.investMarket,
   },
   {
     id: 'risk_level',
     name: '风险等级',
     color: '#8C8C8C',
-    values: ['低风险', '中低风险', '中风险', '中高风险', '高风险'],
+    values: riskLevels,
     of: (holding, instrument) => holding.custom_risk_level || instrument?.riskLevel,
   },
 ]

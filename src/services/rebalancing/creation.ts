@@ -67,7 +67,9 @@ export const systemPlanDimensions = [
 ]
 
 export function userDimensions(types: TagType[]): DimensionOption[] {
+  // What the system keeps says the same as its own dimensions.
   const sortsAssets = (type: TagType) => {
+    if (type.is_system) return false
     const scope = scopeOf(type)
     const applies = !Array.isArray(scope) || !scope.length || scope.includes('asset')
     return isEnabled(type) && (!type.usage || type.usage === 'analysis') && applies

@@ -222,6 +222,7 @@ describe('a new plan', () => {
       type('plain', { scope: 'portfolio' }),
       type('off', { scope: ['asset', 'portfolio'], is_enabled: false }),
       type('other', { scope: [], usage: 'chart' }),
+      type('资产大类', { is_system: true }),
     ]
     expect(userDimensions(types).map(({ key, preview }) => [key, preview])).toEqual([
       ['user:both', '核心 · 卫星'],
