@@ -3,7 +3,9 @@ import { withRecentColor } from '@/utils/colors'
 import { storage } from '@/utils/storage'
 
 /** The colours that were typed on this device, the newest first. */
-export function useRecentColors(key: 'recent_portfolio_colors' | 'recent_tag_colors') {
+export function useRecentColors(
+  key: 'recent_portfolio_colors' | 'recent_tag_colors' | 'recent_category_colors',
+) {
   const stored = storage.get(key)
   const recent = shallowRef<string[]>(Array.isArray(stored) ? stored : [])
   return {

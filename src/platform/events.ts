@@ -1,10 +1,18 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
+import type { ChartDraft } from '@/records/charts'
 
 /** The named events of the app with what they carry. */
 export interface AppEvents {
   'auth:expired': { wasLoggedIn: boolean }
   'auth:logout': undefined
   'auth:user-switch': undefined
+  /** Between a chart's edit page and the preview on top of it. */
+  'chart-preview:ready': undefined
+  'chart-preview:config': ChartDraft
+  'chart-preview:save': undefined
+  'chart-preview:save-result': { success: boolean }
+  /** New targets, by the names that lead to their group. */
+  'target-setting:save': Record<string, number>
   /** A catalogue entry for the page that asked for one. */
   'vision:asset-picked': object
 }

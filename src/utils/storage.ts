@@ -34,6 +34,7 @@ export interface StorageTable {
   single_portfolio_mode_tip_ignored: boolean
   recent_portfolio_colors: string[]
   recent_tag_colors: string[]
+  recent_category_colors: string[]
   price_anchor_notify_default: boolean
   /** The view on which the analysis tab opens next. */
   analysis_pending_tab: string

@@ -62,26 +62,3 @@ export function flowOf(tree: ChartNode[]): Pick<ChartData, 'nodes' | 'links'> {
   for (const node of tree) follow(node, [])
   return { nodes, links }
 }
-
-/**
- * Targets are set on the last level, under the names that lead there, joined by dots; what lies above shows the sum of
- * those below.
- */
-export function withTargets(
-  nodes: ChartNode[],
-  targets: Record<string, number>,
-  path: string[] = [],
-): ChartNode[] {
-  return nodes.map((node) => {
-    const own = [...path, node.name]
-    if (!node.children) return { ...node, target_ratio: targets[own.join('.')] ?? null }
-    const children = withTargets(node.children, targets, own)
-    const known = children.flatMap(({ target_ratio }) => target_ratio ?? [])
-    return {
-      ...node,
-      children,
-      target_ratio: known.length ? round(sum(known), 1) : null,
-      target_derived: known.length > 0,
-    }
-  })
-}

@@ -134,8 +134,7 @@ export function useTouchTooltip(settings: Settings) {
     lastShown = Date.now()
     const drawn = chart()
     if (!drawn) return
-    const x = left - (outline?.left ?? 0)
-    const y = top - (outline?.top ?? 0)
+    const { x, y } = placeWithin({ x: left, y: top }, outline, container()?.offsetWidth)
     if (!isItemChart()) {
       // Also opens the tooltip, without searching the whole line for the point.
       drawn.dispatchAction({ type: 'updateAxisPointer', ...nearestInPlot(x, y) })
@@ -188,6 +187,14 @@ function isSameItem(item: ChartItem, other?: ChartItem): boolean {
     item.dataIndex === other.dataIndex &&
     item.dataType === other.dataType
   )
+}
+
+/** A point of the screen within the chart, which may lie on its side: then its own width is the outline's height. */
+export function placeWithin({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
+  if (!outline) return { x, y }
+  const { left, right, top, width, height } = outline
+  const isTurned = Math.abs(ownWidth - width) > 1 && Math.abs(ownWidth - height) <= 1
+  return isTurned ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
 }
 
 function pointOf({ touches, changedTouches }: TouchEvent): Point {

@@ -1,0 +1,50 @@
+import type { TagValue } from '@/records/tags'
+
+/** The categories of charts while they are edited together. */
+export interface CategoryRow {
+  /** Stays the same while the page lives. */
+  key: string
+  /** Of one that is stored. */
+  id?: string
+  value: string
+  color: string
+}
+
+const newCategoryColors = ['#0052D9', '#E34D59', '#2BA471', '#FF7D00', '#EBB105', '#7B61FF']
+const defaultColor = '#0052D9'
+
+export function categoryRows(values: TagValue[]): CategoryRow[] {
+  const places = new Map(values.map(({ id, order }, place) => [id, order ?? place]))
+  return values
+    .toSorted((one, other) => places.get(one.id)! - places.get(other.id)!)
+    .map(({ id, value, color }) => ({ key: id, id, value, color: color || defaultColor }))
+}
+
+/** In a colour that no other has, as long as there is one. */
+export function newCategory(rows: CategoryRow[], key: string, random = Math.random()): CategoryRow {
+  const free = newCategoryColors.filter((color) => rows.every((row) => row.color !== color))
+  const colors = free.length ? free : newCategoryColors
+  return { key, value: '', color: colors[Math.floor(random * colors.length)] ?? defaultColor }
+}
+
+export function moveRow(rows: CategoryRow[], from: number, to: number): CategoryRow[] {
+  const row = rows[from]
+  return row && to >= 0 && to < rows.length ? rows.toSpliced(from, 1).toSpliced(to, 0, row) : rows
+}
+
+export const keptRows = (rows: CategoryRow[]) => rows.filter(({ value }) => value.trim())
+
+export function categoryProblem(rows: CategoryRow[]): string | undefined {
+  const names = keptRows(rows).map(({ value }) => value.trim())
+  if (!names.length) return '请至少添加一个分类'
+  return new Set(names).size < names.length ? '分类名称不能重复' : undefined
+}
+
+/** How many differ from what was stored, in name, colour or place. */
+export function countChanges(rows: CategoryRow[], before: CategoryRow[]): number {
+  const changed = rows.filter((row, place) => {
+    const former = before[place]
+    return former?.id !== row.id || former?.value !== row.value || former.color !== row.color
+  })
+  return changed.length + Math.abs(rows.length - before.length)
+}

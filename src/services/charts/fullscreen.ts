@@ -1,0 +1,40 @@
+/** How a chart uses a whole screen. Sizes are in pixels. */
+
+export type ChartLabel = 'value' | 'percent'
+
+/** Time and flow run from left to right. */
+export const opensWide = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
+
+export function fullscreenSize(type: string, window: { width: number; height: number }, isWide: boolean) {
+  const [short, long] = [window.width, window.height].sort((one, other) => one - other) as [number, number]
+  if (isWide) return { width: Math.floor(long * 0.95), height: Math.floor(short * 0.9) }
+  const { width: full, height } = window
+  const most = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
+  const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), most)
+  const width = Math.floor(Math.min(base, height - 140))
+  const isRound = ['sunburst', 'pie', 'ring'].includes(type)
+  return { width, height: isRound ? width : Math.floor(height * 0.8) }
+}
+
+/** What can be written on the chart itself. */
+export function labelChoices(type: string, isWide: boolean): { value: ChartLabel; label: string }[] {
+  if (type === 'sankey') {
+    return isWide
+      ? [
+          { value: 'value', label: '显示金额' },
+          { value: 'percent', label: '显示比例' },
+        ]
+      : [
+          { value: 'value', label: '金额' },
+          { value: 'percent', label: '比例' },
+        ]
+  }
+  if (isWide) return []
+  if (type === 'sunburst') {
+    return [
+      { value: 'value', label: '金额' },
+      { value: 'percent', label: '比例' },
+    ]
+  }
+  return type === 'pie' || type === 'ring' ? [{ value: 'value', label: '金额' }] : []
+}

@@ -1,0 +1,95 @@
+import { computed, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { useWrite } from '@/composables/useWrite'
+import { showToast } from '@/platform/dialogs'
+import { emitEvent, onEvent } from '@/platform/events'
+import { navigateTo } from '@/platform/pages'
+import { getCharts, updateChart, type ChartDraft } from '@/records/charts'
+import { isFormComplete, readChart, toDraft, type ChartForm } from '@/services/charts/chartForm'
+import { call } from '@/utils/call'
+
+/** A stored chart while it is changed. Its preview page shows the changes and asks for them to be saved from here. */
+export function useChartEditing(id: string) {
+  const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
+  const form = shallowRef<ChartForm>()
+  /** As it is stored. */
+  const stored = shallowRef('')
+  const note = () => (stored.value = JSON.stringify(form.value))
+  watch(
+    charts.data,
+    (known) => {
+      const chart = known?.find((each) => each.id === id)
+      // What the user has changed since stays.
+      if (!chart || form.value) return
+      form.value = readChart(chart)
+      note()
+    },
+    { immediate: true },
+  )
+  const storedForm = computed(() => (stored.value ? (JSON.parse(stored.value) as ChartForm) : undefined))
+
+  const draft = computed(() => form.value && toDraft(form.value, form.value.name.trim()))
+  const isComplete = computed(() => Boolean(form.value?.name.trim()) && isFormComplete(form.value!))
+
+  let pending: ChartDraft | undefined
+  async function preview() {
+    if (!isComplete.value) return showToast({ title: '请完善必填项后再预览' })
+    pending = draft.value
+    if (!(await navigateTo('/subpages/analysis/preview/preview'))) showToast({ title: '打开预览失败' })
+  }
+  onEvent('chart-preview:ready', () => {
+    if (pending) emitEvent('chart-preview:config', pending)
+  })
+
+  const { write, isWriting } = useWrite()
+  onEvent('chart-preview:save', async () => {
+    const { value: body } = draft
+    if (isWriting.value || !body) return
+    const written = await write({
+      name: '图表',
+      draft: body,
+      send: (once) => call(updateChart, { id, body }, once),
+      refused: '保存失败，请重试',
+    })
+    if (written) note()
+    emitEvent('chart-preview:save-result', { success: Boolean(written) })
+  })
+
+  /** The target page writes by itself what it is opened for from here. */
+  let areTargetsStored = false
+  const withTargets = (one: ChartForm, targets: Record<string, number>): ChartForm => ({
+    ...one,
+    advanced_config: { ...one.advanced_config, targets },
+  })
+  onEvent('target-setting:save', (targets) => {
+    if (!form.value) return
+    form.value = withTargets(form.value, targets)
+    if (areTargetsStored && storedForm.value) {
+      stored.value = JSON.stringify(withTargets(storedForm.value, targets))
+    }
+    // Set from the preview, they belong into it.
+    if (pending && draft.value) emitEvent('chart-preview:config', (pending = draft.value))
+  })
+  function setTargets() {
+    if (JSON.stringify(form.value?.levels) !== JSON.stringify(storedForm.value?.levels)) {
+      return showToast({ title: '层级有改动，请先保存再设置目标' })
+    }
+    areTargetsStored = true
+    void navigateTo('/subpages/analysis/target-setting/target-setting', {
+      chartId: id,
+      chartName: form.value?.name ?? '',
+    })
+  }
+
+  return {
+    charts,
+    form,
+    isComplete,
+    isChanged: computed(() => JSON.stringify(form.value) !== stored.value),
+    preview() {
+      areTargetsStored = false
+      return preview()
+    },
+    setTargets,
+  }
+}

@@ -1,0 +1,47 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { usePage } from '@/platform/pageLife'
+import { getChartData, getCharts, type ChartNode } from '@/records/charts'
+import { readChartData } from '@/services/charts/chartAnswer'
+
+function parse<T extends object>(text: string | undefined, none: T): T {
+  try {
+    return (JSON.parse(text || 'null') as T | null) ?? none
+  } catch (error) {
+    console.warn('解析图表参数失败', error)
+    return none
+  }
+}
+
+/** The allocation that targets are set for: a stored one as it is now, or one that its page is only trying out. */
+export function useAllocation() {
+  const { query } = usePage()
+  const id = query.chartId === 'preview' ? undefined : query.chartId
+  const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
+  const answer = useAnswer('chart data', () => (id ? { id } : undefined), getChartData)
+
+  const chart = computed(() => charts.data.value?.find((each) => each.id === id))
+  const given = id ? undefined : parse<ChartNode[]>(query.treeData, [])
+  const isGone = computed(() => charts.data.value !== undefined && !chart.value)
+  return {
+    chart,
+    /** Undefined until it is known: what isn't there can't be told from what wasn't read. */
+    tree: computed(() => {
+      if (given) return given
+      if (!chart.value || !answer.data.value?.success) return undefined
+      const { data } = readChartData(answer.data.value, '')
+      return data && !Array.isArray(data) ? (data.tree ?? []) : []
+    }),
+    kept: computed<Record<string, number>>(
+      () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
+    ),
+    state: computed(() => {
+      const states = [charts.state.value, answer.state.value]
+      return id && (isGone.value || states.includes('failed')) ? 'failed' : 'ready'
+    }),
+    problem: computed(() =>
+      isGone.value ? '图表不存在或已删除' : charts.problem.value || answer.problem.value,
+    ),
+    reload: () => Promise.all([charts.reload(), answer.reload()]),
+  }
+}
