@@ -190,7 +190,7 @@ function isSameItem(item: ChartItem, other?: ChartItem): boolean {
 }
 
 /** A point of the screen within the chart, which may lie on its side: then its own width is the outline's height. */
-export function placeWithin({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
+function placeWithin({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
   if (!outline) return { x, y }
   const { left, right, top, width, height } = outline
   const isTurned = Math.abs(ownWidth - width) > 1 && Math.abs(ownWidth - height) <= 1
