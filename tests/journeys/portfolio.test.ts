@@ -23,12 +23,15 @@ const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click()
 const says = (page: Page, text: string) => page.getByText(text, { exact: true }).last().waitFor()
 
+const ask = (page: Page, field: string) =>
+  page.getByRole('group', { name: field }).getByRole('button').click()
+
 async function addCustomAsset(page: Page, name: string, fill: () => Promise<void>) {
   await press(page, '添加')
   await page.getByRole('radio', { name: /自定义资产/ }).click()
   await press(page, '确定')
   await page.getByPlaceholder('请输入资产名称').fill(name)
-  await press(page, /^资产类型/)
+  await ask(page, '资产类型')
   await page.getByRole('option', { name: '存款' }).click()
   await fill()
   await press(page, '保存')
@@ -52,7 +55,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   await detail.getByRole('heading', { name: '旅行基金' }).waitFor()
 
   await addCustomAsset(page, '美元存款', async () => {
-    await press(page, /^币种/)
+    await ask(page, '币种')
     await page.getByRole('option', { name: '美元 USD' }).click()
     await page.getByPlaceholder('请输入金额').fill('1000')
     await says(page, '美元 USD')
