@@ -78,8 +78,7 @@ test('a page that named the browser tab takes its name along', async () => {
   const path = 'subpages/common/document/document'
   app = await openPage('pages/home/home', { render: () => null }, { others: { [path]: { setup } } })
   await navigateTo(path)
-  await nextTick()
-  expect(document.title).toBe('用户协议')
+  await vi.waitFor(() => expect(document.title).toBe('用户协议'))
   await pressBack()
   expect(document.title).toBe('Velmora')
 })

@@ -150,7 +150,7 @@ test('who leaves during a save finds no other page closed', async () => {
     { others: { 'subpages/transaction/record/record': Record } },
   )
   await navigateTo('/subpages/transaction/record/record', { assetId: fund.id })
-  await settle()
+  await settle(100)
   await type('买入份额', '100')
   await press('预览')
   await settle()
