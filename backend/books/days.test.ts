@@ -183,3 +183,24 @@ test('a dollar paid in an earlier year costs the same on every road into the boo
   expect([detail.original_amount, detail.exchange_rate]).toEqual([1000, moved.rate])
   expect(detail.amount).toBeCloseTo(1000 * moved.rate, 2)
 })
+
+test('without the buy that it came from, a sale leaves nothing below zero, and the holding says so', async () => {
+  const fund = await addFund(0)
+  const price = await priceOn(fund, '2026-02-27')
+  const trade = (type: string, date: string, quantity: number) =>
+    record(fund, { type, date, quantity, original_amount: quantity * price, original_price: price })
+  const bought = (await trade('buy', '2026-02-24', 100)) as Transaction
+  await trade('sell', '2026-02-25', 80)
+  await trade('buy', '2026-02-26', 50)
+  await ask('DELETE', `/transactions/${bought.id}`)
+  const { quantity, original_amount, is_oversold, cumulative_pnl } = await ask<Asset>(
+    'GET',
+    `/assets/${fund.id}`,
+  )
+  expect([quantity, is_oversold]).toEqual([50, true])
+  expect(original_amount).toBeCloseTo(50 * price, 1)
+  // What was sold beyond the records brought neither gain nor loss.
+  expect(cumulative_pnl).toBeCloseTo(0, 1)
+  const { totalAssets } = await ask<{ totalAssets: number }>('GET', '/assets/home-stats')
+  expect(totalAssets).toBe(original_amount)
+})

@@ -133,6 +133,8 @@ export interface Asset {
   enable_cost_pnl?: boolean
   enable_cumulative_pnl?: boolean
   has_sell_tx?: boolean
+  /** More was sold than is recorded to have been there: a buy is missing. */
+  is_oversold?: boolean
   xirr?: number | string | null
   xirr_enabled?: boolean
   first_tx_date?: string | null
