@@ -9,6 +9,8 @@ export function useScopeChoices() {
   const types = useAnswer('all tag types', () => ({}), getTagTypes)
   const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
   return {
+    /** Or can't be, for now. */
+    areTypesKnown: computed(() => types.state.value !== 'waiting'),
     tagTypes: computed(() => types.data.value ?? []),
     choices: computed(() => ({
       portfolios: (portfolios.data.value ?? []).map(({ id, name }) => ({ id, name })),
