@@ -127,7 +127,7 @@ function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Templa
     ids.flatMap((id) => systemTypes.find((type) => type.id === id) ?? []),
   )
   if (chart_type === 'sankey') return flowOf(tree)
-  return { data: chart_type === 'sunburst' ? tree : slicesOf(tree) }
+  return { data: chart_type === 'pie' || chart_type === 'bar' ? slicesOf(tree) : tree }
 }
 
 export const listTemplates = (): ChartTemplate[] =>

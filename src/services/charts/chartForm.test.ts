@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import type { ChartDefinition } from '@/records/charts'
+import type { TagType } from '@/records/tags'
+import {
+  chooseGrouping,
+  chooseKind,
+  chooseLevel,
+  chooseTarget,
+  defaultChartName,
+  emptyForm,
+  groupingTypes,
+  isGrouped,
+  readChart,
+  toDraft,
+  toggleLine,
+  type ChartForm,
+} from './chartForm'
+import { chartLabel, getChartFamily, getFamilyChartTypes } from './families'
+
+const type = (id: string, more: Partial<TagType> = {}): TagType => ({
+  id,
+  name: `按${id}`,
+  values: [],
+  ...more,
+})
+const level = (id: string) => ({ tag_type_id: id, name: `按${id}` })
+const sunburst = { chart_type: 'sunburst', style: 'hollow', label: '' } as const
+const tree = { chart_type: 'allocation_tree', label: '' } as const
+const line = { chart_type: 'line', label: '' } as const
+
+const layered = (kind: typeof sunburst | typeof tree, ...levels: string[]): ChartForm =>
+  levels.reduce(
+    (form, id, place) => (id ? chooseLevel(form, place, level(id)) : form),
+    chooseKind(chooseTarget(emptyForm, 'asset'), 'composition', kind),
+  )
+
+test.each([
+  ['sunburst', 'hollow', 'composition_layered', '旭日图（空心）'],
+  ['sunburst', 'solid', 'composition_layered', '旭日图（实心）'],
+  ['sunburst', undefined, undefined, 'sunburst'],
+  ['bar', undefined, 'composition_flat', '条形图'],
+  ['area', undefined, 'trend', '面积图'],
+] as const)('%s drawn %s belongs to %s', (chart_type, style, family, label) => {
+  const chart = { chart_type, advanced_config: style && { style } }
+  expect([getChartFamily(chart), chartLabel(chart)]).toEqual([family, label])
+  expect(getFamilyChartTypes(undefined)).toEqual([])
+})
+
+test('levels stay from one layered kind to the next, and go with them', () => {
+  const form = layered(tree, 'a', '', 'c')
+  expect(toDraft(form, '名')).toMatchObject({
+    tag_type_id: 'a',
+    advanced_config: {
+      hierarchy: [
+        { level: 1, tag_type_id: 'a' },
+        { level: 2, tag_type_id: 'c' },
+      ],
+    },
+  })
+  expect(toDraft(chooseKind(form, 'composition', sunburst), '名')?.advanced_config).toMatchObject({
+    style: 'hollow',
+    hierarchy: [{ tag_type_id: 'a' }, { tag_type_id: 'c' }],
+  })
+  const flat = toDraft(chooseKind(form, 'trend', line), '名')
+  expect(flat).toMatchObject({ tag_type_id: '', advanced_config: null })
+})
+
+test.each([
+  [layered(tree, 'a'), true],
+  [layered(tree), false],
+  [layered(sunburst, 'a'), false],
+  [layered(sunburst, 'a', 'b'), true],
+])('a chart is grouped once its needed levels are chosen', (form, grouped) =>
+  expect(isGrouped(form)).toBe(grouped),
+)
+
+test('a trend takes five lines of one type', () => {
+  const chosen = chooseGrouping(chooseKind(chooseTarget(emptyForm, 'asset'), 'trend', line), 'a')
+  expect(isGrouped(chosen)).toBe(false)
+  const five = ['1', '2', '3', '4', '5'].reduce((form, id) => toggleLine(form, id)!, chosen)
+  expect(isGrouped(five)).toBe(true)
+  expect(toggleLine(five, '6')).toBeUndefined()
+  expect(toggleLine(five, '1')?.selected_tag_value_ids).toEqual(['2', '3', '4', '5'])
+  expect(chooseGrouping(five, 'b').selected_tag_value_ids).toEqual([])
+  expect(defaultChartName(five, [type('a')])).toBe('按a趋势')
+  expect(defaultChartName(layered(sunburst, 'a', 'b'), [])).toBe('按a·按b构成')
+})
+
+test('charts group by what applies to them, and an older one opens as it was drawn', () => {
+  const types = [
+    type('a', { scope: ['asset'] }),
+    type('b', { scope: '["portfolio"]' }),
+    type('c'),
+    type('off', { is_enabled: false }),
+    type('other', { usage: 'billing' }),
+  ]
+  expect(groupingTypes(types, 'asset').map(({ id }) => id)).toEqual(['a', 'c'])
+  expect(groupingTypes(types, 'portfolio').map(({ id }) => id)).toEqual(['b', 'c'])
+  const stored: ChartDefinition = { id: '1', name: '旧图', chart_type: 'sunburst', scenario: 'composition' }
+  expect(readChart(stored).advanced_config).toEqual({ style: 'hollow' })
+})
