@@ -134,6 +134,8 @@ export interface Transaction {
   is_simple?: boolean
   is_pending?: boolean
   nav_ready?: boolean
+  /** Why an order couldn't be booked with its price. */
+  failure_reason?: string | null
   is_hk_connect?: boolean
   create_time?: string
 }

@@ -53,7 +53,7 @@ export function pendingRows(account: Account, assetId: string): Transaction[] {
   return account
     .list('pending_transactions')
     .filter((pending) => pending.asset_id === assetId)
-    .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time }) => ({
+    .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time, failure_reason }) => ({
       id,
       asset_id: assetId,
       portfolio_id: holding.portfolio_id,
@@ -67,6 +67,7 @@ export function pendingRows(account: Account, assetId: string): Transaction[] {
       original_currency: holding.original_currency,
       remark,
       is_pending: true,
+      failure_reason,
       nav_ready: publishedNetValue(account, holding, nav_date) !== undefined,
       asset_type: holding.type,
       create_time,

@@ -56,6 +56,17 @@ test.each<[string, Partial<Transaction>, string]>([
     { is_pending: true, nav_ready: true, type: 'sell', original_price: 0, price: 0, original_fee: 0 },
     '卖出 可补全 |  | 1,000.00 份 | ',
   ],
+  [
+    'one that its payer could not pay',
+    {
+      is_pending: true,
+      nav_ready: true,
+      failure_reason: '「活期」的余额不足',
+      quantity: 0,
+      original_price: 0,
+    },
+    '买入 未能完成 | 单价 ¥1.5000 | ¥1,502.00 | 手续费 ¥2.00',
+  ],
 ])('among those of one holding, %s', (_, change, text) => {
   const { label, tags, details, amount, fee } = holdingRow({ ...fund, ...change })
   expect([[label, ...tags].join(' '), details.join(' · '), amount, fee].join(' | ')).toBe(text)

@@ -36,11 +36,11 @@ function feeText(entry: Transaction): string {
 
 /** Among the transactions of one holding. */
 export function holdingRow(entry: Transaction): TradeRow {
-  const { type, sub_type, is_simple, is_pending } = entry
+  const { type, sub_type, is_simple, is_pending, failure_reason } = entry
   const isDividend = type === 'dividend'
   const tags: string[] = []
   if (!isDividend && sub_type) tags.push(transactionSubTypeLabels[sub_type] ?? sub_type)
-  if (is_pending) tags.push(entry.nav_ready ? '可补全' : '等净值')
+  if (is_pending) tags.push(failure_reason ? '未能完成' : entry.nav_ready ? '可补全' : '等净值')
   return {
     badge: getTransactionBadgeClass(type, sub_type),
     label: isDividend ? dividendLabel(sub_type) : getTransactionTypeLabel(type),
