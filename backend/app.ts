@@ -7,6 +7,7 @@ import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
 import { createMail } from './mail'
 import { createPasswordTries } from './passwordTries'
+import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
 import { fillSampleHousehold } from './sample'
 import { answerCalls } from './serve'
@@ -50,7 +51,8 @@ export function createBackend(options: BackendOptions): Backend {
   const passwordTries = createPasswordTries(clock)
   const accountOf = openAccounts(store, clock)
   const mail = createMail(options.file, options.log ?? (() => {}))
-  const context: Context = { store, clock, codes, passwordTries, accountOf, mail }
+  const pictures = createPictureReader()
+  const context: Context = { store, clock, codes, passwordTries, accountOf, mail, pictures }
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
   if (options.sampleAccount) openSampleAccount(context)
@@ -75,6 +77,7 @@ export function createBackend(options: BackendOptions): Backend {
     fetch: (request) => app.fetch(request),
     sampleCode: () => codes.issue(samplePhone, 'login'),
     close() {
+      pictures.close()
       store.close()
       giveUpClaim()
     },

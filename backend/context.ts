@@ -1,6 +1,7 @@
 import type { Account } from './account'
 import { chinaDate } from './market/calendar'
 import type { PasswordTries } from './passwordTries'
+import type { PictureReader } from './pictures/placedText'
 import type { SignInCodes } from './signInCodes'
 import type { Store } from './store'
 
@@ -19,6 +20,7 @@ export interface Context {
   accountOf(user: string): Account
   /** Sends a file to an address; this backend keeps it beside its data and says where. */
   mail(to: string, name: string, content: Uint8Array): void
+  pictures: PictureReader
 }
 
 /** An answer that tells the user what to put right; thrown by `fail` and turned into a body by the app. */

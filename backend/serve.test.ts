@@ -12,6 +12,7 @@ import { createClock, type Context } from './context'
 import { createPasswordTries } from './passwordTries'
 import { served } from './routes/index'
 import { answerCalls, serve, type Served } from './serve'
+import { createPictureReader } from './pictures/pictureReader'
 import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
 import { openNewAccount, signIn } from './users'
@@ -31,6 +32,7 @@ function open(file: string): Context {
     passwordTries: createPasswordTries(clock),
     accountOf: openAccounts(store, clock),
     mail: () => {},
+    pictures: createPictureReader(),
   }
 }
 

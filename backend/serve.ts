@@ -23,6 +23,8 @@ export interface Served {
   endpoint: Endpoint
   forAnyone: boolean
   handler: Handler
+  /** Work that takes its time and changes nothing; the handler finds it as `prepared`. */
+  prepare?: (received: never, around: Surroundings) => Promise<unknown>
 }
 
 /** Answers an endpoint for the signed-in user. What it changes is stored whole, or not at all when it throws. */
@@ -33,6 +35,19 @@ export const serve = <Path extends string, Sent, Query, Answer>(
     around: Surroundings,
   ) => NoInfer<Answer>,
 ): Served => ({ endpoint, forAnyone: false, handler })
+
+/** The same where something takes its time first. Other calls are answered meanwhile. */
+export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
+  endpoint: Endpoint<Path, Sent, Query, Answer>,
+  prepare: (
+    received: Received<Path, Sent, Query> & { account: Account },
+    around: Surroundings,
+  ) => Promise<Prepared>,
+  handler: (
+    received: Received<Path, Sent, Query> & { account: Account; prepared: Prepared },
+    around: Surroundings,
+  ) => NoInfer<Answer>,
+): Served => ({ endpoint, forAnyone: false, handler, prepare })
 
 /** The same for the few calls that need nobody to be signed in. */
 export const serveAnyone = <Path extends string, Sent, Query, Answer>(
@@ -64,31 +79,43 @@ export function answerCalls(served: Served[], context: Context): Hono {
     const { method, path } = one.endpoint
     routes.on(method, path, async (call) => {
       const text = method === 'GET' ? '' : await call.req.text()
-      return call.body(answer(one, context, call, text), 200, { 'Content-Type': 'application/json' })
+      const prepared = await prepare(one, context, call, text)
+      return call.body(answer(one, context, call, text, prepared), 200, {
+        'Content-Type': 'application/json',
+      })
     })
   }
   return routes
 }
 
-/** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
-function answer(
-  { endpoint, forAnyone, handler }: Served,
-  context: Context,
-  call: Call,
-  text: string,
-): string {
+/** What a call brings, from a caller who may ask for it. */
+function receive({ forAnyone }: Served, context: Context, call: Call, text: string) {
   const session = readSession(call.req.header('Authorization'))
   const user = forAnyone ? undefined : signedInUser(context, session)
   const account = user && context.accountOf(user)
   if (!forAnyone && !account) fail(401, '请先登录')
+  const { origin, search } = new URL(call.req.url)
+  const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
+  return { received, around: { ...context, origin, session }, search }
+}
+
+async function prepare(served: Served, context: Context, call: Call, text: string): Promise<unknown> {
+  if (!served.prepare) return undefined
+  const { received, around } = receive(served, context, call, text)
+  return served.prepare(received as never, around)
+}
+
+/** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
+function answer(served: Served, context: Context, call: Call, text: string, prepared: unknown): string {
+  const { endpoint, handler } = served
+  const { received, around, search } = receive(served, context, call, text)
+  const { account } = received
   if (account) {
     settlePending(account)
     settleDue(account)
   }
-  const { origin, search } = new URL(call.req.url)
-  const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
   const work = () => {
-    const found = handler(received as never, { ...context, origin, session })
+    const found = handler({ ...received, prepared } as never, around)
     return JSON.stringify(found === undefined ? { success: true } : found)
   }
 

@@ -2,9 +2,12 @@ import { Hono } from 'hono'
 import type { UploadTicket } from '../src/records/messages'
 import type { Account } from './account'
 import { fail, type Context } from './context'
+import type { PlacedText } from './pictures/placedText'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
 const largestPicture = 5 * 1024 * 1024
+/** That are read at once. */
+const mostPictures = 9
 
 /** Allows one picture to be uploaded. */
 export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
@@ -13,6 +16,19 @@ export function issueTicket(account: Account, scene: string, fileType = '', orig
   const key = `${scene}/${account.newId()}.${type}`
   account.put('uploads', key, { key })
   return { key, upload_url: `${origin}/api/v1/uploads`, form_data: { key } }
+}
+
+/** The texts of the uploaded pictures that a call names. */
+export async function textsOfUploads(
+  account: Account,
+  keys: unknown,
+  { pictures }: Context,
+): Promise<PlacedText[][]> {
+  const contents = (Array.isArray(keys) ? keys.slice(0, mostPictures) : []).map(
+    (key) => account.get('uploads', key)?.content ?? fail(422, '图片已失效，请重新选择'),
+  )
+  if (!contents.length) fail(422, '请先选择图片')
+  return pictures.read(contents)
 }
 
 /** The caller sends no token here: knowing the random key of an unused ticket is the right to upload. */

@@ -20,7 +20,8 @@ import { readHoldingPictures } from '../books/imports/pictureHoldings'
 import { fail } from '../context'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
-import { serve } from '../serve'
+import { serve, serveAfter } from '../serve'
+import { textsOfUploads } from '../uploads'
 
 export const imports = [
   serve(parseTradePictures, ({ account, body }) => readTradePictures(account, body)),
@@ -30,7 +31,15 @@ export const imports = [
 
   serve(parseEAccountFile, ({ account, body }) => parseEAccount(account, body)),
   serve(confirmEAccountImport, ({ account, body }) => confirmImport(account, body)),
-  serve(parseHoldingPictures, ({ account, body }) => readHoldingPictures(account, body)),
+  serveAfter(
+    parseHoldingPictures,
+    async ({ account, body }, around) => {
+      const begun = performance.now()
+      const texts = await textsOfUploads(account, body.image_keys, around)
+      return { texts, duration: Math.round(performance.now() - begun) }
+    },
+    ({ account, body, prepared: { texts, duration } }) => readHoldingPictures(account, body, texts, duration),
+  ),
   serve(confirmVisionImport, ({ account, body }) => confirmImport(account, body)),
   serve(getVisionAssetPrice, ({ account, system_asset_id }) => {
     const instrument = findInstrument(system_asset_id) ?? fail(404, '资产目录里没有这项资产')

@@ -34,9 +34,10 @@ import {
 } from '../books/insurance/policies'
 import { requirePolicy } from '../books/insurance/policyBook'
 import { policyRecord } from '../books/insurance/policyRecord'
+import { readPolicyTexts } from '../books/insurance/policyTexts'
 import { addSubject, removeSubject, renameSubject, subjectRecords } from '../books/insurance/subjects'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { serve, serveAfter } from '../serve'
+import { textsOfUploads } from '../uploads'
 
 const recordById = (account: Account, id: string) => policyRecord(account, requirePolicy(account, id))
 
@@ -60,7 +61,11 @@ export const insurance = [
     importPolicies(account, body).map((policy) => policyRecord(account, policy)),
   ),
 
-  serve(recognizeInsurancePolicies, () => fail(503, '暂时不能识别图片，请手动录入保单')),
+  serveAfter(
+    recognizeInsurancePolicies,
+    ({ account, body }, around) => textsOfUploads(account, body.image_keys, around),
+    ({ prepared }) => readPolicyTexts(prepared),
+  ),
 
   serve(getPolicyCashFlows, ({ account, id }) => paymentRecords(account, id)),
   serve(createPolicyCashFlow, ({ account, id, body }) => {

@@ -2,27 +2,38 @@ import type { VisionHolding, VisionParseResult } from '../../../src/records/impo
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import type { Body } from '../../body'
-import { fail, Refusal } from '../../context'
-import { instruments, type Instrument } from '../../market/instruments'
-import { latestQuote } from '../../market/prices'
+import { Refusal } from '../../context'
+import type { Instrument } from '../../market/instruments'
+import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import type { PlacedText } from '../../pictures/placedText'
+import type { Figure } from '../../pictures/words'
+import { isProduct, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
 import { beginImport } from './importRecords'
+import { findNamed } from './namedInstrument'
 
-/** Nothing can be read from a picture as small as this. */
-const smallestPicture = 3000
+const refusals: Record<RejectReason, string> = {
+  trade_record: '这是交易记录，不能代表当前持仓，请换一张持仓列表截图',
+  watchlist: '这是自选或行情列表，没有持有份额和市值，请换一张持仓列表截图',
+  total_assets: '这张图只有账户总额，请换一张能看到每项持仓的截图',
+  chart: '这是收益走势图，请换一张持仓列表截图',
+  not_holdings: '图片里没有找到持仓，请换一张持仓列表截图',
+  empty: '图片里的持仓是空的',
+}
 
-/** This backend reads no pictures: it answers with holdings as a broker's list would show them. */
-export function readHoldingPictures(account: Account, body: Body): VisionParseResult {
-  const keys = Array.isArray(body.image_keys) ? body.image_keys : []
-  const pictures = keys.map(
-    (key) => account.get('uploads', key)?.content ?? fail(422, '图片已失效，请重新选择'),
-  )
-  if (!pictures.length) fail(422, '请先选择图片')
-  if (pictures.every(({ length }) => length < smallestPicture)) {
-    const headers = { 'x-vision-reject': 'not_holdings' }
-    throw new Refusal(422, '图片里没有找到持仓，请换一张持仓列表截图', undefined, headers)
-  }
-  const items = sampleHoldings(account).map((item) => ({ ...item, ...heldAlready(account, item, body) }))
-  const file_name = `截图导入（${keys.length} 张）`
+/** The holdings that the texts of some pictures tell, each with what it still needs. */
+export function readHoldingPictures(
+  account: Account,
+  body: Body,
+  pictures: PlacedText[][],
+  duration_ms: number,
+): VisionParseResult {
+  const { holdings, reason } = readHoldingTexts(pictures)
+  if (reason) throw new Refusal(422, refusals[reason], undefined, { 'x-vision-reject': reason })
+  const items = holdings.map((read, place) => {
+    const item = holdingItem(read, place + 1, account.today)
+    return { ...item, ...heldAlready(account, item, body) }
+  })
+  const file_name = `截图导入（${pictures.length} 张）`
   const { id } = beginImport(account, { source: 'vision_screenshot', file_name, total_count: items.length })
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
@@ -30,52 +41,77 @@ export function readHoldingPictures(account: Account, body: Body): VisionParseRe
     vision_log_id: id,
     summary: {
       ...{ matched: having('matched'), unmatched: having('unmatched'), incomplete: having('incomplete') },
-      ...{ attempts: 1, used_model: '', duration_ms: 0, degraded_to_free_model: false },
+      ...{ attempts: 1, used_model: 'local', duration_ms, degraded_to_free_model: false },
     },
     items,
   }
 }
 
-const find = (test: (one: Instrument) => boolean) => instruments.find(test)!
+function holdingItem(read: ReadHolding, row_index: number, today: string): VisionHolding {
+  const found = findNamed(read)
+  const instrument = found === 'ambiguous' ? undefined : found
+  const currency = instrument?.currency ?? read.currency ?? 'CNY'
+  const facts = Object.fromEntries(
+    // A worth in another currency isn't the holding's own.
+    Object.entries(read.facts).filter(([, figure]) => !figure.currency || figure.currency === currency),
+  ) as ReadHolding['facts']
+  const figures = checkFigures(facts, instrument, today)
+  const { quantity, amount } = figures
+  const row_state = !instrument
+    ? 'need_asset'
+    : !quantity
+      ? 'need_quantity'
+      : !amount
+        ? 'need_amount'
+        : 'ready'
+  return {
+    ...{ row_index, name: read.name, code: read.code ?? null, currency, ...figures, row_state },
+    reason: found === 'ambiguous' ? 'name_ambiguous' : 'none',
+    ...(instrument && {
+      ...{ system_asset_id: instrument.id, system_asset_name: instrument.displayName ?? instrument.name },
+      ...{ system_asset_code: instrument.code, asset_type: instrument.type },
+      ...{ is_exchange_traded: instrument.exchangeTraded, is_dual_form: instrument.dualForm },
+    }),
+    match_status: !instrument ? 'unmatched' : row_state === 'ready' ? 'matched' : 'incomplete',
+    confidence: row_state === 'ready' ? figures.confidence : 'low',
+  }
+}
 
-/** Read well, read without units, read without a worth, and not recognised. */
-function sampleHoldings({ today }: Account): VisionHolding[] {
-  const read = (row_index: number, one: Instrument, more: Partial<VisionHolding>): VisionHolding => ({
-    ...{ row_index, name: one.name, code: one.code, reason: 'none', system_asset_id: one.id },
-    ...{ system_asset_name: one.displayName ?? one.name, system_asset_code: one.code, asset_type: one.type },
-    ...{ is_exchange_traded: one.exchangeTraded, is_dual_form: one.dualForm, currency: one.currency },
-    ...{ match_status: 'matched', row_state: 'ready', confidence: 'high' },
-    ...more,
-  })
-  const worth = (one: Instrument, quantity: number) => round(latestQuote(one, today).price * quantity, 2)
-  const share = find(({ type }) => type === 'stock')
-  const fund = find(({ type, exchangeTraded, dualForm }) => type === 'fund' && !exchangeTraded && !dualForm)
-  const etf = find(({ exchangeTraded, dualForm }) => exchangeTraded && dualForm)
-  const abroad = find(({ currency }) => currency === 'HKD')
-  const nav = latestQuote(fund, today)
-  return [
-    read(1, share, {
-      ...{ quantity: 200, market_value: worth(share, 200), amount: worth(share, 200) },
-      ...{ cost_price: round(latestQuote(share, today).price * 0.92, 3), holding_pnl: worth(share, 16) },
-    }),
-    read(2, fund, {
-      ...{ quantity: round(5000 / nav.price, 4), market_value: 5000, amount: 5000 },
-      ...{ quantity_derived: true, derived_nav: nav.price, nav_date: nav.date, confidence: 'medium' },
-    }),
-    read(3, etf, { quantity: 1000, market_value: worth(etf, 1000), amount: worth(etf, 1000) }),
-    read(4, abroad, { quantity: 100, match_status: 'incomplete', row_state: 'need_amount' }),
-    {
-      ...{ row_index: 5, name: fund.name.slice(0, 4), code: null, reason: 'name_ambiguous', currency: 'CNY' },
-      ...{
-        quantity: null,
-        market_value: 3000,
-        amount: 3000,
-        match_status: 'unmatched',
-        row_state: 'need_asset',
-      },
-      confidence: 'low',
-    },
-  ]
+/** Worth less units times cost is the profit, as exactly as they were written. */
+function provesProfit({ units, worth, cost, profit }: ReadHolding['facts']): boolean | undefined {
+  if (!units || !worth || !cost || !profit) return undefined
+  const paid: Figure = {
+    value: worth.value - profit.value,
+    // Brokers count fees into one of them.
+    rounding: worth.rounding + profit.rounding + Math.abs(worth.value) * 0.002,
+  }
+  return isProduct(units, cost, paid)
+}
+
+/** Figures prove each other. Units that the others speak against aren't taken, and none is made up. */
+function checkFigures(facts: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
+  const { units, worth, cost, profit, total } = facts
+  const isCash = instrument && isMoneyMarketFund(instrument)
+  const price = facts.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
+  const provesWorth = units && price && worth ? isProduct(units, price, worth) : undefined
+  const isProved = provesWorth ?? provesProfit(facts)
+  const isRefuted = provesWorth === false && !provesProfit(facts)
+  const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
+  const known = {
+    ...{ quantity: isRefuted ? null : (units?.value ?? null), market_value, amount: market_value },
+    ...{ cost_price: cost?.value ?? null, nav: price?.value ?? null, nav_date: null },
+    ...{ holding_pnl: profit?.value ?? null, cumulative_pnl: total?.value ?? null },
+    confidence: isProved ? 'high' : 'medium',
+  }
+  // Apps of funds show no units: they follow from the worth, and the user is asked to check them.
+  if (units || !market_value || instrument?.type !== 'fund' || instrument.exchangeTraded) return known
+  const quote = latestQuote(instrument, today)
+  const nav = price?.value ?? quote.price
+  return {
+    ...known,
+    ...{ quantity: round(market_value / nav, 2), quantity_derived: true, derived_nav: nav, nav },
+    ...{ nav_date: price ? null : quote.date, confidence: 'medium' },
+  }
 }
 
 function heldAlready(account: Account, { system_asset_id: id }: VisionHolding, { portfolio_id }: Body) {

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { readPolicyTexts, type PlacedText } from './policyTexts'
+import type { PlacedText } from '../../pictures/placedText'
+import { readPolicyTexts } from './policyTexts'
 
 /** Rows of a picture, each a list of texts side by side. */
 const picture = (rows: string[][]): PlacedText[] =>

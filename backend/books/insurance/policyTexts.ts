@@ -8,12 +8,7 @@ import {
 } from '../../../src/records/insurance'
 import { shiftMonths } from '../../../src/records/months'
 import { isDate, shiftDate } from '../../market/calendar'
-
-/** A text of a picture with its place, in pixels. */
-export interface PlacedText {
-  text: string
-  box: { x: number; y: number; width: number; height: number }
-}
+import type { PlacedText } from '../../pictures/placedText'
 
 /** What policies call their facts. A longer word comes before those that are part of it. */
 const labels = {

@@ -1,0 +1,40 @@
+import { instruments, type Instrument } from '../../market/instruments'
+
+/** An asset as people and their apps write it. */
+export interface Named {
+  name: string
+  code?: string
+}
+
+const plain = (name: string) => name.toLowerCase().replace(/[\s()\[\]·.…]/g, '')
+const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].filter(Boolean).map(plain)
+const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
+
+/** One wrong digit would be another asset, so the name has to have something of it. */
+function resembles(instrument: Instrument, name: string): boolean {
+  const read = plain(name)
+  const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, place) =>
+    read.slice(place, place + 2),
+  )
+  return !pairs.length || pairs.some((pair) => namesOf(instrument).some((known) => known.includes(pair)))
+}
+
+export const withCode = (code: string) =>
+  instruments.filter((one) => one.code === code.toUpperCase().replace(/^(SH|SZ|HK)|\.[A-Z]{2}$/g, ''))
+
+/** By the code, else by the name, which may be cut. Which class of a fund's shares it is, is never guessed. */
+export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
+  const coded = code ? withCode(code).filter((one) => resembles(one, name)) : []
+  if (coded.length) return coded[0]
+  const read = plain(name)
+  const exact = instruments.filter((one) => namesOf(one).includes(read))
+  if (exact.length) return exact[0]
+  if (read.length < 4) return undefined
+  const begun = instruments.filter((one) =>
+    namesOf(one).some((known) => known.startsWith(withoutClass(read))),
+  )
+  const isCutShort = (one: Instrument) =>
+    namesOf(one).some((known) => known.startsWith(read) && !/[a-e]$/.test(known))
+  if (begun.length === 1 && isCutShort(begun[0]!)) return begun[0]
+  return begun.length ? 'ambiguous' : undefined
+}

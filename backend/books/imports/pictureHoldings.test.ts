@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { PlacedText } from '../../pictures/placedText'
+import { openTestAccount } from '../../testAccount'
+import { readHoldingPictures } from './pictureHoldings'
+
+/** Lines of a picture, their texts in four columns. */
+const picture = (...lines: string[]): PlacedText[] =>
+  lines.flatMap((line, row) =>
+    line.split('|').flatMap((text, column) => {
+      const box = {
+        x: 30 + column * 180,
+        y: 50 + row * 50,
+        width: Math.max(80, text.length * 12),
+        height: 28,
+      }
+      return text.trim() ? [{ text: text.trim(), box }] : []
+    }),
+  )
+const read = (...pictures: PlacedText[][]) => readHoldingPictures(openTestAccount(), {}, pictures, 0).items
+const heads = '证券/代码|市值/盈亏|持仓/可用|成本/现价'
+
+test('a long list on two pictures is read once, each figure by its place, and figures prove each other', () => {
+  const first = picture(
+    ...[heads, '澜川银行|19,720.00|2000|8.512', '609101|+2,696.00|2000|9.860', ''],
+    ...['栖梧酒业|18,620.00|100|201.350'],
+  )
+  const second = picture(
+    ...['栖梧酒业|18,620.00|100|201.350', '609118|-1,515.00|100|186.200', ''],
+    // One of its figures was misread: nobody knows which.
+    ...['沐光转债|3,643.80|80|118.200', '119801|+97.80|80|121.460', ''],
+    ...['不知名基金|1.2万|100|110.000', '123123|+1,000.00|100|120.000'],
+  )
+  expect(read(first, second)).toMatchObject([
+    {
+      ...{ system_asset_id: 'a-609101', quantity: 2000, market_value: 19_720, cost_price: 8.512 },
+      ...{ holding_pnl: 2696, row_state: 'ready', confidence: 'high' },
+    },
+    { system_asset_id: 'a-609118', quantity: 100, holding_pnl: -1515, confidence: 'high' },
+    { system_asset_id: 'a-119801', quantity: null, market_value: 3643.8, row_state: 'need_quantity' },
+    { name: '不知名基金', quantity: 100, market_value: 12_000, row_state: 'need_asset' },
+  ])
+})
+
+test('funds by their names: units follow from the worth, and the class of shares is asked for', () => {
+  const items = read(
+    picture(
+      ...[
+        '我的基金',
+        '知微均衡成长混合',
+        '金额|昨日收益|持有收益|持有收益率',
+        '7,408.57|-12.36|-657.22|-8.15%',
+        '',
+      ],
+      ...['澜石大盘300指数联接', '金额|昨日收益|持有收益|持有收益率', '1,000.00|0.00|+20.00|+2.04%'],
+    ),
+  )
+  expect(items).toMatchObject([
+    {
+      ...{ system_asset_id: 'a-980201-otc', market_value: 7408.57, holding_pnl: -657.22 },
+      ...{ quantity_derived: true, confidence: 'medium' },
+    },
+    { reason: 'name_ambiguous', row_state: 'need_asset', market_value: 1000, holding_pnl: 20 },
+  ])
+  expect(items[0]!.quantity).toBeCloseTo(7408.57 / Number(items[0]!.derived_nav), 2)
+})
+
+test.each([
+  ['watchlist', ['自选', '名称/代码|最新价|涨跌幅', '澜川银行|9.86|+1.58%', '609101']],
+  ['trade_record', ['交易详情', '知微均衡成长混合', '交易类型|申购', '确认份额|2,372.18', '确认净值|2.1046']],
+  ['total_assets', ['总资产', '120,000.00']],
+  ['chart', ['收益走势', '近一月|近三月|近一年']],
+  ['empty', ['我的持仓', '暂无持仓']],
+  ['not_holdings', []],
+])('what is no list of holdings is refused: %s', (reason, lines) => {
+  expect(() => read(picture(...lines))).toThrow(
+    expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
+  )
+})
