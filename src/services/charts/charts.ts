@@ -121,7 +121,7 @@ export function shortName(name: string, most: number): string {
   return `${characters.slice(0, most - end).join('')}…${characters.slice(-end).join('')}`
 }
 
-export function getAxisDecimals(span: number, lowest: number, highest: number, base = 10): number {
+function getAxisDecimals(span: number, lowest: number, highest: number, base = 10): number {
   const decimals = Math.ceil(-Math.log10(span / base))
   return Number.isFinite(decimals) ? Math.min(highest, Math.max(lowest, decimals)) : lowest
 }

@@ -7,7 +7,7 @@ export interface AnalysisTab {
 }
 
 /** The views of the analysis tab in the order in which they stand until the user arranges them. */
-export const analysisTabs: AnalysisTab[] = [
+const analysisTabs: AnalysisTab[] = [
   { value: 'profit', label: '收益', name: '收益分析' },
   { value: 'industry', label: '配置', name: '配置分析' },
   { value: 'dividend', label: '分红', name: '分红分析' },

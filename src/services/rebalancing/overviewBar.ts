@@ -25,13 +25,13 @@ const trackWidth = 586
 const wideCharacter =
   /[\u1100-\u115F\u2E80-\uA4CF\uAC00-\uD7A3\uF900-\uFAFF\uFE30-\uFE4F\uFF00-\uFF60\uFFE0-\uFFE6]/
 
-export const estimateTextWidth = (text: string, fontSize = 22): number =>
+const estimateTextWidth = (text: string, fontSize = 22): number =>
   [...text].reduce((width, letter) => width + fontSize * (wideCharacter.test(letter) ? 1 : 0.6), 0)
 
 /** The place of "…" is kept for it at any size. */
 const ellipsisWidth = 18
 
-export function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
+function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
   if (estimateTextWidth(text, fontSize) <= budget) return text
   const letters = [...text]
   let count = 0

@@ -1,0 +1,21 @@
+import { spawn } from 'node:child_process'
+
+/** All that can be told without running the app, side by side; what a check finds is printed once it has ended. */
+const checks = [
+  'vue-tsc --noEmit',
+  'eslint --concurrency 3 .',
+  'depcruise src backend --config .dependency-cruiser.cjs',
+  'knip --no-progress',
+]
+
+async function passes(command: string): Promise<boolean> {
+  const check = spawn(command, { shell: true, env: { FORCE_COLOR: '1', ...process.env } })
+  let found = ''
+  for (const output of [check.stdout, check.stderr]) output.on('data', (text) => (found += String(text)))
+  const code = await new Promise((resolve) => check.on('close', resolve))
+  console.log(`${code === 0 ? '✓' : '✗'} ${command}\n${found}`)
+  return code === 0
+}
+
+const results = await Promise.all(checks.map(passes))
+if (results.includes(false)) process.exitCode = 1
