@@ -124,7 +124,7 @@ test('the share of equity is one of the listed assets, and on its own page one o
   })
 })
 
-test('what was sold out, and somebody without equity, leave nothing to look through', () => {
+test('without equity there is nothing to look through', () => {
   keep('存单', 1000)
   expect(configurationSummary(account).has_penetrated).toBe(false)
   expect(allocationAnalysis(account, 'sw').modules.equity).toMatchObject({
