@@ -1,10 +1,10 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { createRequire } from 'node:module'
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import { fail } from '../context'
 import type { Answer, PictureReader, PlacedText, Question } from './placedText'
 
-const program = fileURLToPath(new URL('./readerProcess.ts', import.meta.url))
+const program = join(import.meta.dirname, 'readerProcess.ts')
 
 /** Its packages are large, and may be left out. */
 function isInstalled(): boolean {
