@@ -77,3 +77,43 @@ export const isBeside = (one: Word, other: Word) =>
 /** How far two words stand in one column; negative when they don't. */
 export const overlap = ({ box: one }: Word, { box: other }: Word) =>
   Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
+
+/** The label that a figure answers: left of it on its line, else the nearest one above in its column. */
+export function labelFor<Label>(
+  word: Word,
+  row: Word[],
+  heads: Word[],
+  labelsOf: (word: Word) => Label[],
+): Label | undefined {
+  const left = row
+    .filter((one) => isBeside(one, word) && one.box.x < word.box.x)
+    .sort((one, other) => other.box.x - one.box.x)
+  const [beside] = left
+  if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
+  const above = heads.filter(
+    (one) => middle(one) < middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
+  )
+  const lowest = Math.max(...above.map(middle))
+  const [head] = above
+    .filter((one) => lowest - middle(one) < one.box.height / 2)
+    .sort((one, other) => overlap(other, word) - overlap(one, word))
+  if (!head) return undefined
+  const before = row.filter(
+    (one) =>
+      one !== word &&
+      (one.figure || one.text.endsWith('%')) &&
+      middle(one) > middle(head) &&
+      middle(one) < middle(word) &&
+      !isBeside(one, word) &&
+      overlap(one, word) > 0,
+  )
+  return labelsOf(head)[before.length]
+}
+
+/** Whether a product of two written figures is the third, as exactly as they were written. */
+export const isProduct = (units: Figure, price: Figure, worth: Figure) =>
+  Math.abs(units.value * price.value - worth.value) <=
+  Math.abs(units.value) * price.rounding * 1.01 +
+    Math.abs(price.value) * units.rounding * 0.02 +
+    worth.rounding +
+    0.01

@@ -24,7 +24,11 @@ import { serve, serveAfter } from '../serve'
 import { textsOfUploads } from '../uploads'
 
 export const imports = [
-  serve(parseTradePictures, ({ account, body }) => readTradePictures(account, body)),
+  serveAfter(
+    parseTradePictures,
+    ({ account, body }, around) => textsOfUploads(account, body.image_keys, around),
+    ({ account, body, prepared }) => readTradePictures(account, body, prepared),
+  ),
   // The app's own prompt is as good as any.
   serve(getStatementPrompt, () => ({ from_config: false })),
   serve(parseStatement, ({ account, body }) => readStatement(account, body)),

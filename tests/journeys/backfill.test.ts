@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
+import { drawList } from './drawList'
 import { startWalk, type Walk } from './support'
 
 interface Saved {
@@ -117,14 +118,24 @@ test('trades are read from a screenshot, completed and imported', async () => {
     await page.getByText('场外').first().waitFor()
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: /选择截图/ }).click()
-    const buffer = await page.screenshot()
+    const buffer = await drawList(walk, [
+      ['名称/时间', '方向', '净值/份额', '成交金额'],
+      ['980101<br>2026-12-21', '买入', '1.5000<br>100.00', '150.00'],
+      ['980101<br>2026-12-16', '买入', '1.5200<br>200.00', '304.00'],
+      ['980101<br>2026-12-14', '卖出', '1.5100<br>50.00', '75.50'],
+      ['980101<br>2026-12-10', '申购', '', '500.00'],
+      ['980101<br>2026-12-08', '赎回确认中', '<br>30.00', ''],
+    ])
     await (await chooser).setFiles({ name: 'trades.png', mimeType: 'image/png', buffer })
     await page.getByText('已选 1 张').waitFor()
     await page.getByRole('button', { name: '开始识别' }).click()
     await page.getByText('确认交易').waitFor()
     await page.getByText('已选 3 笔').waitFor()
     // Without price and units; the price of its day is looked up.
-    await page.getByRole('button', { name: /待补全/ }).click()
+    await page
+      .getByRole('button', { name: /待补全/ })
+      .first()
+      .click()
     await page.getByRole('button', { name: '按 0 手续费试算' }).click()
     await page.getByText('已按净值推算（未计手续费），可修改').waitFor()
     await page.getByRole('button', { name: '完成' }).click()

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { writeWorkbook } from '../../backend/books/imports/spreadsheet'
 import { ask } from './books'
+import { drawList } from './drawList'
 import { startWalk, type Walk } from './support'
 
 interface Held {
@@ -74,22 +75,12 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
   }
 })
 
-/** A broker's list as a picture. */
-async function drawList({ page }: Walk): Promise<Buffer> {
-  const rows = [
-    ['证券/代码', '市值/盈亏', '持仓/可用', '成本/现价'],
-    ['澜川银行<br>609101', '19,720.00<br>+2,696.00', '2000<br>2000', '8.512<br>9.860'],
-    ['澜石大盘300ETF<br>519801', '23,116.80<br>+1,248.80', '5600<br>5600', '3.905<br>4.128'],
-    ['无名公司<br>600000', '1,200.00<br>-100.00', '100<br>100', '13.000<br>12.000'],
-  ].map((row) => `<tr>${row.map((cell) => `<td style="padding: 10px 6px">${cell}</td>`).join('')}</tr>`)
-  const list = await page.context().newPage()
-  await list.setContent(
-    `<meta name="viewport" content="width=device-width"><table style="font: 15px sans-serif; white-space: nowrap">${rows.join('')}</table>`,
-  )
-  const picture = await list.screenshot()
-  await list.close()
-  return picture
-}
+const brokersList = [
+  ['证券/代码', '市值/盈亏', '持仓/可用', '成本/现价'],
+  ['澜川银行<br>609101', '19,720.00<br>+2,696.00', '2000<br>2000', '8.512<br>9.860'],
+  ['澜石大盘300ETF<br>519801', '23,116.80<br>+1,248.80', '5600<br>5600', '3.905<br>4.128'],
+  ['无名公司<br>600000', '1,200.00<br>-100.00', '100<br>100', '13.000<br>12.000'],
+]
 
 test('holdings of a picture wait through a restart, and are imported with what was put right', async () => {
   const walk = await startWalk({ today: '2026-12-22' })
@@ -99,7 +90,7 @@ test('holdings of a picture wait through a restart, and are imported with what w
     await walk.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '券商' })
     await walk.open(`subpages/my/data-import/vision-import?portfolio_id=${id}`)
-    await choose(walk, /选择截图/, '持仓.png', await drawList(walk))
+    await choose(walk, /选择截图/, '持仓.png', await drawList(walk, brokersList))
     await page.getByRole('img', { name: '已选截图' }).waitFor()
     await page.getByRole('button', { name: '开始识别' }).click()
     await page.getByText(/共 3 项，已选 2 项/).waitFor()

@@ -3,63 +3,74 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import type { Body } from '../../body'
 import { fail } from '../../context'
-import { findInstrument } from '../../market/instruments'
-import { priceOn, recentPriceDates } from '../../market/prices'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import type { PlacedText } from '../../pictures/placedText'
 import { requireHolding } from '../holding'
+import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
 import { duplicateHint } from './duplicateHint'
+import { readTradeTexts, type ReadTradeRow } from './tradeTexts'
 
-/** Nothing can be read from a picture as small as this. */
-const smallestPicture = 3000
+/** Whose trade a row is: this asset's, perhaps this asset's, or that of another one, by its name. */
+function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
+  const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
+  if (codes.includes(own.code)) return 'own'
+  const coded = codes.flatMap(withCode)[0]
+  if (coded) return { name: coded.name }
+  const found = texts.map((name) => findNamed({ name }))
+  if (found.includes(own)) return 'own'
+  const other = found.find((one) => one && one !== 'ambiguous')
+  if (other && other !== 'ambiguous') return { name: other.name }
+  if (texts.some((text) => mayBe(own, text))) return 'unsure'
+  const stranger = texts.find((_, place) => found[place] === 'ambiguous')
+  return stranger ? { name: stranger } : 'unsure'
+}
 
-/** This backend reads no pictures: it answers with trades as a list of this holding would show them. */
-export function readTradePictures(account: Account, body: Body): TradeParseResult {
-  const holding = requireHolding(account, body.asset_id)
-  const keys = Array.isArray(body.image_keys) ? body.image_keys : []
-  const pictures = keys.map(
-    (key) => account.get('uploads', key)?.content ?? fail(422, '图片已失效，请重新选择'),
-  )
-  if (!pictures.length) fail(422, '请先选择图片')
-  if (pictures.every(({ length }) => length < smallestPicture)) {
-    fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
+function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): TradeParseItem {
+  const { price, quantity, amount, fee } = row.figures
+  const isWhole = row.state === 'done' && (amount || (price && quantity))
+  const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
+  return {
+    ...{ row_index, raw_date: row.date, trade_date: row.date, raw_direction: row.raw_direction },
+    direction: row.direction,
+    ...(row.direction === 'dividend' && { sub_type: row.isReinvested ? 'reinvest' : 'cash' }),
+    ...{ price: price?.value ?? null, quantity: quantity?.value ?? null },
+    ...{ amount: amount?.value ?? product ?? null, fee: fee?.value ?? null },
+    state: isWhole ? 'ready' : 'need_manual',
+    ...(!isSure && { asset_match_warning: '未能确认属于当前资产' }),
   }
-  const instrument = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
-  const days = recentPriceDates(instrument, account.today, 12)
-  const row = (place: number, more: Partial<TradeParseItem>): TradeParseItem => {
-    const trade_date = days[place]!
-    const price = priceOn(instrument, trade_date)
-    return {
-      row_index: place,
-      raw_date: trade_date,
-      trade_date,
-      direction: 'buy',
-      price,
-      state: 'ready',
-      ...more,
+}
+
+/** The trades of one holding that the texts of some pictures tell. */
+export function readTradePictures(account: Account, body: Body, pictures: PlacedText[][]): TradeParseResult {
+  const holding = requireHolding(account, body.asset_id)
+  const own = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
+  const ignored = new Map<string, number>()
+  const items = new Map<string, TradeParseItem>()
+  let rows_seen = 0
+  for (const [picture, texts] of pictures.entries()) {
+    // A page about this asset alone names it once, at its top.
+    const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
+    for (const [place, row] of readTradeTexts(texts, account.today).entries()) {
+      rows_seen++
+      const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
+      if (typeof owner === 'object') {
+        ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)
+        continue
+      }
+      const item = tradeItem(row, items.size + 1, owner === 'own' || isNamed)
+      const { row_index: _, ...said } = item
+      // Pictures of one long list overlap; within one picture two equal trades are two.
+      const key = JSON.stringify(said)
+      const isRepeated = [...items.keys()].some(
+        (known) => known.startsWith(key) && !known.endsWith(`#${picture}`),
+      )
+      if (!isRepeated) items.set(`${key} ${place}#${picture}`, item)
     }
   }
-  const bought = (place: number, quantity: number) => {
-    const { price } = row(place, {})
-    const amount = round(price! * quantity * 1.0015, 2)
-    return row(place, {
-      ...{ raw_direction: '买入', quantity, amount, fee: round(amount - price! * quantity, 2) },
-    })
-  }
-  const items = [
-    bought(1, 100),
-    bought(4, 200),
-    row(6, {
-      raw_direction: '卖出',
-      direction: 'sell',
-      quantity: 50,
-      amount: round(row(6, {}).price! * 50, 2),
-    }),
-    row(8, { raw_direction: '申购', amount: 500, price: null }),
-    row(10, { raw_direction: '确认中', direction: '', amount: 300, price: null, state: 'need_manual' }),
-  ]
+  if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
   return {
-    items: items.map((item) => ({ ...item, ...duplicateHint(account, holding, item) })),
-    message: '本地服务不识别图片，以下为示例记录',
-    ignored_assets: keys.length > 1 ? [{ name: '其他基金', count: 2 }] : [],
-    rows_seen: items.length,
+    items: [...items.values()].map((item) => ({ ...item, ...duplicateHint(account, holding, item) })),
+    ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
+    rows_seen,
   }
 }

@@ -1,5 +1,15 @@
 import type { PlacedText } from '../../pictures/placedText'
-import { currencyIn, isBeside, middle, overlap, wordsOf, type Figure, type Word } from '../../pictures/words'
+import {
+  currencyIn,
+  isBeside,
+  isProduct,
+  labelFor,
+  middle,
+  overlap,
+  wordsOf,
+  type Figure,
+  type Word,
+} from '../../pictures/words'
 import { findNamed, withCode } from './namedInstrument'
 
 /** What a list says of a holding. */
@@ -27,6 +37,9 @@ function labelsOf({ text, figure }: Word): Label[] {
   )
   return found.every((label) => label !== undefined) ? found : []
 }
+
+const figureLabels = (word: Word) =>
+  labelsOf(word).filter((label): label is Exclude<Label, 'name'> => label !== 'name')
 
 export interface ReadHolding {
   name: string
@@ -89,12 +102,17 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   const taken = isWhole ? lines : [word]
   const full = isWhole ? whole : name
   const last = taken.at(-1)!
+  // Units below a name have as many digits as a code.
+  const isCode = ({ text }: Word) => {
+    const code = codeIn(text)
+    return code && (withCode(code).length > 0 || !heading || /代码/.test(heading.text))
+  }
   const coded = within
     ? undefined
     : words.find(
         (one) =>
           one !== word &&
-          codeIn(one.text) &&
+          isCode(one) &&
           (isBelow(one, last, 1.2) ||
             (isBeside(one, word) && one.box.x - word.box.x - word.box.width < word.box.height)),
       )
@@ -107,50 +125,15 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   return { name: full, ...(code && { code }), words: coded ? [...taken, coded] : taken }
 }
 
-/** The label that a figure answers: left of it on its line, else the nearest one above in its column. */
-function labelFor(word: Word, row: Word[], heads: Word[]): Label | undefined {
-  const left = row
-    .filter((one) => isBeside(one, word) && one.box.x < word.box.x)
-    .sort((one, other) => other.box.x - one.box.x)
-  const [beside] = left
-  if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
-  const above = heads.filter(
-    (one) => middle(one) < middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
-  )
-  const lowest = Math.max(...above.map(middle))
-  const [head] = above
-    .filter((one) => lowest - middle(one) < one.box.height / 2)
-    .sort((one, other) => overlap(other, word) - overlap(one, word))
-  if (!head) return undefined
-  const before = row.filter(
-    (one) =>
-      one !== word &&
-      (one.figure || one.text.endsWith('%')) &&
-      middle(one) > middle(head) &&
-      middle(one) < middle(word) &&
-      !isBeside(one, word) &&
-      overlap(one, word) > 0,
-  )
-  return labelsOf(head).filter((label) => label !== 'name')[before.length]
-}
-
-/** Whether a product of two written figures is the third, as exactly as they were written. */
-export const isProduct = (units: Figure, price: Figure, worth: Figure) =>
-  Math.abs(units.value * price.value - worth.value) <=
-  Math.abs(units.value) * price.rounding * 1.01 +
-    Math.abs(price.value) * units.rounding * 0.02 +
-    worth.rounding +
-    0.01
-
 function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   const facts: ReadHolding['facts'] = {}
   const unnamed: Figure[] = []
   const figures = row.filter((word) => !start.words.includes(word))
   for (const word of figures) {
     if (!word.figure) continue
-    const label = labelFor(word, figures, heads)
+    const label = labelFor(word, figures, heads, figureLabels)
     if (!label) unnamed.push(word.figure)
-    else if (label !== 'other' && label !== 'name') facts[label] ??= word.figure
+    else if (label !== 'other') facts[label] ??= word.figure
   }
   const { units, price } = facts
   // The worth often stands beside the name without a word.

@@ -38,3 +38,7 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   if (begun.length === 1 && isCutShort(begun[0]!)) return begun[0]
   return begun.length ? 'ambiguous' : undefined
 }
+
+/** Whether a name that is cut or lacks its class may mean this asset. */
+export const mayBe = (instrument: Instrument, name: string) =>
+  plain(name).length >= 4 && namesOf(instrument).some((known) => known.startsWith(withoutClass(plain(name))))

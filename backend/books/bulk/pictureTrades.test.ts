@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import type { PlacedText } from '../../pictures/placedText'
+import { openTestAccount } from '../../testAccount'
+import { createHolding } from '../assets/creation'
+import { readTradePictures } from './pictureTrades'
+
+/** Lines of a picture, their texts in columns; an empty line parts two rows. */
+const picture = (...lines: string[]): PlacedText[] =>
+  lines.flatMap((line, row) =>
+    line.split('|').flatMap((text, column) => {
+      const box = {
+        x: 30 + column * 180,
+        y: 50 + row * 40,
+        width: Math.max(80, text.length * 12),
+        height: 28,
+      }
+      return text.trim() ? [{ text: text.trim(), box }] : []
+    }),
+  )
+function read(asset: string, ...pictures: PlacedText[][]) {
+  const account = openTestAccount('2026-12-22')
+  const { id } = createHolding(account, { portfolio_id: 'p', system_asset_id: asset, quantity: 10 })
+  return readTradePictures(account, { asset_id: id }, pictures)
+}
+
+test('the history of an exchange: this share alone, each trade once, without what was withdrawn', () => {
+  const heads = '名称/时间|方向|成交价/数量|成交额'
+  const bought = ['澜川银行|买入|9.860|19,720.00', '2026-12-08 10:12||2000', '']
+  const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-10 14:01||500', '']
+  const others = [
+    '栖梧酒业|买入|186.200|18,620.00',
+    '2026-12-11 09:40||100',
+    '',
+    '澜川银行|买入已撤|9.500|0.00',
+    '2026-12-12 09:40||300',
+  ]
+  const { items, ignored_assets } = read(
+    'a-609101',
+    picture(heads, ...bought, ...sold),
+    picture(heads, ...sold, ...others),
+  )
+  expect(items).toMatchObject([
+    {
+      trade_date: '2026-12-08',
+      direction: 'buy',
+      price: 9.86,
+      quantity: 2000,
+      amount: 19_720,
+      state: 'ready',
+    },
+    {
+      trade_date: '2026-12-10',
+      direction: 'sell',
+      price: 10.05,
+      quantity: 500,
+      amount: 5025,
+      state: 'ready',
+    },
+  ])
+  expect(ignored_assets).toEqual([
+    { name: '栖梧酒业', count: 1 },
+    { name: '撤单或失败的委托', count: 1 },
+  ])
+})
+
+test('orders of a fund have an amount alone, and one without a class of shares is to be checked', () => {
+  const { items } = read(
+    'a-980101-otc',
+    picture(
+      '交易记录',
+      '澜石大盘300指数联接|买入|5,000.00元',
+      '12-08 10:21|确认成功',
+      '',
+      '澜石大盘300指数联接|卖出|1,200.50份',
+      '2025-12-30 10:21|确认中',
+    ),
+  )
+  expect(items).toMatchObject([
+    {
+      trade_date: '2026-12-08',
+      direction: 'buy',
+      amount: 5000,
+      state: 'ready',
+      asset_match_warning: expect.any(String),
+    },
+    { trade_date: '2025-12-30', direction: 'sell', quantity: 1200.5, amount: null, state: 'need_manual' },
+  ])
+  expect(() => read('a-609101', picture('我的', '设置'))).toThrow('没有找到交易记录')
+})

@@ -1,0 +1,16 @@
+import type { Walk } from './support'
+
+/** A list of another app as a picture, row by row. */
+export async function drawList({ page }: Walk, rows: string[][]): Promise<Buffer> {
+  const lines = rows.map(
+    (row) => `<tr>${row.map((cell) => `<td style="padding: 10px 6px">${cell}</td>`).join('')}</tr>`,
+  )
+  const list = await page.context().newPage()
+  await list.setContent(
+    `<meta name="viewport" content="width=device-width">
+    <table style="font: 15px sans-serif; white-space: nowrap">${lines.join('')}</table>`,
+  )
+  const picture = await list.screenshot()
+  await list.close()
+  return picture
+}
