@@ -20,6 +20,7 @@ import type { StoredPlan } from './books/plans/planRecord'
 import type { StoredRebalancePlan } from './books/rebalancing/plans'
 import type { StoredPending } from './books/trades/pending'
 import type { StoredPendingRecord } from './books/trades/pendingRecords'
+import type { StoredValuation } from './books/valuations/countedValuations'
 import type { KeptAnswer } from './keptAnswers'
 import type { StoredUser } from './users'
 
@@ -60,6 +61,7 @@ export interface Collections {
   liabilities: StoredLiability
   liability_movements: StoredMovement
   repayment_plans: StoredRepaymentPlan
+  valuations: StoredValuation
   policies: StoredPolicy
   policy_payments: StoredPayment
   insured: PolicySubject

@@ -18,6 +18,7 @@ import { isBaseline } from './books/ledger'
 import { addPlan } from './books/plans/plans'
 import { addRebalancePlan } from './books/rebalancing/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
+import { addValuation, addValue } from './books/valuations/valuations'
 import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
 import { findInstrument, type Instrument } from './market/instruments'
@@ -43,6 +44,7 @@ export function fillSampleHousehold(account: Account): void {
     saveExtras(account)
     saveDebts(account)
     savePolicies(account)
+    saveValuations(account)
     saveCharts(account)
     household.settleDown()
   })
@@ -337,6 +339,23 @@ function saveDebts(account: Account) {
   monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
   borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
   settleDue(account)
+}
+
+/** A home and a car, valued now and then; estimates like these don't count in the total. */
+function saveValuations(account: Account) {
+  type Value = [monthsAgo: number, value: number]
+  const valued: [name: string, first: Value, ...later: Value[]][] = [
+    ['静安的家', [38, 3_650_000], [20, 3_820_000], [2, 3_540_000]],
+    ['新能源车', [26, 168_000], [8, 119_000]],
+  ]
+  const on = ([monthsAgo, value]: Value) => ({
+    value,
+    valued_on: monthsBefore(account.today, monthsAgo, '20'),
+  })
+  for (const [name, first, ...later] of valued) {
+    const { id } = addValuation(account, { name, currency: 'CNY', ...on(first) })
+    for (const value of later) addValue(account, id, on(value))
+  }
 }
 
 /** The family's cover, each premium paid on its day. */

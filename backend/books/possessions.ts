@@ -3,6 +3,7 @@ import type { Account } from '../account'
 import { exchangeRate } from '../market/currencies'
 import { fromCny } from './display'
 import { countedPolicies } from './insurance/countedPolicies'
+import { countedValuations } from './valuations/countedValuations'
 
 /** What something is worth from a day on, in its own currency. */
 export interface DayWorth {
@@ -22,7 +23,10 @@ export interface Possession {
   recorded_on: string
 }
 
-export const possessionsOf = (account: Account): Possession[] => countedPolicies(account)
+export const possessionsOf = (account: Account): Possession[] => [
+  ...countedPolicies(account),
+  ...countedValuations(account),
+]
 
 /** Today, in its own currency, in CNY and in the display currency. */
 export function worthToday({ worth, currency }: Possession, display: string, today: string) {

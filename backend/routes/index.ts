@@ -21,6 +21,7 @@ import { profit } from './profit'
 import { profitRanks } from './profitRanks'
 import { tags } from './tags'
 import { trades } from './trades'
+import { valuations } from './valuations'
 
 /** Every call of the app that this backend answers, in any order. */
 export const served: Served[] = [
@@ -46,4 +47,5 @@ export const served: Served[] = [
   ...dividends,
   ...charts,
   ...market,
+  ...valuations,
 ]
