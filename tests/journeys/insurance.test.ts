@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import type { HomeStats } from '@/records/home'
+import type { PolicyList } from '@/records/insurance'
 
 import { ask } from './books'
 import { startWalk } from './support'
@@ -106,6 +107,52 @@ test('a family keeps its policies, pays a premium, counts a cash value and keeps
     await page.getByRole('button', { name: '返回' }).click()
     await page.getByRole('button', { name: '已过期 1 张 · 查看' }).click()
     await page.getByRole('button', { name: '增额终身寿险' }).waitFor()
+  } finally {
+    await walk.end()
+  }
+})
+
+const drawnList = `<body style="margin:0;padding:16px;font:24px sans-serif">
+  ${[
+    ['家庭百万医疗险', '被保人：林小满', '保障期限：2026.01.16至2027.01.15', '年缴保费：1266.00元'],
+    ['安康终身重大疾病保险', '被保人：林小满', '保障期限：终身', '年缴保费：8640.00元'],
+  ]
+    .map(([name, ...facts]) => `<h2>${name}</h2>${facts.map((fact) => `<p>${fact}</p>`).join('')}`)
+    .join('')}`
+
+test('two policies are read from a picture, put right and imported once, with whom they insure', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  const { page } = walk
+  try {
+    const album = await page.context().newPage()
+    await album.setContent(drawnList)
+    const buffer = await album.screenshot({ fullPage: true })
+    await album.close()
+
+    await walk.signIn('13900004344')
+    await ask(page, '/insurance/subjects', { name: '林小满', subject_type: 'person' })
+    await walk.open('subpages/insurance/ocr')
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('button', { name: /选择截图/ }).click(),
+    ])
+    await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
+    await page.getByRole('button', { name: '开始识别（1 张）' }).click()
+    await page.getByText('已识别 2 张 · 全部可导入').waitFor({ timeout: 90_000 })
+    await page.getByRole('button', { name: '修改 ›' }).first().click()
+    await type(page, '保单名称', '全家医疗险')
+    await type(page, '年缴保费', '1300')
+    await page.getByRole('button', { name: '保存' }).click()
+    await page.getByRole('button', { name: '导入 2 张' }).click()
+    await page.getByText('张有效保单 · 1 位被保对象').waitFor()
+
+    const { groups } = await ask<PolicyList>(page, '/insurance/policies?view=by_subject')
+    expect(groups.map(({ name }) => name)).toEqual(['林小满'])
+    const stored = groups[0]!.policies.map(({ name, premium_amount }) => [name, premium_amount])
+    expect(stored.sort()).toEqual([
+      ['全家医疗险', 1300],
+      ['安康终身重大疾病保险', 8640],
+    ])
   } finally {
     await walk.end()
   }
