@@ -34,4 +34,5 @@ export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
 export const WEB_URL = ownBackend ?? config.webUrl
 export const HELP_SITE_URL = config.helpSiteUrl
 /** The host of example pictures. */
-export const PICTURES_URL = import.meta.env.VITE_PICTURES_URL || 'https://pictures.velmora.example'
+export const PICTURES_URL =
+  import.meta.env.VITE_PICTURES_URL || (ownBackend ?? 'https://pictures.velmora.example')

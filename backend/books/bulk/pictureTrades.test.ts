@@ -69,7 +69,7 @@ test('orders of a fund have an amount alone, and one without a class of shares i
     picture(
       '交易记录',
       '澜石大盘300指数联接|买入|5,000.00元',
-      '12-08 10:21|确认成功',
+      '12-0810:21|确认成功',
       '',
       '澜石大盘300指数联接|卖出|1,200.50份',
       '2025-12-30 10:21|确认中',

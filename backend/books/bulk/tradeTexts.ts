@@ -46,9 +46,10 @@ export interface ReadTradeRow {
   figures: Partial<Record<Exclude<Label, 'other'>, Figure>>
 }
 
-/** A date of this year is often written without it. */
+/** A date of this year is often written without it, and the hour is read as a part of it. */
 function dateIn(text: string, today: string): string | undefined {
-  const [, year, month, day] = /(?:(\d{4})[-/.年])?(\d{1,2})[-/.月](\d{1,2})(?!\d|\.)/.exec(text) ?? []
+  const [, year, month, day] =
+    /(?:(\d{4})[-/.年])?(\d{1,2})[-/.月](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text) ?? []
   if (!month || !day || (!year && !/[-/月]/.test(text))) return undefined
   const inYear = (each: string) => `${each}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const own = inYear(year ?? today.slice(0, 4))
