@@ -12,6 +12,7 @@ import type { StoredCategory, StoredChart } from './books/charts/charts'
 import type { StoredLiability, StoredMovement } from './books/liabilities/liabilities'
 import type { StoredRepaymentPlan } from './books/liabilities/repaymentPlans'
 import type { StoredPortfolio } from './books/display'
+import type { StoredGoal } from './books/goals/goals'
 import type { Holding } from './books/holding'
 import type { Entry } from './books/ledger'
 import type { StoredAnchor } from './books/market/anchors'
@@ -69,6 +70,7 @@ export interface Collections {
   /** Base64, under the id of the file. */
   policy_file_contents: { content: string }
   rebalance_plans: StoredRebalancePlan
+  goals: StoredGoal
 }
 
 /** The right to upload one picture; the picture itself takes its place. */

@@ -7,6 +7,7 @@ import { cash } from './cash'
 import { catalogue } from './catalogue'
 import { charts } from './charts'
 import { dividends } from './dividends'
+import { goals } from './goals'
 import { home } from './home'
 import { imports } from './imports'
 import { insurance } from './insurance'
@@ -41,6 +42,7 @@ export const served: Served[] = [
   ...cash,
   ...liabilities,
   ...insurance,
+  ...goals,
   ...home,
   ...allocation,
   ...rebalancing,

@@ -157,7 +157,7 @@ const besideTheBooks = [
   'daily-quote',
 ]
 /** How things should be changes nothing of how they are. */
-const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance']
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts']
 /** What is known of listed instruments, whoever holds them. */
 const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 

@@ -1,0 +1,143 @@
+import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/records/goals'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { toDay } from '../../market/calendar'
+import { exchangeRate } from '../../market/currencies'
+import { findInstrument } from '../../market/instruments'
+import { annualReturn } from '../annualReturn'
+import { groupBy, showIn, sum } from '../display'
+import type { Holding } from '../holding'
+import type { Money } from '../ledger'
+import { once } from '../once'
+import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
+import { positionBase, rateOf } from '../rates'
+import { countedOf, totalsOf, type Counted } from '../totals'
+import { listGoals, membersOf, type StoredGoal } from './goals'
+
+export function goalRecords(account: Account): Goal[] {
+  const holdings = arrangedHoldings(account)
+  return listGoals(account).map((goal) => goalRecord(account, goal, membersOf(account, goal, holdings)))
+}
+
+function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding[]): Goal {
+  const { id, name, target_amount, target_currency, target_date } = goal
+  const current = sum(
+    members.map((holding) => showIn(target_currency, book.valuation(holding).value, holding, today)),
+  )
+  return {
+    ...{ id, name, target_amount, target_currency, target_date },
+    target_cny: round(target_amount * exchangeRate(target_currency, today), 2),
+    current_amount: current,
+    remaining: round(target_amount - current, 2),
+    achieved: current >= target_amount,
+    // Rounded down: a goal that misses a cent isn't reached.
+    progress: Math.floor(round((current / target_amount) * 10_000, 6)) / 100,
+    days_left: target_date ? toDay(target_date) - toDay(today) : null,
+  }
+}
+
+export function goalDetail(account: Account, goal: StoredGoal): GoalDetail {
+  const members = membersOf(account, goal)
+  const { description, show_returns, links } = goal
+  return {
+    ...goalRecord(account, goal, members),
+    ...{ description, show_returns, links },
+    time_progress: timeProgress(goal, account.today),
+    member_count: members.length,
+    groups: groupsOf(account, goal, members),
+    returns: show_returns && members.length ? returnsOf(account, goal, members) : null,
+  }
+}
+
+function timeProgress({ start_date, target_date }: StoredGoal, today: string): number | null {
+  if (!target_date) return null
+  const [start, end, now] = [toDay(start_date), toDay(target_date), toDay(today)]
+  if (now >= end) return 100
+  return round((Math.max(0, now - start) / (end - start)) * 100, 2)
+}
+
+function groupsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalMemberGroup[] {
+  const portfolios = groupBy(countedOf(account.book, members), ({ holding }) => holding.portfolio_id)
+  return [...portfolios].map(([portfolio_id, group]) => {
+    const assets = group.map((one) => memberRecord(account, goal, one))
+    return {
+      portfolio_id,
+      portfolio_name: requirePortfolio(account, portfolio_id).name,
+      count: assets.length,
+      amount: sum(assets.map(({ amount }) => amount)),
+      assets,
+    }
+  })
+}
+
+function memberRecord(
+  { book, today }: Account,
+  { target_amount, target_currency }: StoredGoal,
+  { holding, figures }: Counted,
+): GoalMember {
+  const shown = (money: Money | undefined) => money && showIn(target_currency, money, holding, today)
+  const instrument = findInstrument(holding.system_asset_id)
+  const { value, position, cumulative, interest, rate, dailyOpening } = figures
+  const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
+  const daily = shown(instrument ? figures.daily : earned)
+  const amount = shown(value)!
+  return {
+    asset_id: holding.id,
+    name: book.nameOf(holding),
+    code: instrument?.code ?? '',
+    amount,
+    ratio: round((amount / target_amount) * 100, 2),
+    is_custom: !instrument,
+    returns: {
+      daily_pnl: daily ?? null,
+      daily_rate: instrument ? (rateOf(daily, shown(dailyOpening)) ?? null) : null,
+      holding_pnl: shown(position) ?? null,
+      holding_rate: rateOf(shown(position), shown(positionBase(figures))) ?? null,
+      cumulative_pnl: shown(cumulative) ?? null,
+      annual_rate: interest ? holding.annual_rate : null,
+      holding_enabled: holding.enable_cost_pnl,
+    },
+  }
+}
+
+function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalReturns {
+  const { book, today } = account
+  const { target_currency } = goal
+  const counted = countedOf(book, members)
+  const totals = totalsOf(book, members, target_currency, today)
+  const opening = sum(
+    counted
+      .filter(({ figures }) => figures.daily)
+      .map(({ holding, figures }) => showIn(target_currency, figures.dailyOpening, holding, today)),
+  )
+  return {
+    daily_pnl: totals.daily?.display ?? null,
+    daily_rate: rateOf(totals.daily?.display, opening) ?? null,
+    holding_pnl: totals.position?.display ?? null,
+    holding_rate: totals.positionRate ?? null,
+    cumulative_pnl: totals.cumulative?.display ?? null,
+    xirr: jointReturn(account, goal, counted),
+    covered_count: counted.filter(({ figures }) => figures.position).length,
+    total_count: counted.length,
+  }
+}
+
+/** The annual return of all members together; none while the history of one of them isn't whole. */
+function jointReturn(
+  account: Account,
+  { id, target_currency: currency }: StoredGoal,
+  counted: Counted[],
+): number | null {
+  const parts = counted.map(({ figures }) => figures)
+  return once(account, `goal return ${id} ${currency}`, parts, () => {
+    if (parts.some(({ flows }) => !flows)) return null
+    const flows = counted.flatMap(({ holding, figures }) =>
+      [...figures.flows!, { date: account.today, ...figures.value }].map(({ date, ...money }) => ({
+        date,
+        amount: showIn(currency, money, holding, date),
+      })),
+    )
+    const rate = annualReturn(flows)
+    return rate === undefined ? null : round(rate * 100, 2)
+  })
+}
