@@ -1,8 +1,6 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { ask } from './books'
-import { closeBrowser, startWalk } from './support'
-
-afterAll(closeBrowser)
+import { startWalk } from './support'
 
 test('a flat is valued, counted in the total, valued again, and gone with all its values', async () => {
   const walk = await startWalk({ today: '2026-12-23', sampleAccount: false })
