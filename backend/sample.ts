@@ -9,6 +9,7 @@ import { applyTemplate } from './books/charts/templates'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
 import { settleDue } from './books/due'
 import type { Holding } from './books/holding'
+import { addGoal, changeGoal, linkMembers } from './books/goals/goals'
 import { addLiability, requireLiability } from './books/liabilities/liabilities'
 import { planOf, savePlan } from './books/liabilities/repaymentPlans'
 import { addPremiums } from './books/insurance/payments'
@@ -45,6 +46,7 @@ export function fillSampleHousehold(account: Account): void {
     saveDebts(account)
     savePolicies(account)
     saveValuations(account)
+    saveGoals(account)
     saveCharts(account)
     household.settleDown()
   })
@@ -395,4 +397,19 @@ function saveCharts(account: Account) {
     const advanced_config = targets ? { ...chart.advanced_config, targets } : chart.advanced_config
     account.put('charts', chart.id, { ...chart, advanced_config, chart_tags: [category] })
   }
+}
+
+function saveGoals(account: Account): void {
+  const [first, second] = account.list('portfolios')
+  const single = account.book.holdings().find(({ portfolio_id }) => portfolio_id === second?.id)
+  const save = (name: string, amount: number, years: number, links: object[]) => {
+    const goal = { name, target_amount: amount, target_currency: 'CNY' }
+    const { id } = addGoal(account, { ...goal, target_date: monthsBefore(account.today, -12 * years) })
+    account.put('goals', id, { ...account.get('goals', id)!, start_date: monthsBefore(account.today, 30) })
+    changeGoal(account, id, { ...goal, show_returns: true })
+    linkMembers(account, id, { links })
+  }
+  const retirement = { target_type: 'portfolio', target_id: first?.id }
+  save('养老金', 3_000_000, 12, [retirement, { target_type: 'asset', target_id: single?.id }])
+  save('换车', 50_000, 1, [{ target_type: 'asset', target_id: single?.id }])
 }

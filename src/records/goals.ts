@@ -74,7 +74,7 @@ export interface GoalDetail extends Goal {
   returns: GoalReturns | null
 }
 
-interface NewGoal {
+export interface NewGoal {
   name: string
   target_amount: number
   target_currency: string

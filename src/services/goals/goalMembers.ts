@@ -1,0 +1,44 @@
+import type { Asset } from '@/records/assets'
+import type { GoalLink } from '@/records/goals'
+import type { Portfolio } from '@/records/portfolios'
+
+/** What is chosen to count towards a goal, by ids in the order of choosing. */
+export interface ChosenMembers {
+  portfolios: ReadonlySet<string>
+  assets: ReadonlySet<string>
+}
+
+type Offered = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
+
+/** By itself, or with its whole portfolio. */
+export const isCounted = ({ id, portfolio_id }: Offered, { portfolios, assets }: ChosenMembers) =>
+  assets.has(id) || portfolios.has(portfolio_id)
+
+/** The assets to choose from, portfolio by portfolio; of those whose name or code has the keyword. */
+export function offeredGroups<One extends Offered>(
+  portfolios: Pick<Portfolio, 'id' | 'name'>[],
+  assets: One[],
+  keyword: string,
+) {
+  const key = keyword.trim().toLowerCase()
+  const fits = ({ name, code }: One) => [name, code].some((text) => text?.toLowerCase().includes(key))
+  return portfolios
+    .map(({ id, name }) => {
+      const own = assets.filter((asset) => asset.portfolio_id === id && fits(asset))
+      return { id, name, assets: own, amount: own.reduce((sum, { amount }) => sum + Number(amount), 0) }
+    })
+    .filter(({ assets: own }) => own.length)
+}
+
+/** An asset whose portfolio is chosen counts with that. What isn't offered any more stays linked. */
+export function linksOf(chosen: ChosenMembers, offered: Offered[]): GoalLink[] {
+  const withPortfolio = new Set(
+    offered.filter(({ portfolio_id }) => chosen.portfolios.has(portfolio_id)).map(({ id }) => id),
+  )
+  return [
+    ...[...chosen.portfolios].map((id) => ({ target_type: 'portfolio' as const, target_id: id })),
+    ...[...chosen.assets]
+      .filter((id) => !withPortfolio.has(id))
+      .map((id) => ({ target_type: 'asset' as const, target_id: id })),
+  ]
+}

@@ -1,0 +1,48 @@
+import type { GoalMember, GoalReturns } from '@/records/goals'
+import { goalMoney } from './goals'
+
+/** A profit as it is shown, with its rate. */
+export interface GoalFigure {
+  label: string
+  figure: string
+  rate: string
+  tone: 'up' | 'down' | ''
+}
+
+const toneOf = (value: number | null) => (!value ? '' : value > 0 ? 'up' : 'down')
+const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '-' : '')
+const rateText = (rate: number | null) =>
+  rate === null ? '' : `${signOf(rate)}${Math.abs(rate).toFixed(2)}%`
+
+const profit = (
+  label: string,
+  amount: number | null,
+  currency: string,
+  rate: number | null = null,
+): GoalFigure => ({
+  label,
+  figure: amount === null ? '--' : signOf(amount) + goalMoney(amount, currency),
+  rate: amount === null ? '' : rateText(rate),
+  tone: toneOf(amount),
+})
+
+export const returnFigures = (returns: GoalReturns, currency: string): GoalFigure[] => [
+  profit('每日收益', returns.daily_pnl, currency, returns.daily_rate),
+  profit('持仓收益', returns.holding_pnl, currency, returns.holding_rate),
+  profit('累计收益', returns.cumulative_pnl, currency),
+  { label: '年化收益', figure: '', rate: rateText(returns.xirr) || '--', tone: toneOf(returns.xirr) },
+]
+
+/** The cumulative profit is told only where it says more than that of what is held now. */
+export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
+  const { holding_pnl: held, cumulative_pnl: all, annual_rate: interest } = returns
+  const saysMore = all !== null && (held === null || Math.abs(all - held) >= 0.005)
+  return [
+    profit(is_custom ? '利息' : '每日', returns.daily_pnl, currency, returns.daily_rate),
+    ...(interest === null
+      ? []
+      : [{ label: '年利率', figure: `${Number(interest.toFixed(2))}%`, rate: '', tone: '' as const }]),
+    ...(returns.holding_enabled || is_custom ? [profit('持仓', held, currency, returns.holding_rate)] : []),
+    ...(saysMore ? [profit('累计', all, currency)] : []),
+  ]
+}

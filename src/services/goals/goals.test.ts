@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { Goal } from '@/records/goals'
+import { goalMoney, goalShare, inOrder, readGoalOrder, savedMoney, timeLeft } from './goals'
+
+const goal = (more: Partial<Goal>): Goal => ({
+  ...{ id: '1', name: '养老金', target_amount: 1_000_000, target_currency: 'CNY', target_cny: 1_000_000 },
+  ...{ target_date: null, current_amount: 0, remaining: 0, achieved: false, progress: 0, days_left: null },
+  ...more,
+})
+
+test('money is short and without a sign, and a goal that misses a cent reads as missed', () => {
+  expect(goalMoney(150_000, 'CNY')).toBe('¥15.0万')
+  expect(goalMoney(-250, 'HKD')).toBe('HK$250.00')
+  expect(goalMoney(9999.5, 'JPY')).toBe('JP¥9,999.50')
+  expect(savedMoney(goal({ current_amount: 999_999.99 }))).toBe('¥99.9万')
+  expect(savedMoney(goal({ current_amount: 1_000_000, achieved: true }))).toBe('¥100.0万')
+})
+
+test.each([
+  [0, '0%'],
+  [0.05, '<0.1%'],
+  [45, '45%'],
+  [45.26, '45.2%'],
+  [99.99, '99.9%'],
+  [130.25, '130.3%'],
+])('a share of %s percent reads %s', (percent, text) => expect(goalShare(percent)).toBe(text))
+
+test('goals are ordered by what they are worth, whatever their currency', () => {
+  const dollars = goal({ id: 'usd', target_amount: 500, target_cny: 3560 })
+  const yuan = goal({ id: 'cny', target_amount: 600, target_cny: 600, progress: 3 })
+  expect(inOrder([yuan, dollars], 'amount')).toEqual([dollars, yuan])
+  expect(inOrder([dollars, yuan], 'progress')).toEqual([yuan, dollars])
+  expect(readGoalOrder('size')).toBe('custom')
+})
+
+test('the time that is left has words for every goal', () => {
+  const texts = [null, 0, 12, 800, -3].map((days_left) => timeLeft(goal({ days_left })))
+  expect(texts).toEqual(['未设目标日期', '今天到期', '还有 12 天', '还有 2 年 2 个月', '已过期 3 天'])
+})

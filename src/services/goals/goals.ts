@@ -1,0 +1,52 @@
+import type { Goal } from '@/records/goals'
+import { getCurrencySymbol } from '@/utils/currency'
+import { formatAmount, formatHoldingDays, shortenAmount } from '@/utils/format'
+
+export const goalOrders = [
+  { value: 'custom', label: '自定义' },
+  { value: 'progress', label: '进度' },
+  { value: 'amount', label: '目标金额' },
+  { value: 'name', label: '名称' },
+] as const
+export type GoalOrder = (typeof goalOrders)[number]['value']
+
+export const readGoalOrder = (value: unknown): GoalOrder =>
+  goalOrders.find((order) => order.value === value)?.value ?? 'custom'
+
+const comparisons: Record<GoalOrder, (one: Goal, other: Goal) => number> = {
+  custom: () => 0,
+  progress: (one, other) => other.progress - one.progress,
+  amount: (one, other) => other.target_cny - one.target_cny,
+  name: (one, other) => one.name.localeCompare(other.name, 'zh-CN'),
+}
+export const inOrder = (goals: Goal[], order: GoalOrder) => goals.toSorted(comparisons[order])
+
+/** An amount without its sign: words say its direction. */
+export function goalMoney(amount: number, currency: string): string {
+  const short = shortenAmount(Math.abs(amount), { yi: false, plain: (small) => formatAmount(small) })
+  return getCurrencySymbol(currency) + short
+}
+
+/** Rounded down below the target: what misses a little doesn't read as if it were reached. */
+export function savedMoney({ current_amount: saved, achieved, target_currency }: Goal): string {
+  const isShortened = !achieved && saved >= 10_000
+  return goalMoney(isShortened ? Math.floor(saved / 1000) * 1000 : saved, target_currency)
+}
+
+/** A share of the target, with one decimal where there is one. */
+export function goalShare(percent: number): string {
+  if (percent > 0 && percent < 0.1) return '<0.1%'
+  const tenths = percent < 100 ? Math.floor(percent * 10 + 1e-6) : Math.round(percent * 10)
+  return `${tenths / 10}%`
+}
+
+export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percent))}%`
+
+export const restText = ({ achieved }: Goal) => (achieved ? '超出' : '还差')
+
+/** How long there is until the target date. */
+export function timeLeft({ days_left: days }: Goal): string {
+  if (days === null) return '未设目标日期'
+  if (days === 0) return '今天到期'
+  return days > 0 ? `还有 ${formatHoldingDays(days)}` : `已过期 ${formatHoldingDays(-days)}`
+}
