@@ -66,13 +66,20 @@ export const market = [
     const own = account.list('price_anchors').filter(({ asset_id }) => asset_id === holding.id)
     return own.map((anchor) => anchorRecord(account, anchor))
   }),
-  serve(getPriceAnchorMonitor, ({ account, direction, status, limit = '100' }) =>
+  serve(getPriceAnchorMonitor, ({ account, direction, status, limit }) =>
     account
       .list('price_anchors')
       .map((anchor): PriceAnchorMonitorItem => {
         const holding = requireHolding(account, anchor.asset_id)
         const code = findInstrument(holding.system_asset_id)?.code ?? ''
-        return { ...anchorRecord(account, anchor), asset_name: account.book.nameOf(holding), code }
+        return {
+          ...anchorRecord(account, anchor),
+          asset_id: holding.id,
+          asset_name: account.book.nameOf(holding),
+          code,
+          portfolio_id: holding.portfolio_id,
+          portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
+        }
       })
       .filter((anchor) => direction === 'all' || anchor.direction === direction)
       .filter((anchor) => status === 'all' || anchor.status === status)

@@ -71,8 +71,11 @@ export interface PriceAnchor {
 
 /** An anchor in the list of all of them. */
 export interface PriceAnchorMonitorItem extends PriceAnchor {
+  asset_id: string
   asset_name: string
   code: string
+  portfolio_id: string
+  portfolio_name: string
 }
 
 /** What the user sets of a price anchor. */

@@ -1,5 +1,6 @@
 import type { PriceAnchor } from '@/records/market'
 import { readFigure } from '@/records/numbers'
+import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 
 export type AnchorDirection = PriceAnchor['direction']
@@ -26,6 +27,12 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
     text: `${isBuy ? '需跌' : '需涨'} ${size(still)}`,
     className: Math.abs(still) <= 10 ? 'near' : 'neutral',
   }
+}
+
+/** Small prices move in small steps: a fund at 1.2345, a share at 0.0850. */
+export function formatAnchorPrice(value: unknown): string {
+  const price = readFigure(value)
+  return price === undefined ? '--' : formatAmount(price, price < 100 ? 4 : 2)
 }
 
 /** The gap of the latest price from the price being typed; until there is one, the stored anchor's. */

@@ -5,7 +5,7 @@ import { call } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
 /** Has the backend look for a holding's latest price; whoever shows the holding hears of it. */
-export function usePriceRefresh(asset: () => Asset) {
+export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
   const isRefreshing = shallowRef(false)
 
   async function refresh(): Promise<void> {

@@ -11,6 +11,5 @@ export const comingTitles: Record<string, string> = {
   'subpages/notification/list': '消息中心',
   'subpages/notification/detail': '消息详情',
   'subpages/admin/index': '管理员后台',
-  'subpages/monitor/price-anchor/index': '价格锚点',
   'subpages/monitor/price-anchor/anchors-batch': '添加价格锚点',
 }

@@ -1,0 +1,84 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setTransport } from '@/platform/http'
+import { createAsset } from '@/records/assets'
+import { createPriceAnchor, getPriceAnchorMonitor } from '@/records/market'
+import { createPortfolio } from '@/records/portfolios'
+import { call } from '@/utils/call'
+import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import PriceAnchors from './price-anchors.vue'
+
+let page: VueWrapper
+let portfolio: string
+const everything = { direction: 'all', status: 'all' } as const
+const headings = () => page.findAll('h2').map((heading) => heading.text())
+const open = async () => {
+  page = await openPage('subpages/monitor/price-anchor/index', PriceAnchors)
+  await settle(2000)
+}
+
+beforeEach(async () => {
+  await openApp('2026-12-22')
+  portfolio = (await call(createPortfolio, { body: { name: '股票账户' } })).id
+  const fund = { system_asset_id: 'a-519801', name: '澜石大盘300ETF', code: '519801', type: 'etf' }
+  const body = { ...fund, portfolio_id: portfolio, is_custom: false as const, quantity: 100 }
+  const { id } = await call(createAsset, { body })
+  await call(createPriceAnchor, { id, body: { direction: 'buy', anchor_price: 0.5 } })
+  await call(createPriceAnchor, { id, body: { direction: 'sell', anchor_price: 900 } })
+})
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('anchors are narrowed by direction, lead to their portfolio, and are deleted once confirmed', async () => {
+  await open()
+  expect(headings()).toEqual(['未触发 · 2'])
+  expect(page.text()).toMatch(/¥900\.00.*¥0\.5000/)
+  await press('买入')
+  await settle(2000)
+  expect(page.text()).not.toContain('¥900.00')
+
+  await press('删除')
+  await press('取消')
+  expect(await call(getPriceAnchorMonitor, everything)).toHaveLength(2)
+  await press('删除')
+  await press('确定')
+  await settle(2000)
+  expect(page.text()).toContain('还没有价格锚点')
+  expect(await call(getPriceAnchorMonitor, everything)).toMatchObject([{ direction: 'sell' }])
+
+  await press('全部')
+  await settle(2000)
+  await press('股票账户')
+  await settle()
+  expect(whereWeAre()).toEqual({ path: 'subpages/portfolio/detail/detail', query: { id: portfolio } })
+})
+
+test('what was reached stands first and can be armed again; a failed load is no empty list', async () => {
+  const sent: unknown[] = []
+  setTransport(async (request) => {
+    if (request.method === 'PUT') sent.push(await request.clone().json())
+    const given = await answer(request)
+    if (!request.url.includes('/monitor') || !given.ok || sent.length) return given
+    const body = await given.json()
+    const anchors = (body.data ?? body) as { direction: string }[]
+    return Response.json(
+      anchors.map((anchor) => (anchor.direction === 'sell' ? { ...anchor, status: 'triggered' } : anchor)),
+    )
+  })
+  await open()
+  expect(headings()).toEqual(['已触发 · 1', '未触发 · 1'])
+  await press('重置')
+  await press('确定')
+  await settle(2000)
+  expect(sent).toEqual([{ status: 'active' }])
+  expect(headings()).toEqual(['未触发 · 2'])
+
+  network.trouble = () => 'refused'
+  await press('卖出')
+  await settle(10_000)
+  expect(page.text()).toContain('重新加载')
+  expect(page.text()).not.toContain('还没有价格锚点')
+})
