@@ -1,6 +1,7 @@
 import { benchAnalysis } from './bench/analysis'
 import { benchBooks } from './bench/books'
 import { benchCharts } from './bench/charts'
+import { benchPages } from './bench/pages'
 import { benchPortfolio } from './bench/portfolio'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
@@ -11,6 +12,7 @@ const benches: (() => Promise<Row[]>)[] = [
   benchStartup,
   benchCharts,
   benchBooks,
+  benchPages,
   benchPortfolio,
   benchAnalysis,
 ]

@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+import { pageTable } from '../../src/pageTable'
+import { startWalk } from '../../tests/journeys/support'
+import { median, type Row } from './table'
+
+/** The first page of each area: each area's code comes at once. */
+const paths = pageTable
+  .filter(([folder]) => folder !== 'pages')
+  .map(([folder, [row]]) => `${folder}/${row![0]}`)
+
+/** From the tap until the page is on screen, whether it has its content or not. */
+function open(page: Page, path: string): Promise<number> {
+  return page.evaluate(async (target) => {
+    const tappedAt = performance.now()
+    location.hash = `/${target}`
+    while (!document.querySelector(`[data-page="${target}"]`)) await new Promise(requestAnimationFrame)
+    // A message posted from within a frame arrives once that frame is painted.
+    await new Promise((painted) => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = painted
+      port2.postMessage(0)
+    })
+    return performance.now() - tappedAt
+  }, path)
+}
+
+/** A tapped page at four times slowed CPU; its code is there, as it is soon after the start. */
+export async function benchPages(): Promise<Row[]> {
+  const walk = await startWalk()
+  const { page } = walk
+  // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
+  await page.addInitScript('globalThis.__name = (named) => named')
+  await walk.signIn()
+  await walk.open('pages/portfolio/portfolio')
+  const session = await page.context().newCDPSession(page)
+  const visit = async (path: string, rate: number) => {
+    await page.waitForLoadState('networkidle')
+    await session.send('Emulation.setCPUThrottlingRate', { rate })
+    const ms = await open(page, path)
+    await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+    await page.waitForTimeout(400)
+    await page.goBack()
+    await page.locator(`[data-page="${path}"]`).waitFor({ state: 'detached' })
+    return ms
+  }
+  const times: number[] = []
+  for (const path of paths) {
+    await visit(path, 1)
+    times.push(await visit(path, 4))
+  }
+  await walk.end()
+  return [{ what: 'tap on a page until it is on screen', app: median(times), unit: 'ms', budget: 100 }]
+}
