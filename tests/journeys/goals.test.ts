@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { ask } from './books'
+import { startWalk } from './support'
+
+test('a goal over two portfolios and one asset is set, counts each asset once, and is reached', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  try {
+    await walk.signIn()
+    const { page } = walk
+    const assets = await ask<{ amount: number; portfolio_id: string }[]>(page, '/assets/')
+    const [first, second, third] = await ask<{ id: string }[]>(page, '/portfolios/')
+    const held = assets.filter(({ amount }) => amount > 0)
+    const inFirst = held.filter(({ portfolio_id }) => [first, second].some((one) => one?.id === portfolio_id))
+    const single = held.find(({ portfolio_id }) => portfolio_id === third?.id)!
+    const worth = [...inFirst, single].reduce((sum, { amount }) => sum + amount, 0)
+
+    await walk.open('subpages/goal-account/list')
+    await page.getByRole('button', { name: '新建目标账户' }).click()
+    await page.getByRole('group', { name: '名称' }).getByRole('textbox').fill('留学')
+    await page.getByRole('group', { name: '目标金额' }).getByRole('textbox').fill('100000')
+    await page.getByRole('button', { name: '创建' }).click()
+    await page.getByRole('button', { name: /添加资产/ }).click()
+    const cards = page.locator('.page:not([inert]) section')
+    await cards.nth(0).getByRole('checkbox').first().click()
+    await cards.nth(1).getByRole('checkbox').first().click()
+    await cards.nth(2).getByRole('checkbox').nth(1).click()
+    await page.getByRole('button', { name: `完成（已选 ${inFirst.length + 1} 项）` }).click()
+    await page.getByText(/· 超出/).waitFor()
+
+    const goals = await ask<{ name: string; current_amount: number; achieved: boolean }[]>(
+      page,
+      '/goal-accounts/',
+    )
+    const goal = goals.find(({ name }) => name === '留学')
+    expect(goal?.achieved).toBe(true)
+    expect(goal?.current_amount).toBeCloseTo(worth, 1)
+  } finally {
+    await walk.end()
+  }
+})
