@@ -178,7 +178,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/notification',
     [
-      ['list', ''],
+      ['list', '', 'pull-down'],
       ['detail', ''],
     ],
   ],

@@ -4,14 +4,19 @@ import {
   dismissNotificationPopup,
   getFeedbackUpload,
   getImportantUnread,
+  getNotification,
+  getNotifications,
   getUnreadCount,
   getVisionUpload,
+  markAllNotificationsRead,
   markNotificationRead,
   sendFeedback,
   type Notification,
   type VersionInfo,
 } from '../../src/records/messages'
 import type { Account } from '../account'
+import { readNumber } from '../body'
+import type { Collections } from '../collections'
 import { fail } from '../context'
 import { inEnvelope, serve, serveAnyone } from '../serve'
 import { issueTicket } from '../uploads'
@@ -28,9 +33,26 @@ export const messages = [
     serve(getImportantUnread, ({ account }) => {
       const shown = unread(account)
         .filter((message) => isImportant(message) && !message.popup_dismissed)
-        .map(({ popup_dismissed: _dismissed, ...message }) => message)
+        .map(shownMessage)
       return { has_unread: shown.length > 0, messages: shown }
     }),
+    serve(getNotifications, ({ account, page, page_size, type }) => {
+      const size = Math.min(readNumber(page_size, '条数') ?? 20, 100)
+      const from = ((readNumber(page, '页码') ?? 1) - 1) * size
+      const found = newestFirst(account).filter((message) => matches(message, type))
+      return {
+        list: found.slice(from, from + size).map(shownMessage),
+        total: found.length,
+        unread_count: unread(account).length,
+      }
+    }),
+    serve(markAllNotificationsRead, ({ account }) => {
+      const read_time = account.clock.now().toISOString()
+      for (const message of unread(account)) {
+        account.put('notifications', String(message.id), { ...message, is_read: true, read_time })
+      }
+    }),
+    serve(getNotification, ({ account, id }) => shownMessage(requireMessage(account, id))),
     serve(markNotificationRead, ({ account, id }) => {
       const read_time = account.clock.now().toISOString()
       account.put('notifications', id, { ...requireMessage(account, id), is_read: true, read_time })
@@ -80,6 +102,22 @@ export const messages = [
 ]
 
 const isImportant = ({ type }: Notification) => type === 'urgent' || type === 'important'
+
+const shownMessage = ({
+  popup_dismissed: _dismissed,
+  ...message
+}: Collections['notifications']): Notification => ({ ...message, is_read: message.is_read ?? false })
+
+const matches = (message: Notification, wanted?: string) => {
+  if (wanted === 'unread') return !message.is_read
+  return !wanted || isImportant(message) === (wanted === 'important')
+}
+
+const newestFirst = (account: Account) =>
+  account
+    .list('notifications')
+    .reverse()
+    .sort((one, other) => (other.create_time ?? '').localeCompare(one.create_time ?? ''))
 
 const unread = (account: Account) => account.list('notifications').filter((message) => !message.is_read)
 

@@ -32,6 +32,17 @@ export interface UnreadCount {
   important_unread?: number
 }
 
+/** Which messages a list shows; without one, all. */
+export type NotificationFilter = 'unread' | 'important' | 'normal'
+
+/** Newest first. */
+export interface NotificationPage {
+  list: Notification[]
+  /** All that match. */
+  total: number
+  unread_count: number
+}
+
 export interface ImportantUnread {
   has_unread: boolean
   messages?: Notification[]
@@ -89,6 +100,13 @@ export interface UploadTicket {
 }
 
 export const getUnreadCount = get('/notifications/unread-count', record<UnreadCount>('total_unread'))
+export const getNotifications = get(
+  '/notifications/',
+  record<NotificationPage>('list'),
+  asks<{ page: number; page_size: number; type?: NotificationFilter }>(),
+)
+export const getNotification = get('/notifications/:id', record<Notification>('id'))
+export const markAllNotificationsRead = post('/notifications/read-all', done)
 export const getImportantUnread = get(
   '/notifications/important-unread',
   record<ImportantUnread>('has_unread'),

@@ -1,4 +1,3 @@
-import type { Notification } from '../../../src/records/messages'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { Refusal } from '../../context'
@@ -6,6 +5,7 @@ import { shiftDate } from '../../market/calendar'
 import { dividendsBetween, priceOn } from '../../market/prices'
 import type { Holding } from '../holding'
 import type { Entry } from '../ledger'
+import { tell } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
 import { holdingDividends, payingInstrument } from './holdingDividends'
@@ -63,15 +63,11 @@ function bookOnce(account: Account, holding: Holding, exDate: string): Entry | u
 
 function notify(account: Account, holding: Holding, { id: transaction, date, sub_type }: Entry) {
   if (account.setting('notify_dividend_auto_record') === false) return
-  const message: Notification = {
-    id: account.newId(),
-    type: 'normal',
+  tell(account, {
+    date: account.today,
     title: '分红已自动记账',
     content: `「${account.book.nameOf(holding)}」${date} 的${sub_type === 'reinvest' ? '红利再投' : '现金分红'}已自动记账。`,
-    is_read: false,
-    create_time: account.clock.now().toISOString(),
-    action_type: 'open_page',
-    action_data: { page: '/subpages/transaction/detail/detail', params: { id: transaction } },
-  }
-  account.put('notifications', String(message.id), message)
+    page: '/subpages/transaction/detail/detail',
+    params: { id: transaction },
+  })
 }

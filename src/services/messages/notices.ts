@@ -26,9 +26,15 @@ export function readActionData(data: ImportantNotice['action_data']): Notificati
 }
 
 /** The page that an action leads to, with its query. */
-export function actionPath({ page = '', asset_id: assetId, params }: NotificationActionData): string {
+export function actionPath({
+  page = '',
+  asset_id: assetId,
+  feedback_id: feedbackId,
+  params,
+}: NotificationActionData): string {
   const query = new URLSearchParams()
   if (isGiven(assetId)) query.append('assetId', String(assetId))
+  if (isGiven(feedbackId)) query.append('id', String(feedbackId))
   for (const [name, value] of Object.entries(params ?? {})) {
     if (isGiven(value)) query.append(name, String(value))
   }
@@ -47,3 +53,23 @@ export function noticeButtons(type: string, actionType: string): NoticeButtons {
   if (type === 'upgraded') return { cancel: '知道了', confirm: '查看完整内容' }
   return actionType === 'none' ? { confirm: '我知道了' } : { cancel: '稍后再说', confirm: '去查看' }
 }
+
+/** How much a message matters; most have no tag. */
+export function messageTag({ type }: Pick<Notification, 'type'>) {
+  if (type === 'urgent') return { text: '紧急', tone: 'danger' } as const
+  return type === 'important' ? ({ text: '重要', tone: 'warning' } as const) : undefined
+}
+
+/** What the button below a message says; none without an action. */
+export function actionButton(type = 'none'): string {
+  if (!type || type === 'none') return ''
+  return { open_page: '立即查看', open_url: '立即访问' }[type] ?? '立即处理'
+}
+
+const factNames = { version: '版本号', time: '维护时间', duration: '预计时长' }
+
+export const messageFacts = (extra: Notification['extra_data']): string[] =>
+  Object.entries(factNames).flatMap(([key, name]) => {
+    const fact = extra?.[key]
+    return isGiven(fact) ? [`${name}：${String(fact)}`] : []
+  })

@@ -25,6 +25,7 @@ export const icons = {
   search: `${circle(11, 11, 7)}M16.2 16.2l4.3 4.3`,
   fullscreen: 'M4 9V4h5M15 4h5v5M20 15v5h-5M9 20H4v-5',
   check: 'M5 12.5l4.6 4.6L19 7.5',
+  'check-all': 'M2 12.5l4.6 4.6L15.5 7.5M11.5 16l1.3 1.1L22 7.5',
   'check-circle': `${ring}M8 12.3l2.8 2.8L16 9.6`,
   info: `${ring}M12 11.2v5${dot(12, 7.8)}`,
   help: `${ring}M9.4 9.6a2.7 2.7 0 1 1 4 2.3c-.9.5-1.4 1-1.4 1.9${dot(12, 16.8)}`,

@@ -8,8 +8,6 @@ export const comingTitles: Record<string, string> = {
   'subpages/my/feedback-detail/feedback-detail': '反馈详情',
   'subpages/my/about/about': '关于我们',
   'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',
-  'subpages/notification/list': '消息中心',
-  'subpages/notification/detail': '消息详情',
   'subpages/admin/index': '管理员后台',
   'subpages/monitor/price-anchor/anchors-batch': '添加价格锚点',
 }
