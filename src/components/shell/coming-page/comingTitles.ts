@@ -1,9 +1,5 @@
 /** What pages will say in their own bars, where the route table has no title. */
 export const comingTitles: Record<string, string> = {
-  'pages/analysis/dividend/index': '分红',
-  'pages/analysis/dividend/timeline': '分红时间线',
-  'pages/analysis/dividend/ranking': '资产分红贡献排行',
-  'pages/analysis/dividend/forecast': '预估年度分红',
   'subpages/my/help-feedback/help-feedback': '帮助与反馈',
   'subpages/my/feedback-detail/feedback-detail': '反馈详情',
   'subpages/my/about/about': '关于我们',
