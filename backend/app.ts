@@ -6,6 +6,8 @@ import { createClock, fail, Refusal, type Context } from './context'
 import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
 import { createMail } from './mail'
+import { createTaskRunner } from './operator/taskRunner'
+import { publishFirstVersions } from './operator/versions'
 import { createPasswordTries } from './passwordTries'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
@@ -16,7 +18,7 @@ import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
 import { policyFiles } from './policyFiles'
 import { uploads } from './uploads'
-import { findByIdentity, openNewAccount, samplePhone } from './users'
+import { findByIdentity, openNewAccount, operatorPhone, samplePhone } from './users'
 
 export interface BackendOptions {
   /** Where the data is kept, or ":memory:". */
@@ -40,6 +42,10 @@ export interface Backend {
   fetch(request: Request): Response | Promise<Response>
   /** A code that signs in to the sample account. */
   sampleCode(): string
+  /** The same for the account that runs the service. */
+  operatorCode(): string
+  /** Starts what the service does by itself at this time; asked every minute. */
+  runDueTasks(): void
   close(): void
 }
 
@@ -52,10 +58,16 @@ export function createBackend(options: BackendOptions): Backend {
   const accountOf = openAccounts(store, clock)
   const mail = createMail(options.file, options.log ?? (() => {}))
   const pictures = createPictureReader()
-  const context: Context = { store, clock, codes, passwordTries, accountOf, mail, pictures }
+  const services = { store, clock, codes, passwordTries, accountOf, mail, pictures }
+  const tasks = createTaskRunner(services)
+  const context: Context = { ...services, tasks }
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
-  if (options.sampleAccount) openSampleAccount(context)
+  publishFirstVersions(context)
+  if (options.sampleAccount) {
+    openSampleAccount(context)
+    openOperatorAccount(context)
+  }
 
   const app = new Hono()
   app.use(onlyOwnPages)
@@ -76,7 +88,10 @@ export function createBackend(options: BackendOptions): Backend {
   return {
     fetch: (request) => app.fetch(request),
     sampleCode: () => codes.issue(samplePhone, 'login'),
+    operatorCode: () => codes.issue(operatorPhone, 'login'),
+    runDueTasks: tasks.runDue,
     close() {
+      tasks.close()
       pictures.close()
       store.close()
       giveUpClaim()
@@ -99,6 +114,13 @@ function openSampleAccount(context: Context): void {
   context.store.transaction(() =>
     fillSampleHousehold(openNewAccount(context, 'phone', samplePhone, beginnings)),
   )
+}
+
+/** Who signs in with its number sees the console. */
+function openOperatorAccount(context: Context): void {
+  if (findByIdentity(context, 'phone', operatorPhone)) return
+  const beginnings = { nick_name: '示例运营', since: context.clock.today(), role: 'admin' }
+  openNewAccount(context, 'phone', operatorPhone, beginnings)
 }
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']

@@ -1,6 +1,7 @@
 import type { CashEntry, CashSettings } from '../src/records/cash'
 import type { SurveyResponse } from '../src/records/home'
 import type { Notification } from '../src/records/messages'
+import type { AppVersionRecord } from '../src/records/operator'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredDividend } from './books/dividends/holdingDividends'
@@ -23,6 +24,8 @@ import type { StoredPending } from './books/trades/pending'
 import type { StoredPendingRecord } from './books/trades/pendingRecords'
 import type { StoredValuation } from './books/valuations/countedValuations'
 import type { KeptAnswer } from './keptAnswers'
+import type { StoredRun } from './operator/runLog'
+import type { Visit } from './operator/statistics'
 import type { StoredUser } from './users'
 
 /** What is kept of each user, by the name of its collection. */
@@ -38,6 +41,8 @@ export interface Collections {
   /** A message that was put off stays unread but no longer opens by itself. */
   notifications: Notification & { popup_dismissed?: boolean }
   feedback: object
+  /** By day. */
+  visits: Visit
   uploads: Upload
 
   portfolios: StoredPortfolio
@@ -71,6 +76,10 @@ export interface Collections {
   policy_file_contents: { content: string }
   rebalance_plans: StoredRebalancePlan
   goals: StoredGoal
+
+  /** Of the service itself, as the two below. */
+  versions: AppVersionRecord
+  task_runs: StoredRun
 }
 
 /** The right to upload one picture; the picture itself takes its place. */

@@ -1,5 +1,6 @@
 import type { Account } from './account'
-import { chinaDate } from './market/calendar'
+import { chinaDate, shiftDate } from './market/calendar'
+import type { TaskRunner } from './operator/taskRunner'
 import type { PasswordTries } from './passwordTries'
 import type { PictureReader } from './pictures/placedText'
 import type { SignInCodes } from './signInCodes'
@@ -9,6 +10,8 @@ export interface Clock {
   now(): Date
   /** The day in China as YYYY-MM-DD, or the day that the settings fixed. */
   today(): string
+  /** Begins the next day; only where the settings fixed it, as it does so by itself otherwise. */
+  moveOn?(): void
 }
 
 /** What the backend consists of. Whatever belongs to one user is reached through `accountOf`. */
@@ -21,7 +24,11 @@ export interface Context {
   /** Sends a file to an address; this backend keeps it beside its data and says where. */
   mail(to: string, name: string, content: Uint8Array): void
   pictures: PictureReader
+  tasks: TaskRunner
 }
+
+/** What the tasks themselves work with. */
+export type Services = Omit<Context, 'tasks'>
 
 /** An answer that tells the user what to put right; thrown by `fail` and turned into a body by the app. */
 export class Refusal extends Error {
@@ -42,5 +49,7 @@ export function fail(status: number, message: string): never {
 
 export function createClock(fixedDay?: string): Clock {
   const now = () => new Date()
-  return { now, today: () => fixedDay ?? chinaDate(now()) }
+  if (!fixedDay) return { now, today: () => chinaDate(now()) }
+  let day = fixedDay
+  return { now, today: () => day, moveOn: () => void (day = shiftDate(day, 1)) }
 }

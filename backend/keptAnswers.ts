@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { Account } from './account'
-import { fail, Refusal, type Context } from './context'
+import { fail, Refusal, type Services } from './context'
 
 /** The answer of one write, kept so that the same call again is told the same and changes nothing. */
 export interface KeptAnswer {
@@ -34,6 +34,6 @@ export function answerOnce(account: Account, { key, line, content }: KeyedCall, 
   return answer
 }
 
-export function forgetOldAnswers({ store, clock }: Context): void {
+/** Tells how many. */
+export const forgetOldAnswers = ({ store, clock }: Services): number =>
   store.removeBefore('answers', new Date(clock.now().getTime() - week).toISOString())
-}

@@ -2,7 +2,7 @@ import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createBackend } from './app'
-import { samplePhone } from './users'
+import { operatorPhone, samplePhone } from './users'
 
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
 const port = Number(PORT || 8000)
@@ -24,9 +24,13 @@ server.listen(port, '127.0.0.1', () => {
   console.log(`
   Velmora   http://127.0.0.1:${port}
   示例账户 / Sample account   ${samplePhone}   验证码 / code   ${backend.sampleCode()}
+  运营账户 / Operator         ${operatorPhone}   验证码 / code   ${backend.operatorCode()}
   之后的验证码也显示在这里 / Later codes appear here too
 `)
 })
+
+backend.runDueTasks()
+setInterval(backend.runDueTasks, 60_000).unref()
 
 function openBackend() {
   try {

@@ -9,6 +9,7 @@ import { getHomeTrend } from '../src/records/home'
 import { openAccounts } from './account'
 import { newHolding } from './books/holding'
 import { createClock, type Context } from './context'
+import { createTaskRunner } from './operator/taskRunner'
 import { createPasswordTries } from './passwordTries'
 import { served } from './routes/index'
 import { answerCalls, serve, type Served } from './serve'
@@ -25,7 +26,7 @@ function open(file: string): Context {
   const store = openStore(file)
   const clock = createClock('2026-03-02')
   const codes = createSignInCodes(clock, () => {})
-  return {
+  const services = {
     store,
     clock,
     codes,
@@ -34,6 +35,7 @@ function open(file: string): Context {
     mail: () => {},
     pictures: createPictureReader(),
   }
+  return { ...services, tasks: createTaskRunner(services) }
 }
 
 beforeEach(() => {

@@ -6,7 +6,8 @@ import { settleDue } from './books/due'
 import { settlePending } from './books/trades/pending'
 import { fail, type Context } from './context'
 import { answerOnce } from './keptAnswers'
-import { readSession, signedInUser } from './users'
+import { noteVisit } from './operator/statistics'
+import { readSession, requireOperator, signedInUser } from './users'
 
 /** What arrived with a call: path ids and query side by side, and a body that nobody has checked yet. */
 type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } & {
@@ -64,6 +65,16 @@ export const inEnvelope = (served: Served): Served => ({
   handler: (...call) => ({ code: 0, data: served.handler(...call) ?? {} }),
 })
 
+/** Calls of those who run the service: everybody else is refused, and each answer comes in an envelope. */
+export const forOperators = (served: Served): Served =>
+  inEnvelope({
+    ...served,
+    handler(received: { account: Account }, around) {
+      requireOperator(received.account)
+      return served.handler(received as never, around)
+    },
+  })
+
 /** The routes of all endpoints. The first that matches wins, so fixed paths come before those with an id. */
 export function answerCalls(served: Served[], context: Context): Hono {
   const routes = new Hono()
@@ -111,6 +122,7 @@ function answer(served: Served, context: Context, call: Call, text: string, prep
   const { received, around, search } = receive(served, context, call, text)
   const { account } = received
   if (account) {
+    noteVisit(account)
     settlePending(account)
     settleDue(account)
   }

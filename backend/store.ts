@@ -6,6 +6,8 @@ export interface Store {
   get<T>(collection: string, owner: string, id: string): T | undefined
   /** In the order in which the documents were first put. */
   list<T>(collection: string, owner: string): T[]
+  /** Everybody's, in the same order. */
+  listAll<T>(collection: string): T[]
   count(collection: string, owner: string): number
   /** Who has the document with this id: for sign-in, where nobody is known yet. */
   ownerOf(collection: string, id: string): string | undefined
@@ -17,8 +19,8 @@ export interface Store {
   removeOthers(collection: string, owner: string, id: string): void
   /** Everything that this owner has. */
   removeAll(owner: string): void
-  /** Everybody's documents of the collection whose member `at` lies before that moment. */
-  removeBefore(collection: string, moment: string): void
+  /** Everybody's documents of the collection whose member `at` lies before that moment; tells how many. */
+  removeBefore(collection: string, moment: string): number
   /** All writes of the work, or none when it throws. One may run within another. */
   transaction<T>(work: () => T): T
   /** Grows when writes were taken back: what is kept in memory beside the documents must be read anew. */
@@ -48,6 +50,9 @@ export function openStore(file: string): Store {
   const selectAll = database
     .prepare('SELECT doc FROM documents WHERE collection = ? AND owner = ? ORDER BY position')
     .pluck()
+  const selectEverybodys = database
+    .prepare('SELECT doc FROM documents WHERE collection = ? ORDER BY position')
+    .pluck()
   const countAll = database
     .prepare('SELECT count(*) FROM documents WHERE collection = ? AND owner = ?')
     .pluck()
@@ -76,6 +81,9 @@ export function openStore(file: string): Store {
     list<T>(collection: string, owner: string) {
       return (selectAll.all(collection, owner) as string[]).map((text) => JSON.parse(text) as T)
     },
+    listAll<T>(collection: string) {
+      return (selectEverybodys.all(collection) as string[]).map((text) => JSON.parse(text) as T)
+    },
     count: (collection, owner) => countAll.get(collection, owner) as number,
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
@@ -94,7 +102,7 @@ export function openStore(file: string): Store {
       deleteOwned.run(owner)
       revision += 1
     },
-    removeBefore: (collection, moment) => void deleteBefore.run(collection, moment),
+    removeBefore: (collection, moment) => deleteBefore.run(collection, moment).changes,
     transaction: <T>(work: () => T) => {
       const before = writes
       try {

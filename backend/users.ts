@@ -5,6 +5,8 @@ import type { Account } from './account'
 import { fail, type Context } from './context'
 
 export const samplePhone = '13800138000'
+/** Of the sample account that runs the service. */
+export const operatorPhone = '13900139000'
 
 /** The user as kept; `profile` makes of it what the app may see. */
 export interface StoredUser {
@@ -30,6 +32,11 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 
 export const userOf = (account: Account): StoredUser =>
   account.get('users', account.id) ?? fail(401, '请先登录')
+
+/** Ends the call of anybody else. */
+export function requireOperator(account: Account): void {
+  if (userOf(account).role !== 'admin') fail(403, '权限不足')
+}
 
 export function profile({ password, since: _since, ...user }: StoredUser): UserProfile {
   return { ...user, user_id: user.id, has_password: password !== undefined }
@@ -62,7 +69,7 @@ export function openNewAccount(
   context: Context,
   kind: IdentityKind,
   text: string,
-  beginnings: { nick_name: string; since: string },
+  beginnings: Pick<StoredUser, 'nick_name' | 'since'> & Partial<StoredUser>,
 ): Account {
   const nothing = { avatar_url: '', bio: '', phone: '', email: '', open_id: '', apple_id: '', role: 'user' }
   const user: StoredUser = { id: context.store.newId(), ...nothing, ...beginnings, [kind]: text }

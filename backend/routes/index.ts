@@ -14,6 +14,7 @@ import { insurance } from './insurance'
 import { liabilities } from './liabilities'
 import { market } from './market'
 import { messages } from './messages'
+import { operator } from './operator'
 import { plans } from './plans'
 import { portfolios } from './portfolios'
 import { rebalancing } from './rebalancing'
@@ -28,6 +29,7 @@ import { valuations } from './valuations'
 export const served: Served[] = [
   ...account,
   ...messages,
+  ...operator,
   ...portfolios,
   ...assets,
   ...assetHistory,

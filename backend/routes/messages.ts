@@ -12,12 +12,12 @@ import {
   markNotificationRead,
   sendFeedback,
   type Notification,
-  type VersionInfo,
 } from '../../src/records/messages'
 import type { Account } from '../account'
 import { readNumber } from '../body'
 import type { Collections } from '../collections'
 import { fail } from '../context'
+import { checkInstalled } from '../operator/versions'
 import { inEnvelope, serve, serveAnyone } from '../serve'
 import { issueTicket } from '../uploads'
 
@@ -81,18 +81,9 @@ export const messages = [
     return { id }
   }),
 
-  serveAnyone(checkVersion, ({ build: asked = '' }) => {
-    if (!/^\d{1,9}$/.test(asked)) fail(422, '版本号无效')
-    const build = Number(asked)
-    const newest = releases[0]!
-    const hasUpdate = build < newest.build
-    return {
-      has_update: hasUpdate,
-      version_info: hasUpdate ? newest : null,
-      latest_version_info: newest,
-      update_level: 'normal' as const,
-      current_version_info: releases.find((known) => known.build === build) ?? null,
-    }
+  serveAnyone(checkVersion, ({ platform, build = '', channel }, context) => {
+    if (!/^\d{1,9}$/.test(build)) fail(422, '版本号无效')
+    return checkInstalled(context, { platform, build: Number(build), channel })
   }),
 
   // Telemetry, which nobody evaluates here.
@@ -123,21 +114,3 @@ const unread = (account: Account) => account.list('notifications').filter((messa
 
 const requireMessage = (account: Account, id: string) =>
   account.get('notifications', id) ?? fail(404, '消息不存在')
-
-const site = 'https://velmora.example'
-
-const release = (build: number, version_name: string, title: string, changelog: string): VersionInfo => ({
-  version_name,
-  build,
-  title,
-  changelog,
-  detail_url: `${site}/releases/${version_name}`,
-  store_url: `${site}/download`,
-  store_backup_url: site,
-})
-
-/** Newest first. An installed build below the first is offered an update. */
-const releases = [
-  release(100, '1.0.0', 'Velmora 1.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
-  release(90, '0.9.0', 'Velmora 0.9', '支持多币种资产\n支持深色模式'),
-]

@@ -20,6 +20,8 @@ export interface Mark<Answer = unknown> {
   readonly member?: string
   /** The answer may say that there is nothing. */
   readonly optional?: boolean
+  /** Only an envelope whose code is 0 holds an answer. */
+  readonly sealed?: boolean
   readonly type?: Answer
 }
 
@@ -32,6 +34,8 @@ export const record = <Answer extends object>(member?: keyof Answer & string): M
 export const list = <Item>(member?: string): Mark<Item[]> => ({ kind: 'list', member })
 /** The same, or null when there is none. */
 export const orNone = <Answer>(mark: Mark<Answer>): Mark<Answer | null> => ({ ...mark, optional: true })
+/** Of calls that say by the code of their envelope whether they worked, and always come in one. */
+export const sealed = <Answer>(mark: Mark<Answer>): Mark<Answer> => ({ ...mark, sealed: true })
 /** Of a write that adds an entry, of which nobody reads more than where it stands. */
 export const added = record<{ id: string }>()
 /** Of a write whose answer nobody reads. */

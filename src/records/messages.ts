@@ -77,7 +77,7 @@ export interface VersionCheckResult {
 }
 
 export interface VersionQuestion {
-  platform: 'ios' | 'android'
+  platform: 'ios' | 'android' | 'harmony'
   build: number
   version_name?: string
   channel?: string

@@ -99,7 +99,9 @@ function readAnswer(mark: Mark, body: unknown, isWrite: boolean, question: Reque
   // A page of some network on the way, not a word of the backend.
   if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
-  const isSealed = typeof envelope?.code === 'number'
+  if (mark.sealed && !(isObject(body) && body.code === 0))
+    throw failed({ statusCode: 200, data: body }, question)
+  const isSealed = mark.sealed || typeof envelope?.code === 'number'
   const candidates = isSealed ? [envelope?.data, body] : [body, envelope?.data]
   for (const candidate of candidates) {
     const found = recognise(mark, candidate)

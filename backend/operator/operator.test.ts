@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { VersionCheckResult } from '../../src/records/messages'
+import type {
+  AppVersionRecord,
+  DashboardStats,
+  ExecutionHistoryPage,
+  TaskExecutionStatus,
+  VersionDraft,
+} from '../../src/records/operator'
+import { served } from '../routes/index'
+import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
+import { operatorPhone } from '../users'
+import { isDue, type Schedule } from './schedule'
+
+beforeEach(() => setDay('2026-12-22'))
+afterEach(closeBackend)
+
+const data = async <Answer>(method: string, path: string, body?: unknown) =>
+  (await ask<{ data: Answer }>(method, path, body)).data
+
+test('the calls of operators are refused to everybody else', async () => {
+  openBackend()
+  await signIn()
+  const calls = served.filter(({ endpoint }) => /^\/(feedback\/)?admin\b/.test(endpoint.path))
+  expect(calls.length).toBeGreaterThan(10)
+  for (const { endpoint } of calls) {
+    const { status, answer } = await send(endpoint.method, endpoint.path.replace(/:\w+/g, 'x'))
+    expect({ path: endpoint.path, status, answer }).toMatchObject({
+      status: 403,
+      answer: { detail: '权限不足' },
+    })
+  }
+})
+
+/** Until nothing runs or waits any more. */
+async function tasksEnd(): Promise<ExecutionHistoryPage> {
+  for (;;) {
+    const { pending = [], running = [] } = await data<TaskExecutionStatus>(
+      'GET',
+      '/admin/tasks/execution-status',
+    )
+    if (!pending.length && !running.length) break
+    await new Promise(setImmediate)
+  }
+  return data('GET', '/admin/tasks/execution-history?page=1&page_size=10')
+}
+
+test('a task waits, runs once at a time, and tells what came of it', async () => {
+  openBackend({ sampleAccount: true, today: '2026-12-23' })
+  await signIn(operatorPhone)
+  // A plan of the sample household is due on the 25th.
+  for (const day of ['2026-12-24', '2026-12-25']) {
+    await ask('POST', '/admin/tasks/next_day/trigger')
+    const again = await send('POST', '/admin/tasks/next_day/trigger')
+    expect(again).toMatchObject({ status: 409, answer: { detail: '该任务正在执行中' } })
+    const { pending } = await data<TaskExecutionStatus>('GET', '/admin/tasks/execution-status')
+    expect(pending).toMatchObject([{ job_id: 'next_day', trigger_source_display: '手动触发' }])
+    const { records } = await tasksEnd()
+    expect(records[0]).toMatchObject({
+      status: 'success',
+      result_summary: expect.stringContaining(`今天是 ${day}`),
+    })
+  }
+  const { records, total } = await tasksEnd()
+  expect(total).toBe(2)
+  expect(records[0]!.result_summary).toMatch(/检查 2 位用户，入账 [1-9]\d* 笔/)
+  const on24 = '/admin/tasks/execution-history?page=1&page_size=10&start_date=2026-12-24&end_date=2026-12-24'
+  expect(await data('GET', on24)).toMatchObject({ total: 1 })
+})
+
+test.each<[string, Schedule, string | undefined, string, boolean]>([
+  ['never run', { dailyAt: '03:30' }, undefined, '2026-12-22T01:00+08:00', true],
+  [
+    'run since its last turn',
+    { dailyAt: '03:30' },
+    '2026-12-21T03:30+08:00',
+    '2026-12-22T03:29+08:00',
+    false,
+  ],
+  ['at its turn', { dailyAt: '03:30' }, '2026-12-21T03:30+08:00', '2026-12-22T03:30+08:00', true],
+  ['missed for days', { dailyAt: '03:30' }, '2026-12-18T03:30+08:00', '2026-12-22T01:00+08:00', true],
+  ['within the hour', { everyMinutes: 60 }, '2026-12-22T03:30+08:00', '2026-12-22T04:29+08:00', false],
+  ['after the hour', { everyMinutes: 60 }, '2026-12-22T03:30+08:00', '2026-12-22T04:30+08:00', true],
+])('a task that was %s', (_, schedule, startedAt, now, expected) => {
+  expect(isDue(schedule, startedAt, new Date(now))).toBe(expected)
+})
+
+test('users are counted by the days on which they came', async () => {
+  openBackend({ sampleAccount: true })
+  for (const [day, ...phones] of [
+    ['2026-12-22', '13900000001', '13900000002'],
+    ['2026-12-23', '13900000001'],
+    ['2026-12-30', '13900000003', '13900000003'],
+  ] as const) {
+    setDay(day)
+    for (const phone of phones) {
+      await signIn(phone)
+      await ask('GET', '/auth/me')
+    }
+  }
+  await signIn(operatorPhone)
+  const { today, trends } = await data<DashboardStats>('GET', '/admin/dashboard/stats?days=14')
+  const before = trends.dates.indexOf('12-22')
+  expect(today).toMatchObject({ totalUsers: 5, newUsers: 1, dau: 2, wau: 2 })
+  expect(trends.dates).toHaveLength(14)
+  expect(trends.dau.slice(before)).toEqual([2, 1, 0, 0, 0, 0, 0, 0, 2])
+  // Two new users, and the operator of a new store.
+  expect(trends.newUsers[before]).toBe(3)
+})
+
+const draft: VersionDraft = {
+  ...{ platform: 'android', version_name: '1.1.0', build: 110, update_level: 'normal', title: null },
+  ...{ changelog: '修复', detail_url: null, channels: null, enabled: true },
+}
+
+test('phones are offered the newest version that is meant for them', async () => {
+  openBackend({ sampleAccount: true })
+  await signIn(operatorPhone)
+  const publish = (more: Partial<VersionDraft>) => ask('POST', '/admin/versions', { ...draft, ...more })
+  await publish({ update_level: 'important' })
+  await publish({ build: 120, channels: ['huawei'] })
+  await publish({ build: 130, enabled: false })
+  await publish({ build: 140, platform: 'ios' })
+  await publish({ build: 105, platform: 'harmony' })
+  const offered = async (phone: string) => {
+    const answer = await ask<VersionCheckResult>('GET', `/versions/check?${phone}`)
+    return [answer.version_info?.build, answer.update_level]
+  }
+  expect(await offered('platform=android&build=100')).toEqual([110, 'important'])
+  expect(await offered('platform=android&build=100&channel=huawei')).toEqual([120, 'important'])
+  expect(await offered('platform=android&build=110&channel=huawei')).toEqual([120, 'normal'])
+  expect(await offered('platform=android&build=110&channel=xiaomi')).toEqual([undefined, 'normal'])
+  expect(await offered('platform=ios&build=100')).toEqual([140, 'normal'])
+  expect(await offered('platform=harmony&build=100')).toEqual([105, 'normal'])
+})
+
+test('a build stands once on its platform, and is compared with what the same phones are offered', async () => {
+  openBackend({ sampleAccount: true })
+  await signIn(operatorPhone)
+  await ask('POST', '/admin/versions', draft)
+  const taken = await send('POST', '/admin/versions', { ...draft, version_name: '1.1.1' })
+  expect(taken).toMatchObject({ status: 400, answer: { detail: '这个平台已有相同构建号的版本' } })
+  const [version] = (await data<{ items: AppVersionRecord[] }>('GET', '/admin/versions?platform=android'))
+    .items
+  await ask('PUT', `/admin/versions/${version!.id}`, { ...draft, changelog: '修复了更多' })
+
+  const highest = async (query: string) =>
+    (await data<{ max_build: number }>('GET', `/admin/versions/max-build?platform=${query}`)).max_build
+  expect(await highest('android')).toBe(110)
+  expect(await highest(`android&except=${version!.id}`)).toBe(100)
+  expect(await highest('ios')).toBe(100)
+  expect(await highest('all')).toBe(110)
+
+  const isOn = async () =>
+    (await data<{ items: unknown[] }>('GET', '/admin/versions?enabled=false')).items.length === 0
+  await ask('PATCH', `/admin/versions/${version!.id}/toggle`, { enabled: false })
+  expect(await isOn()).toBe(false)
+  await ask('DELETE', `/admin/versions/${version!.id}`)
+  expect(await isOn()).toBe(true)
+})

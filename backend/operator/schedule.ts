@@ -1,0 +1,21 @@
+import { chinaDate } from '../market/calendar'
+
+/** When a task runs by itself, by the clock of China. */
+export type Schedule = { dailyAt: `${number}:${number}` } | { everyMinutes: number }
+
+export function scheduleText(schedule: Schedule | undefined): string {
+  if (!schedule) return '仅手动执行'
+  if ('dailyAt' in schedule) return `每天 ${schedule.dailyAt}`
+  return schedule.everyMinutes === 60 ? '每小时' : `每 ${schedule.everyMinutes} 分钟`
+}
+
+const minute = 60_000
+const day = 24 * 60 * minute
+
+/** Whether its turn has come since it was last started. What was missed while the service rested is made up once. */
+export function isDue(schedule: Schedule, startedAt: string | undefined, now: Date): boolean {
+  const last = startedAt ? Date.parse(startedAt) : -Infinity
+  if ('everyMinutes' in schedule) return now.getTime() - last >= schedule.everyMinutes * minute
+  const turn = Date.parse(`${chinaDate(now)}T${schedule.dailyAt}:00+08:00`)
+  return last < (turn <= now.getTime() ? turn : turn - day)
+}

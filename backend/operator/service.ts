@@ -1,0 +1,5 @@
+import type { Account } from '../account'
+import type { Context } from '../context'
+
+/** What belongs to no user, such as published versions, is kept under a name that no user has. */
+export const serviceOf = ({ accountOf }: Pick<Context, 'accountOf'>): Account => accountOf('service')

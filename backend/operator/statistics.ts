@@ -1,0 +1,58 @@
+import type { DashboardStats } from '../../src/records/operator'
+import type { Account } from '../account'
+import type { Context } from '../context'
+import { toDate, toDay } from '../market/calendar'
+import type { StoredUser } from '../users'
+
+/** A user opened the app on a day. */
+export interface Visit {
+  user: string
+  day: string
+}
+
+/** The day that was noted last, so that only the first call of a day writes. */
+const noted = new WeakMap<Account, string>()
+
+export function noteVisit(account: Account): void {
+  const { id: user, today: day } = account
+  if (noted.get(account) === day) return
+  noted.set(account, day)
+  account.put('visits', day, { user, day })
+}
+
+const [week, month] = [7, 30]
+
+/** How many users there were, and how many came, on each of that many days up to today. */
+export function dashboardStats({ store, clock }: Context, days: number): DashboardStats {
+  const today = toDay(clock.today())
+  const joined = store.listAll<StoredUser>('users').map(({ since }) => toDay(since))
+  const visitors = new Map<number, string[]>()
+  for (const { day, user } of store.listAll<Visit>('visits')) {
+    const place = toDay(day)
+    if (place > today - days - month) visitors.set(place, [...(visitors.get(place) ?? []), user])
+  }
+  const visitorsWithin = (day: number, length: number) =>
+    new Set(Array.from({ length }, (_, back) => visitors.get(day - back) ?? []).flat()).size
+
+  const range = Array.from({ length: days }, (_, place) => today - days + 1 + place)
+  const trends = {
+    dates: range.map((day) => toDate(day).slice(5)),
+    totalUsers: range.map((day) => joined.filter((since) => since <= day).length),
+    newUsers: range.map((day) => joined.filter((since) => since === day).length),
+    dau: range.map((day) => visitorsWithin(day, 1)),
+    wau: range.map((day) => visitorsWithin(day, week)),
+    mau: range.map((day) => visitorsWithin(day, month)),
+  }
+  const last = (figures: number[]) => figures.at(-1) ?? 0
+  const { totalUsers, newUsers, dau, wau, mau } = trends
+  return {
+    today: {
+      totalUsers: last(totalUsers),
+      newUsers: last(newUsers),
+      dau: last(dau),
+      wau: last(wau),
+      mau: last(mau),
+    },
+    trends,
+  }
+}

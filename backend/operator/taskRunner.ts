@@ -1,0 +1,111 @@
+import type { AdminTask } from '../../src/records/operator'
+import { fail, Refusal, type Services } from '../context'
+import { isActive, momentText, runsOf, saveRun, type StoredRun } from './runLog'
+import { isDue, scheduleText } from './schedule'
+import { tasksOf, type Task } from './tasks'
+
+/** Runs the service's tasks one after the other, while calls are answered in between. */
+export interface TaskRunner {
+  tasks(): AdminTask[]
+  /** Queues the task, or the action, with this name. */
+  trigger(name: string): void
+  /** Queues the tasks whose turn has come. */
+  runDue(): void
+  close(): void
+}
+
+type Source = '自动调度' | '手动触发'
+type Job = Pick<Task, 'name' | 'work'> & { title: string }
+
+export function createTaskRunner(context: Services): TaskRunner {
+  const tasks = tasksOf(context)
+  const jobs = new Map<string, Job>(
+    tasks.flatMap((task) => [
+      [task.name, { ...task, title: task.display_name }],
+      ...(task.actions ?? []).map((action): [string, Job] => [
+        action.name,
+        { ...action, title: `${action.label}（${task.display_name}）` },
+      ]),
+    ]),
+  )
+  let isWorking = false
+  let isClosed = false
+
+  // Whatever ran when the service stopped has not come to its end.
+  for (const run of runsOf(context).filter(isActive)) end(run, 'failed', '服务中途重启，任务没有完成')
+
+  function queue(name: string, source: Source): void {
+    const job = jobs.get(name) ?? fail(404, '任务不存在')
+    if (runsOf(context).some((run) => run.job_id === name && isActive(run))) fail(409, '该任务正在执行中')
+    saveRun(context, {
+      ...{ log_id: context.store.newId(), job_id: name, job_name: job.title, status: 'pending' },
+      ...{ instance_name: '本地服务', trigger_source_display: source, scheduled_at: momentText(context) },
+      at: context.clock.now().toISOString(),
+    })
+    // What asks for the run is answered first, and has stored it by then.
+    setImmediate(() => void work())
+  }
+
+  async function work(): Promise<void> {
+    if (isWorking) return
+    isWorking = true
+    while (!isClosed) {
+      const next = runsOf(context).findLast(({ status }) => status === 'pending')
+      if (!next) break
+      await carryOut(next)
+    }
+    isWorking = false
+  }
+
+  async function carryOut(waiting: StoredRun): Promise<void> {
+    const started_at = context.clock.now().toISOString()
+    const run: StoredRun = { ...waiting, status: 'running', started_at, executed_at: momentText(context) }
+    saveRun(context, run)
+    try {
+      const summary = await jobs.get(run.job_id)!.work(context, pause)
+      end(run, 'success', summary)
+    } catch (error) {
+      if (isClosed) return
+      if (!(error instanceof Refusal)) console.error(`Task ${run.job_id}`, error)
+      end(run, 'failed', error instanceof Refusal ? error.message : '服务遇到了一点问题')
+    }
+  }
+
+  function end(run: StoredRun, status: 'success' | 'failed', result_summary: string): void {
+    const duration = run.started_at && context.clock.now().getTime() - Date.parse(run.started_at)
+    const completed_at = momentText(context)
+    saveRun(context, {
+      ...run,
+      status,
+      result_summary,
+      completed_at,
+      ...(duration && { duration_ms: duration }),
+    })
+  }
+
+  async function pause(): Promise<void> {
+    await new Promise((resolve) => setImmediate(resolve))
+    if (isClosed) throw new Error('The service stops')
+  }
+
+  return {
+    tasks: () =>
+      tasks.map(({ schedule, work: _work, actions = [], ...task }) => ({
+        ...task,
+        schedule: scheduleText(schedule),
+        enabled: schedule !== undefined,
+        triggerable: true,
+        manual_actions: actions.map(({ work: _do, ...action }) => action),
+      })),
+    trigger: (name) => queue(name, '手动触发'),
+    runDue() {
+      const runs = runsOf(context)
+      const now = context.clock.now()
+      for (const { name, schedule } of tasks) {
+        const last = runs.find(({ job_id }) => job_id === name)
+        if (schedule && !(last && isActive(last)) && isDue(schedule, last?.at, now)) queue(name, '自动调度')
+      }
+    },
+    close: () => void (isClosed = true),
+  }
+}

@@ -1,0 +1,117 @@
+import type { AdminTask, AdminTaskAction } from '../../src/records/operator'
+import type { Account } from '../account'
+import { settleDue } from '../books/due'
+import { settlePending } from '../books/trades/pending'
+import type { Services } from '../context'
+import { forgetOldAnswers } from '../keptAnswers'
+import { instruments } from '../market/instruments'
+import { latestQuote } from '../market/prices'
+import type { StoredUser } from '../users'
+import { forgetOldRuns } from './runLog'
+import type { Schedule } from './schedule'
+
+/** Does the work and says what came of it. In each pause other calls are answered. */
+type Work = (context: Services, pause: () => Promise<void>) => Promise<string>
+
+export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'description' | 'group'> {
+  /** Without one it runs by hand only. */
+  schedule?: Schedule
+  work: Work
+  actions?: (AdminTaskAction & { work: Work })[]
+}
+
+/** Of each user in turn; the sum of what it tells. */
+async function forEverybody(
+  { store, accountOf }: Services,
+  pause: () => Promise<void>,
+  work: (account: Account) => number,
+) {
+  const users = store.listAll<StoredUser>('users')
+  let count = 0
+  for (const { id } of users) {
+    await pause()
+    // Gone meanwhile.
+    if (accountOf(id).get('users', id)) count += work(accountOf(id))
+  }
+  return { users: users.length, count }
+}
+
+const settleEverybody: Work = async (context, pause) => {
+  const { users, count } = await forEverybody(context, pause, settleDue)
+  return `检查 ${users} 位用户，入账 ${count} 笔`
+}
+
+const publishPrices: Work = async (context, pause) => {
+  const today = context.clock.today()
+  let fresh = 0
+  for (const [place, instrument] of instruments.entries()) {
+    if (place % 50 === 0) await pause()
+    if (latestQuote(instrument, today).date === today) fresh += 1
+  }
+  const { count } = await forEverybody(context, pause, (account) => {
+    const waiting = account.count('pending_transactions')
+    settlePending(account)
+    return waiting - account.count('pending_transactions')
+  })
+  return `${instruments.length} 个品种，其中 ${fresh} 个有当天价格；${count} 笔待确认交易入账`
+}
+
+const reckonAgain: Work = async (context, pause) => {
+  const { users, count } = await forEverybody(context, pause, ({ book }) => {
+    for (const holding of book.holdings()) {
+      book.saveHolding(holding)
+      book.valuation(holding)
+    }
+    return book.holdings().length
+  })
+  return `${users} 位用户的 ${count} 项持仓已重新计算`
+}
+
+const tasks: Task[] = [
+  {
+    name: 'publish_prices',
+    display_name: '更新行情与净值',
+    description: '取得全部品种的最新价格；净值已公布的待确认交易随即入账。',
+    group: '估值更新',
+    schedule: { everyMinutes: 60 },
+    work: publishPrices,
+    actions: [
+      {
+        name: 'reckon_again',
+        label: '重算持仓',
+        confirm_desc: '将按全部交易重新计算每位用户的持仓市值和收益，交易记录不会改变。',
+        work: reckonAgain,
+      },
+    ],
+  },
+  {
+    name: 'settle_due',
+    display_name: '到期入账',
+    description: '逐户执行到期的定投和还款计划，并自动记录已派发的分红。用户打开应用时也会处理。',
+    group: '业务运营',
+    schedule: { dailyAt: '00:05' },
+    work: settleEverybody,
+  },
+  {
+    name: 'clean_up',
+    display_name: '清理过期数据',
+    description: '删除一周前的提交凭据和三十天前的任务执行记录。',
+    group: '系统运维',
+    schedule: { dailyAt: '03:30' },
+    work: async (context) =>
+      `删除 ${forgetOldAnswers(context)} 条提交凭据、${forgetOldRuns(context)} 条执行记录`,
+  },
+]
+
+const nextDay: Task = {
+  name: 'next_day',
+  display_name: '进入下一天',
+  description: '服务的日期已被固定。执行后日期加一天，并处理所有用户当天到期的事项，不能退回。',
+  group: '系统运维',
+  async work(context, pause) {
+    context.clock.moveOn?.()
+    return `今天是 ${context.clock.today()}；${await settleEverybody(context, pause)}`
+  },
+}
+
+export const tasksOf = ({ clock }: Services): Task[] => (clock.moveOn ? [...tasks, nextDay] : tasks)

@@ -1,0 +1,81 @@
+import {
+  createAdminVersion,
+  deleteAdminVersion,
+  getAdminTasks,
+  getAdminVersions,
+  getDashboardStats,
+  getExecutionHistory,
+  getMaxBuild,
+  getTaskExecutionStatus,
+  toggleAdminVersion,
+  triggerAdminTask,
+  updateAdminVersion,
+  versionPlatforms,
+} from '../../src/records/operator'
+import { oneOf, readDate, readNumber } from '../body'
+import { isActive, runRecord, runsOf } from '../operator/runLog'
+import { dashboardStats } from '../operator/statistics'
+import {
+  addVersion,
+  changeVersion,
+  deleteVersion,
+  maxBuild,
+  switchVersion,
+  versionsOf,
+} from '../operator/versions'
+import { forOperators, serve } from '../serve'
+
+const longestRange = 365
+
+/** What those who run the service see and do. */
+export const operator = [
+  serve(getAdminTasks, (_, { tasks }) => tasks.tasks()),
+  serve(triggerAdminTask, ({ name }, { tasks }) => tasks.trigger(name)),
+  serve(getTaskExecutionStatus, (_, context) => {
+    const now = context.clock.now()
+    const active = runsOf(context).filter(isActive).reverse()
+    const of = (status: 'pending' | 'running') =>
+      active.filter((run) => run.status === status).map((run) => runRecord(run, now))
+    return { pending: of('pending'), running: of('running') }
+  }),
+  serve(getExecutionHistory, ({ page, page_size, start_date, end_date }, context) => {
+    const first = start_date && readDate(start_date, '开始日期')
+    const last = end_date && readDate(end_date, '结束日期')
+    const now = context.clock.now()
+    const found = runsOf(context).filter((run) => {
+      const day = run.scheduled_at.slice(0, 10)
+      return !isActive(run) && (!first || day >= first) && (!last || day <= last)
+    })
+    return {
+      records: pageOf(found, page, page_size, 10).map((run) => runRecord(run, now)),
+      total: found.length,
+    }
+  }),
+
+  serve(getDashboardStats, ({ days }, context) =>
+    dashboardStats(context, Math.min(longestRange, Math.max(1, Math.round(readNumber(days, '天数') ?? 30)))),
+  ),
+
+  serve(getAdminVersions, ({ page, page_size, platform, enabled }, context) => {
+    const found = versionsOf(context).filter(
+      (version) =>
+        (!platform || version.platform === platform) &&
+        (!enabled || String(version.enabled) === String(enabled)),
+    )
+    return { items: pageOf(found, page, page_size, 20), total: found.length }
+  }),
+  serve(getMaxBuild, ({ platform, except }, context) => ({
+    max_build: maxBuild(context, oneOf(platform, versionPlatforms, '平台'), except),
+  })),
+  serve(createAdminVersion, ({ body }, context) => addVersion(context, body)),
+  serve(updateAdminVersion, ({ id, body }, context) => changeVersion(context, id, body)),
+  serve(toggleAdminVersion, ({ id, body }, context) => switchVersion(context, id, body.enabled === true)),
+  serve(deleteAdminVersion, ({ id }, context) => deleteVersion(context, id)),
+].map(forOperators)
+
+/** Pages count from 1. */
+function pageOf<Row>(rows: Row[], page: unknown, size: unknown, usual: number): Row[] {
+  const length = Math.min(Math.max(1, readNumber(size, '条数') ?? usual), 100)
+  const from = (Math.max(1, readNumber(page, '页码') ?? 1) - 1) * length
+  return rows.slice(from, from + length)
+}
