@@ -27,6 +27,8 @@ export interface Account {
   transaction<T>(work: () => T): T
   /** Grows when changes were taken back, see `Store`. */
   revision(): number
+  /** Grows with every change of anybody's documents. */
+  writes(): number
 }
 
 /** The accounts of a store, each with one book, which stays in memory. */
@@ -55,6 +57,7 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
     newId: store.newId,
     transaction: store.transaction,
     revision: store.revision,
+    writes: store.writes,
   }
   return Object.assign(account, { book: openBook(account) })
 }

@@ -17,6 +17,8 @@ import type { StoredGoal } from './books/goals/goals'
 import type { Holding } from './books/holding'
 import type { Entry } from './books/ledger'
 import type { StoredAnchor } from './books/market/anchors'
+import type { Pile } from './books/messages/messages'
+import type { Reminded } from './books/messages/reminders'
 import type { StoredExecution } from './books/plans/executions'
 import type { StoredPlan } from './books/plans/planRecord'
 import type { StoredRebalancePlan } from './books/rebalancing/plans'
@@ -39,7 +41,9 @@ export interface Collections {
   answers: KeptAnswer
   settings: { key: string; value: unknown }
   /** A message that was put off stays unread but no longer opens by itself. */
-  notifications: Notification & { popup_dismissed?: boolean }
+  notifications: Notification & { popup_dismissed?: boolean; pile?: Pile }
+  /** One record, "until". */
+  reminded: Reminded
   feedback: object
   /** By day. */
   visits: Visit

@@ -25,6 +25,8 @@ export interface Store {
   transaction<T>(work: () => T): T
   /** Grows when writes were taken back: what is kept in memory beside the documents must be read anew. */
   revision(): number
+  /** Grows with every document that is written or removed. */
+  writes(): number
   newId(): string
   close(): void
 }
@@ -114,6 +116,7 @@ export function openStore(file: string): Store {
       }
     },
     revision: () => revision,
+    writes: () => writes,
     // A letter first: such an id can't be taken for a number anywhere.
     newId: () => `v${randomBytes(10).toString('hex')}`,
     close: () => void database.close(),

@@ -51,9 +51,14 @@ export function priceOn(instrument: Instrument, date: string): number {
 }
 
 /** Net values come out a day late, and New York closes when it is already tomorrow in China. */
-function isPublished(instrument: Instrument, day: number, today: number): boolean {
-  return instrument.exchangeTraded && instrument.market !== 'us' ? day <= today : day < today
-}
+const daysLate = ({ exchangeTraded, market }: Instrument) => (exchangeTraded && market !== 'us' ? 0 : 1)
+
+const isPublished = (instrument: Instrument, day: number, today: number) =>
+  day + daysLate(instrument) <= today
+
+/** The day on which the price of a trading day is known in China. */
+export const publishedOn = (instrument: Instrument, date: string) =>
+  toDate(toDay(date) + daysLate(instrument))
 
 /** The price of exactly this date, when the market was open and the price is out. */
 export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {

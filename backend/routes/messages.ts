@@ -96,6 +96,7 @@ const isImportant = ({ type }: Notification) => type === 'urgent' || type === 'i
 
 const shownMessage = ({
   popup_dismissed: _dismissed,
+  pile: _pile,
   ...message
 }: Collections['notifications']): Notification => ({ ...message, is_read: message.is_read ?? false })
 

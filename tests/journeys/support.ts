@@ -117,9 +117,9 @@ async function signInByToken(page: Page, address: string, identity: string): Pro
     string,
     unknown
   >
-  // The welcome is read already: it would open over whatever a journey is about.
+  // The welcome and the day's reminders are read already: they would open over whatever a journey is about.
   const headers = { Authorization: `Bearer ${String(access_token)}` }
-  await fetch(`${address}/api/v1/notifications/1/read`, { method: 'POST', headers })
+  await fetch(`${address}/api/v1/notifications/read-all`, { method: 'POST', headers })
   await page.goto(`${address}/static/icon.svg`)
   await page.evaluate(
     ([token, profile]) => {

@@ -36,7 +36,7 @@ export function dueDividends(account: Account) {
       book() {
         book.saveHolding({ ...holding, dividends_settled_until: date })
         const entry = bookOnce(account, holding, exDate)
-        if (entry) notify(account, holding, entry)
+        if (entry) notify(account, holding, entry, date)
       },
     }
   })
@@ -61,13 +61,14 @@ function bookOnce(account: Account, holding: Holding, exDate: string): Entry | u
   }
 }
 
-function notify(account: Account, holding: Holding, { id: transaction, date, sub_type }: Entry) {
+function notify(account: Account, holding: Holding, entry: Entry, paidOn: string) {
   if (account.setting('notify_dividend_auto_record') === false) return
+  const name = account.book.nameOf(holding)
+  const kind = entry.sub_type === 'reinvest' ? '红利再投' : '现金分红'
   tell(account, {
-    date: account.today,
+    ...{ date: paidOn, name, about: `dividend ${holding.id}` },
     title: '分红已自动记账',
-    content: `「${account.book.nameOf(holding)}」${date} 的${sub_type === 'reinvest' ? '红利再投' : '现金分红'}已自动记账。`,
-    page: '/subpages/transaction/detail/detail',
-    params: { id: transaction },
+    content: `「${name}」${entry.date} 的${kind}已自动记账。`,
+    ...{ page: '/subpages/transaction/detail/detail', params: { id: entry.id } },
   })
 }

@@ -3,6 +3,7 @@ import type { RepaymentPlan } from '../../../src/records/liabilities'
 import type { Account } from '../../account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
 import { fail, Refusal } from '../../context'
+import { tell } from '../messages/messages'
 import { requirePayer } from '../trades/recording'
 import { debtOf, movementsOf, repay, requireLiability, type StoredLiability } from './liabilities'
 
@@ -114,6 +115,13 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
       // The bank has its money all the same; only the asset's own books can't say where from.
       const hint = [remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
       repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
+      const { id, name } = liability
+      tell(account, {
+        ...{ date: txn_date, type: 'important', name, about: `payer ${id}` },
+        title: '还款未能从关联资产扣款',
+        content: `「${name}」${txn_date} 的还款已记录，但没能从关联资产扣款：${error.message}。`,
+        ...{ page: '/subpages/liability/detail/detail', params: { id, tab: 'transactions' } },
+      })
     }
   }
   account.put('repayment_plans', plan.id, {

@@ -1,8 +1,8 @@
 import type { PriceAnchor } from '../../../src/records/market'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
-import { toDate, toDay } from '../../market/calendar'
-import { findInstrument } from '../../market/instruments'
+import { isTradingDay, toDate, toDay } from '../../market/calendar'
+import { findInstrument, type Instrument } from '../../market/instruments'
 import { latestQuote, priceOn } from '../../market/prices'
 import { requireHolding } from '../holding'
 
@@ -14,24 +14,37 @@ export interface StoredAnchor {
   anchor_price: number
   remark: string
   notify_enabled: boolean
-  /** Only prices of later days can trigger it. */
+  /** Only prices that came out after this day can trigger it. */
   armed_on: string
 }
 
-export function anchorRecord(account: Account, { armed_on, ...anchor }: StoredAnchor): PriceAnchor {
+/** The first trading day since whose price crossed the anchor. One that lay beyond it from the start has to come back first. */
+export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
+  const { direction, anchor_price, armed_on } = anchor
+  const isBeyond = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
+  const known = latestQuote(instrument, armed_on)
+  const last = toDay(latestQuote(instrument, today).date)
+  let wasBeyond = isBeyond(known.price)
+  for (let day = toDay(known.date) + 1; day <= last; day++) {
+    if (!isTradingDay(instrument.market, day)) continue
+    const date = toDate(day)
+    const beyond = isBeyond(priceOn(instrument, date))
+    if (beyond && !wasBeyond) return date
+    wasBeyond = beyond
+  }
+  return undefined
+}
+
+export function anchorRecord(account: Account, anchor: StoredAnchor): PriceAnchor {
   const holding = requireHolding(account, anchor.asset_id)
   const instrument = findInstrument(holding.system_asset_id)!
   const quote = latestQuote(instrument, account.today)
-  const crossed = (price: number) =>
-    anchor.direction === 'buy' ? price <= anchor.anchor_price : price >= anchor.anchor_price
-  let triggered: string | null = null
-  for (let day = toDay(armed_on) + 1; !triggered && day <= toDay(quote.date); day++) {
-    if (crossed(priceOn(instrument, toDate(day)))) triggered = toDate(day)
-  }
+  const reached = reachedOn(anchor, instrument, account.today)
+  const { armed_on: _armed, ...kept } = anchor
   return {
-    ...anchor,
-    status: triggered ? 'triggered' : 'active',
-    triggered_at: triggered,
+    ...kept,
+    status: reached ? 'triggered' : 'active',
+    triggered_at: reached ?? null,
     current_price: quote.price,
     price_date: quote.date,
     deviation_pct: round(((quote.price - anchor.anchor_price) / anchor.anchor_price) * 100, 2),

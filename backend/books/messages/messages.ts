@@ -1,24 +1,82 @@
 import type { Notification } from '../../../src/records/messages'
 import type { Account } from '../../account'
+import { shiftDate } from '../../market/calendar'
 
-type News = Pick<Notification, 'title' | 'content'> & {
+export type News = Pick<Notification, 'title' | 'content'> & {
   /** The day it belongs to, which may have passed while nobody opened the app. */
   date: string
   type?: 'important' | 'normal'
   /** The page that it leads to. */
   page: string
   params?: Record<string, string>
+  /** What the user calls the thing that the text speaks of as 「name」: hidden where names are. */
+  name?: string
+  /** Of what comes again and again: what it is about. */
+  about?: string
 }
 
+/** Messages of one thing that came in a long absence, told as one. */
+export interface Pile {
+  about: string
+  since: string
+  count: number
+  told_on: string
+}
+
+/** So long a message stands on its own, however late it is written. */
+const month = 31
+/** Nobody is interrupted by what is older; a weekend is not. */
+const freshDays = 3
+
 /** Writes a message to the user. */
-export function tell(account: Account, { date, type = 'normal', page, params, ...text }: News): void {
-  let id = account.count('notifications') + 1
-  while (account.get('notifications', String(id))) id += 1
-  const now = account.clock.now().toISOString()
+export function tell(account: Account, news: News): void {
+  const { date, type = 'normal', page, params, name, about, title, content } = news
+  const { today } = account
+  const isLongPast = date < shiftDate(today, -month)
+  const pile = about !== undefined && isLongPast ? pileUp(account, about, date) : undefined
+  const id = pile?.id ?? nextId(account)
   account.put('notifications', String(id), {
-    ...{ id, type, ...text, is_read: false },
-    create_time: date < account.today ? new Date(`${date}T09:00:00+08:00`).toISOString() : now,
+    id,
+    type: date < shiftDate(today, -freshDays) ? 'normal' : type,
+    title,
+    content: pile?.id
+      ? `${content}\n${pile.since} 以来这样的消息共有 ${pile.count} 条，这是最近的一条。`
+      : content,
+    is_read: false,
+    create_time:
+      date < today ? new Date(`${date}T09:00:00+08:00`).toISOString() : account.clock.now().toISOString(),
     action_type: 'open_page',
     action_data: { page, params },
+    ...(name !== undefined && { extra_data: { name } }),
+    ...(pile && { pile: { about, since: pile.since, count: pile.count, told_on: today } as Pile }),
   })
+}
+
+function nextId(account: Account): number {
+  let id = account.count('notifications') + 1
+  while (account.get('notifications', String(id))) id += 1
+  return id
+}
+
+/** After a year away, a plan that ran every day has one message about its first eleven months. */
+function pileUp(account: Account, about: string, date: string) {
+  const { today } = account
+  const former = account
+    .list('notifications')
+    .findLast(({ pile }) => pile?.about === about && pile.told_on === today)
+  return {
+    id: former?.id,
+    since: former?.pile?.since ?? date,
+    count: (former?.pile?.count ?? 0) + 1,
+  }
+}
+
+/** Messages once had ids of letters, by which the app can't ask for them. */
+export function numberMessages(account: Account): void {
+  for (const message of account.list('notifications')) {
+    if (/^\d+$/.test(String(message.id))) continue
+    account.remove('notifications', String(message.id))
+    const id = nextId(account)
+    account.put('notifications', String(id), { ...message, id })
+  }
 }

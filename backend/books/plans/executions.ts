@@ -8,8 +8,10 @@ import type { Account } from '../../account'
 import { fail, Refusal } from '../../context'
 import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
+import { pricingDay, publishedOn } from '../../market/prices'
 import { requireHolding, type Holding } from '../holding'
 import type { Entry } from '../ledger'
+import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
@@ -113,11 +115,32 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   }
 }
 
+/** Tells what became of an execution that nobody watched, on the day on which its price was known. */
+function runAndTell(account: Account, execution: StoredExecution): void {
+  const { status, transaction_id, failure_reason, plan_id, scheduled_date } = execute(account, execution)
+  if (status === 'pending' || account.setting('notify_recurring_plan') === false) return
+  const holding = requireHolding(account, execution.asset_id)
+  const instrument = findInstrument(holding.system_asset_id)
+  const name = account.book.nameOf(holding)
+  const run = `「${name}」${scheduled_date} 的定投`
+  const isDone = status === 'executed'
+  tell(account, {
+    date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
+    ...{ name, about: `${status} ${plan_id}` },
+    ...(isDone
+      ? { title: '定投已执行', content: `${run}已执行，并记入交易。` }
+      : { title: '定投未能执行', content: `${run}未能执行：${failure_reason}。`, type: 'important' }),
+    ...(isDone
+      ? { page: '/subpages/transaction/detail/detail', params: { id: transaction_id! } }
+      : { page: '/subpages/transaction/recurring-records', params: { plan_id } }),
+  })
+}
+
 function runOnce(account: Account, plan: StoredPlan, date: string) {
   const market = marketOfPlan(account.book.holding(plan.asset_id))
   const next_execute_date = nextExecution(plan, shiftDate(date, 1), market)
   account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
-  execute(account, {
+  runAndTell(account, {
     id: account.newId(),
     plan_id: plan.id,
     asset_id: plan.asset_id,
@@ -145,7 +168,7 @@ export function executeWaiting(account: Account): void {
   const { today } = account
   if (completedOn.get(account) === today) return
   for (const execution of account.list('plan_executions')) {
-    if (execution.status === 'pending') account.transaction(() => execute(account, execution))
+    if (execution.status === 'pending') account.transaction(() => runAndTell(account, execution))
   }
   completedOn.set(account, today)
 }

@@ -1,0 +1,155 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Account } from '../../account'
+import type { Body } from '../../body'
+import { shiftDate } from '../../market/calendar'
+import { openTestAccount } from '../../testAccount'
+import { createHolding } from '../assets/creation'
+import { automaticBooking } from '../dividends/automaticBooking'
+import { settleDue } from '../due'
+import { addPolicy } from '../insurance/policies'
+import { addLiability, settle } from '../liabilities/liabilities'
+import { savePlan } from '../liabilities/repaymentPlans'
+import type { StoredAnchor } from '../market/anchors'
+import { addPlan } from '../plans/plans'
+
+let today: string
+let account: Account
+
+beforeEach(() => {
+  today = '2026-01-20'
+  account = openTestAccount(() => today)
+  settleDue(account)
+})
+
+const hold = (body: Body) => createHolding(account, { portfolio_id: 'p', ...body })
+const deposit = (name: string, original_amount: number, more: Body = {}) =>
+  hold({ is_custom: true, name, original_amount, ...more })
+const borrow = (name: string, more: Body) =>
+  addLiability(account, {
+    ...{ name, liability_type: 'other', principal: 10_000, start_date: today, ...more },
+  })
+const wait = (more: Partial<StoredAnchor> = {}) => {
+  const { id: asset_id } = hold({ system_asset_id: 'us-lksp', quantity: 10 })
+  const armed = { remark: '', notify_enabled: true, armed_on: today }
+  const anchor = { id: 'anchor', asset_id, direction: 'sell' as const, anchor_price: 300, ...armed, ...more }
+  account.put('price_anchors', anchor.id, anchor)
+  return anchor
+}
+
+/** Opens the app every so many days. */
+function live(until: string, every = 1) {
+  while (today < until) {
+    today = [shiftDate(today, every), until].sort()[0]!
+    settleDue(account)
+  }
+}
+
+const told = () =>
+  account
+    .list('notifications')
+    .map(({ create_time, title, content }) => [create_time!.slice(0, 10), title, content])
+    .sort()
+const days = () => told().map(([day, title]) => `${day!.slice(5)} ${title}`)
+
+test.each([1, 9, 30])('each promise is kept once on its day, opened every %i days', (every) => {
+  deposit('三年定存', 50_000, { custom_maturity_date: '2026-03-05' })
+  borrow('信用卡', { repayment_day: 31, advance_days: 2 })
+  const mortgage = borrow('房贷', { repayment_day: 10, advance_days: 0 })
+  savePlan(account, mortgage.id, { plan_mode: 'manual', day_of_month: 10 })
+  addPolicy(account, { name: '重疾险', next_payment_date: '2026-02-15', premium_amount: 3000 })
+  const { asset_id } = wait({ remark: '卖一半' })
+  const share = account.book.holding(asset_id)!
+  account.book.saveHolding({
+    ...{ ...share, dividend_mode: 'cash' },
+    ...automaticBooking(account, share, true),
+  })
+  // Enough for two of three.
+  const payer = deposit('活期', 2500)
+  const fund = hold({ system_asset_id: 'a-980101-otc', quantity: 100 })
+  addPlan(account, fund.id, {
+    ...{ type: 'buy', amount: 1000, frequency: 'monthly', day_of_month: 15 },
+    ...{ start_date: today, linked_asset_id: payer.id },
+  })
+
+  live('2026-04-20', every)
+  expect(days()).toEqual([
+    '01-29 还款提醒',
+    '02-10 请确认本月还款',
+    '02-15 保费到期',
+    '02-18 分红已自动记账',
+    // The market was closed from the 15th on, and its price came out a day later.
+    '02-25 价格涨到卖出锚点',
+    '02-25 定投已执行',
+    '02-26 还有 7 天到期',
+    '02-26 还款提醒',
+    '03-05 到期提醒',
+    '03-10 请确认本月还款',
+    '03-17 定投已执行',
+    '03-29 还款提醒',
+    '04-10 请确认本月还款',
+    '04-16 定投未能执行',
+  ])
+  expect(told().find(([, title]) => title === '价格涨到卖出锚点')![2]).toBe(
+    `「${account.book.nameOf(share)}」2026-02-24 的价格为 $302.61，已涨到你设的卖出锚点 $300。\n备注：卖一半`,
+  )
+})
+
+test('an anchor reminds again once it was reset and the price came back and crossed it anew', () => {
+  const anchor = wait()
+  live('2026-03-01')
+  expect(days()).toEqual(['02-25 价格涨到卖出锚点'])
+  account.put('price_anchors', anchor.id, { ...anchor, armed_on: today })
+  live('2026-04-20')
+  expect(days()).toEqual(['02-25 价格涨到卖出锚点', '03-14 价格涨到卖出锚点'])
+})
+
+test.each<[what: string, silence: () => void]>([
+  ['an anchor without a reminder', () => wait({ notify_enabled: false })],
+  ['a debt without a reminder', () => borrow('车贷', { repayment_day: 5, advance_days: -1 })],
+  ['a debt that is paid', () => settle(account, borrow('车贷', { repayment_day: 5, advance_days: 1 }).id)],
+  ['an emptied deposit', () => deposit('旧存单', 0, { custom_maturity_date: '2026-02-01' })],
+  [
+    'a plan whose user wants no messages',
+    () => {
+      account.put('settings', 'notify_recurring_plan', { key: 'notify_recurring_plan', value: false })
+      const plan = { type: 'deposit', amount: 10, frequency: 'weekly', start_date: today }
+      addPlan(account, deposit('活期', 10).id, plan)
+    },
+  ],
+])('nothing is told of %s', (_, silence) => {
+  silence()
+  live('2026-03-20', 7)
+  expect(days()).toEqual([])
+})
+
+test('what is entered in the evening is still told today, and once', () => {
+  borrow('车贷', { repayment_day: 21, advance_days: 1 })
+  settleDue(account)
+  borrow('房贷', { repayment_day: 20, advance_days: 0 })
+  deposit('定存', 100, { custom_maturity_date: today })
+  settleDue(account)
+  settleDue(account)
+  live('2026-01-22')
+  expect(days()).toEqual(['01-20 到期提醒', '01-20 还款提醒'])
+})
+
+test('a year away leaves no flood: what came again and again is told as one, but for the last month', () => {
+  const plan = { type: 'deposit', amount: 10, start_date: today }
+  addPlan(account, deposit('零钱', 10).id, { ...plan, frequency: 'weekly', day_of_week: 1 })
+  borrow('车贷', { repayment_day: 5, advance_days: 1 })
+  live('2027-01-20', 365)
+  expect(days()).toHaveLength(8)
+  const [oldest] = told().filter(([, title]) => title === '定投已执行')
+  expect(oldest![2]).toContain('2026-01-26 以来这样的消息共有 46 条')
+  expect(account.list('notifications').every(({ type }) => type === 'normal')).toBe(true)
+})
+
+test("a message whose id the app can't ask for gets a number", () => {
+  account = openTestAccount(() => today)
+  const text = { title: '分红已自动记账', content: '' }
+  account.put('notifications', '1', { id: 1, ...text })
+  account.put('notifications', 'v0f', { id: 'v0f', ...text })
+  settleDue(account)
+  expect(account.list('notifications').map(({ id }) => id)).toEqual([1, 2])
+  expect(account.get('notifications', '2')).toMatchObject(text)
+})

@@ -1,0 +1,155 @@
+import { shiftMonths } from '../../../src/records/months'
+import { currencySymbols, type Currency } from '../../../src/records/market'
+import type { Account } from '../../account'
+import { shiftDate } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
+import { priceOn, publishedOn } from '../../market/prices'
+import { policyRecord } from '../insurance/policyRecord'
+import { listDebts } from '../liabilities/liabilities'
+import { reachedOn } from '../market/anchors'
+import { numberMessages, tell, type News } from './messages'
+
+/** How far the user was reminded. */
+export interface Reminded {
+  until: string
+  /** What was told on that last day, which may still bring something new. */
+  told: string[]
+}
+
+/** Of one thing, a day brings one reminder. */
+type Reminder = News & { about: string }
+
+/** Those of the days from the first to the last, both included. */
+type Source = (account: Account, from: string, to: string) => Reminder[]
+
+/** Tells what falls on the days up to and including this one, each day once. */
+export function remindUntil(account: Account, day: string): void {
+  const known = account.get('reminded', 'until')
+  const { until, told } = known ?? { until: account.today, told: [] }
+  if (day < until) return
+  account.transaction(() => {
+    if (!known) numberMessages(account)
+    const done = new Set(told.map((about) => `${until} ${about}`))
+    const due = sources
+      .flatMap((source) => source(account, until, day))
+      .sort((one, other) => one.date.localeCompare(other.date))
+      .filter(({ date, about }) => !done.has(`${date} ${about}`) && done.add(`${date} ${about}`))
+    for (const reminder of due) tell(account, { type: 'important', ...reminder })
+    const toldLast = due.filter(({ date }) => date === day).map(({ about }) => about)
+    if (known && day === until && !toldLast.length) return
+    const before = day === until ? told : []
+    account.put('reminded', 'until', { until: day, told: [...before, ...toldLast] })
+  })
+}
+
+/** Deposits and the like, a week before they end and on the day. */
+const endings: Source = ({ book }, from, to) =>
+  book.holdings().flatMap((holding) => {
+    const end = holding.custom_maturity_date
+    if (holding.system_asset_id || !end || end < from || shiftDate(end, -7) > to) return []
+    if (book.valuation(holding).value.own <= 0) return []
+    const name = book.nameOf(holding)
+    const about = {
+      ...{ about: `ending ${holding.id}`, name },
+      ...{ page: '/subpages/asset/detail/detail', params: { assetId: holding.id } },
+    }
+    return [
+      {
+        ...about,
+        date: shiftDate(end, -7),
+        title: '还有 7 天到期',
+        content: `「${name}」将在 ${end} 到期，可以提前安排资金或续存。`,
+      },
+      {
+        ...about,
+        date: end,
+        title: '到期提醒',
+        content: `「${name}」在 ${end} 到期。如果续存，记得更新到期日期。`,
+      },
+    ].filter(({ date }) => date >= from && date <= to)
+  })
+
+/** A price that the user waits for, on the day on which it is known. */
+const reachedAnchors: Source = (account, from, to) =>
+  account.list('price_anchors').flatMap((anchor) => {
+    const holding = anchor.notify_enabled && account.book.holding(anchor.asset_id)
+    const instrument = holding && findInstrument(holding.system_asset_id)
+    const day = instrument && reachedOn(anchor, instrument, to)
+    const date = day && publishedOn(instrument, day)
+    if (!date || date < from) return []
+    const name = account.book.nameOf(holding)
+    const symbol = currencySymbols[instrument.currency as Currency]
+    const [move, kind] = anchor.direction === 'buy' ? ['跌到', '买入锚点'] : ['涨到', '卖出锚点']
+    const price = `${symbol}${priceOn(instrument, day)}`
+    return {
+      about: `anchor ${anchor.id}`,
+      date,
+      name,
+      title: `价格${move}${kind}`,
+      content:
+        `「${name}」${day} 的价格为 ${price}，已${move}你设的${kind} ${symbol}${anchor.anchor_price}。` +
+        (anchor.remark && `\n备注：${anchor.remark}`),
+      page: '/subpages/monitor/price-anchor/index',
+    }
+  })
+
+/** The days of a month that fall between two dates; a short month has its last one instead. */
+function monthly(day: number, from: string, to: string): string[] {
+  const dates: string[] = []
+  for (let months = 0; ; months++) {
+    const date = shiftMonths(from, months, day)
+    if (date > to) return dates
+    if (date >= from) dates.push(date)
+  }
+}
+
+/** Where the user confirms each payment by hand, that reminder says all; otherwise the one that the debt asks for. */
+const repayments: Source = (account, from, to) => {
+  const plans = account
+    .list('repayment_plans')
+    .filter(({ plan_mode, status }) => plan_mode === 'manual' && status === 'active')
+  return listDebts(account).flatMap(({ liability, debt }) => {
+    if (debt.owed <= 0) return []
+    const { id, name, repayment_day, advance_days: ahead, start_date } = liability
+    const about = {
+      ...{ about: `debt ${id}`, name },
+      ...{ page: '/subpages/liability/detail/detail', params: { id } },
+    }
+    const confirmations = plans
+      .filter(({ liability_id }) => liability_id === id)
+      .flatMap(({ day_of_month, next_date }) =>
+        monthly(day_of_month, from, to).filter((date) => date >= next_date),
+      )
+      .map((date) => ({
+        ...about,
+        date,
+        title: '请确认本月还款',
+        content: `「${name}」${date} 该还款了，还款后请记下实际还款金额。`,
+      }))
+    const days =
+      repayment_day && ahead >= 0 ? monthly(repayment_day, shiftDate(from, ahead), shiftDate(to, ahead)) : []
+    const notices = days
+      .filter((day) => day > start_date)
+      .map((day) => ({
+        ...about,
+        date: shiftDate(day, -ahead),
+        title: '还款提醒',
+        content: `「${name}」的还款日是 ${day}，记得按时还款。`,
+      }))
+    return [...confirmations, ...notices]
+  })
+}
+
+const premiums: Source = (account, from, to) =>
+  account.list('policies').flatMap((policy) => {
+    const { id, name, next_payment_date: date } = policy
+    if (!date || date < from || date > to || !policyRecord(account, policy).next_payment_date) return []
+    return {
+      ...{ about: `premium ${id}`, date, name },
+      title: '保费到期',
+      content: `「${name}」有一期保费在 ${date} 到期，缴费后请记一笔。`,
+      ...{ page: '/subpages/insurance/detail', params: { id } },
+    }
+  })
+
+const sources = [endings, reachedAnchors, repayments, premiums]
