@@ -1,11 +1,13 @@
 import type { CashEntry, CashSettings } from '../src/records/cash'
 import type { SurveyResponse } from '../src/records/home'
+import type { IndexPlan } from '../src/records/indexes'
 import type { Notification } from '../src/records/messages'
 import type { AppVersionRecord } from '../src/records/operator'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredDividend } from './books/dividends/holdingDividends'
 import type { StoredImport } from './books/imports/importRecords'
+import type { StoredIndexView } from './books/indexes/overview'
 import type { PolicySubject } from '../src/records/insurance'
 import type { StoredFile } from './books/insurance/attachments'
 import type { StoredPayment, StoredPolicy } from './books/insurance/policyBook'
@@ -80,6 +82,9 @@ export interface Collections {
   policy_file_contents: { content: string }
   rebalance_plans: StoredRebalancePlan
   goals: StoredGoal
+  /** Under the code of the index. */
+  index_views: StoredIndexView
+  index_plans: IndexPlan
 
   /** Of the service itself, as the two below. */
   versions: AppVersionRecord

@@ -46,6 +46,8 @@ export interface Holding {
   manual_cumulative_pnl_original: number | null
   manual_pnl_updated_at: string | null
 
+  /** The index for which the user wants it to count, "" for none; without it the one that its fund tracks. */
+  index_code?: string
   /** When the user said that its transactions are complete. */
   flows_confirmed_at?: string
   /** When its trades last changed, in ms: its profit counts as being worked out for a few seconds. */

@@ -1,5 +1,6 @@
 import { toDate, toDay } from './calendar'
 import { companies, findCompany, type Company } from './companies'
+import type { Index } from './indexes'
 import type { Instrument } from './instruments'
 import { seedOf, wander } from './noise'
 import { shareOut } from './shareOut'
@@ -9,15 +10,6 @@ export interface Contents {
   /** The largest first. */
   weights: { company: Company; weight: number }[]
   date: string
-}
-
-export interface Index {
-  code: string
-  name: string
-  frequency: '每月' | '每半年'
-  /** The instruments that track it. */
-  trackers: string[]
-  members: Company[]
 }
 
 /** A fund's periodic report. */
@@ -33,44 +25,17 @@ const largest = (count: number, market: Company['market'], ...industries: string
     .slice(0, count)
 
 const domestic = largest(800, 'A股')
-const indexes: Index[] = [
-  {
-    ...{ code: '990300.SH', name: '大盘300指数', frequency: '每月', trackers: ['a-519801', 'a-980101-otc'] },
-    members: domestic.slice(0, 300),
-  },
-  {
-    ...{ code: '990905.SH', name: '中盘500指数', frequency: '每月', trackers: ['a-519812', 'a-980112-otc'] },
-    members: domestic.slice(300),
-  },
-  {
-    ...{ code: '990650.SH', name: '科技创新50指数', frequency: '每月', trackers: ['a-519826'] },
-    members: largest(50, 'A股', '电子', '计算机', '通信'),
-  },
-  {
-    ...{ code: '990922.CSI', name: '红利低波动指数', frequency: '每半年' },
-    trackers: ['a-519835', 'a-980125-otc'],
-    members: largest(60, 'A股', '银行', '煤炭', '公用事业', '交通运输', '家用电器'),
-  },
-  {
-    ...{ code: '990933.CSI', name: '医疗保健指数', frequency: '每半年', trackers: ['a-519849'] },
-    members: largest(50, 'A股', '医药生物'),
-  },
-  {
-    ...{ code: '990975.CSI', name: '证券行业指数', frequency: '每半年', trackers: ['a-519853'] },
-    members: largest(50, 'A股', '非银金融').filter(({ name }) => name.endsWith('证券')),
-  },
-  {
-    ...{ code: '990941.CSI', name: '新能源产业指数', frequency: '每半年', trackers: ['a-980137-otc'] },
-    members: largest(50, 'A股', '电力设备', '汽车', '有色金属'),
-  },
-  {
-    ...{ code: '990987.CSI', name: '消费龙头指数', frequency: '每半年', trackers: ['a-980148-otc'] },
-    members: largest(50, 'A股', '食品饮料', '家用电器', '商贸零售', '美容护理'),
-  },
-]
-
-export const findIndex = (code: string) => indexes.find((index) => index.code === code)
-export const indexOf = ({ id }: Instrument) => indexes.find(({ trackers }) => trackers.includes(id))
+/** By the code of the index. */
+const members: Record<string, Company[]> = {
+  '990300.SH': domestic.slice(0, 300),
+  '990905.SH': domestic.slice(300),
+  '990650.SH': largest(50, 'A股', '电子', '计算机', '通信'),
+  '990922.CSI': largest(60, 'A股', '银行', '煤炭', '公用事业', '交通运输', '家用电器'),
+  '990933.CSI': largest(50, 'A股', '医药生物'),
+  '990975.CSI': largest(50, 'A股', '非银金融').filter(({ name }) => name.endsWith('证券')),
+  '990941.CSI': largest(50, 'A股', '电力设备', '汽车', '有色金属'),
+  '990987.CSI': largest(50, 'A股', '食品饮料', '家用电器', '商贸零售', '美容护理'),
+}
 
 function weigh(members: Company[], sizes: number[], percent: number): Contents['weights'] {
   const whole = sizes.reduce((sum, size) => sum + size, 0)
@@ -94,10 +59,11 @@ function monthEnd(date: string, months = 0): string {
   return toDate(toDay(first) - 1)
 }
 
-export function indexContents({ code, members, frequency }: Index, today: string): Contents {
+export function indexContents({ code, frequency }: Index, today: string): Contents {
   const monthsBack = frequency === '每月' ? 0 : (Number(today.slice(5, 7)) - 1) % 6
-  const sizes = members.map(({ size }) => size)
-  return { weights: once(code, () => weigh(members, sizes, 100)), date: monthEnd(today, -monthsBack) }
+  const own = members[code] ?? []
+  const sizes = own.map(({ size }) => size)
+  return { weights: once(code, () => weigh(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
 /** The newest report that is out: of a quarter after three weeks, of a half-year with all holdings after two months. */

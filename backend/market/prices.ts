@@ -1,5 +1,6 @@
 import { round } from '../../src/records/numbers'
 import { isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
+import { leaderOf } from './indexes'
 import type { Instrument } from './instruments'
 import { seedOf, wander } from './noise'
 
@@ -23,6 +24,14 @@ export const isMoneyMarketFund = (instrument: Instrument) => instrument.investTy
 
 const closes = new Map<string, Map<number, number>>()
 
+/** How far an instrument has moved since the reference day, as a logarithm. */
+export function moved(instrument: Instrument, day: number): number {
+  const since = (seed: number) => wander(seed, day) - wander(seed, reference)
+  const drift = Math.log1p(instrument.growth) * ((day - reference) / 365)
+  const together = since(marketSeeds[instrument.market])
+  return drift + instrument.swing * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
+}
+
 /** The closing price or net value of a day on which the market was open. */
 function close(instrument: Instrument, day: number): number {
   if (isMoneyMarketFund(instrument)) return 1
@@ -30,14 +39,8 @@ function close(instrument: Instrument, day: number): number {
   if (!own) closes.set(instrument.id, (own = new Map()))
   let price = own.get(day)
   if (price === undefined) {
-    const together =
-      wander(marketSeeds[instrument.market], day) - wander(marketSeeds[instrument.market], reference)
-    const alone = wander(instrument.seed, day) - wander(instrument.seed, reference)
-    const years = (day - reference) / 365
-    const drift = Math.log1p(instrument.growth) * years
-    const path = drift + instrument.swing * (0.55 * together + 0.75 * alone)
     price = Math.max(
-      round(instrument.price * Math.exp(path), decimals(instrument)),
+      round(instrument.price * Math.exp(moved(instrument, day)), decimals(instrument)),
       10 ** -decimals(instrument),
     )
     own.set(day, price)

@@ -10,6 +10,7 @@ import { dividends } from './dividends'
 import { goals } from './goals'
 import { home } from './home'
 import { imports } from './imports'
+import { indexes } from './indexes'
 import { insurance } from './insurance'
 import { liabilities } from './liabilities'
 import { market } from './market'
@@ -51,5 +52,6 @@ export const served: Served[] = [
   ...dividends,
   ...charts,
   ...market,
+  ...indexes,
   ...valuations,
 ]

@@ -142,7 +142,8 @@ export function announceWrite(path: string, body?: unknown, deletedId?: unknown)
   }
 }
 
-const areaOf = (path: string) => path.split('/')[1] ?? ''
+/** What an index has cost is told under two names. */
+const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
 
 /** What has nothing to do with the user's books, neither as a question nor as a write. */
 const besideTheBooks = [
@@ -157,7 +158,7 @@ const besideTheBooks = [
   'daily-quote',
 ]
 /** How things should be changes nothing of how they are. */
-const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts']
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
 /** What is known of listed instruments, whoever holds them. */
 const ofTheMarket = /^\/assets\/(system|market-prices)\b/
 

@@ -1,6 +1,7 @@
 import type { FundHoldings, IndexDetail } from '../../../src/records/allocation'
 import type { Account } from '../../account'
-import { findIndex, fundReport, indexContents } from '../../market/fundContents'
+import { fundReport, indexContents } from '../../market/fundContents'
+import { findIndex } from '../../market/indexes'
 import { instruments } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { companyNames } from './lookThrough'

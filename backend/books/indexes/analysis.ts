@@ -1,0 +1,116 @@
+import type { IndexAnalysis, IndexMember, IndexProfits, IndexTrade } from '../../../src/records/indexes'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { levelsSince, tradingLevel } from '../../market/indexLevels'
+import type { Index } from '../../market/indexes'
+import { findInstrument } from '../../market/instruments'
+import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../holding'
+import { totalsOf, type Total } from '../totals'
+import { rangeStart } from '../trend'
+import { costPoint, excludedBecause, investedBy } from './costPoint'
+import { membersOf } from './members'
+import { changeBetween, performanceOf, viewOf } from './overview'
+
+const both = <Name extends string>(name: Name, total: Total | undefined) =>
+  ({ [name]: total?.cny ?? null, [`display_${name}`]: total?.display ?? null }) as Record<
+    Name | `display_${Name}`,
+    number | null
+  >
+
+/** What counts for an index, each with its trades, oldest first. */
+function countedFor(account: Account, index: Index, holdings: Holding[], currency: string) {
+  const { book, today } = account
+  const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
+  return holdings.map((holding) => {
+    const asset_id = holding.id
+    const asset_name = book.nameOf(holding)
+    const code = findInstrument(holding.system_asset_id)?.code ?? ''
+    const portfolio_name = portfolios.get(holding.portfolio_id) ?? ''
+    const trades: IndexTrade[] = []
+    for (const { date, type, amount: cny = 0, original_amount: own } of book.entries(holding.id)) {
+      if (date > today) break
+      if (type !== 'buy' && type !== 'sell') continue
+      const level = tradingLevel(index, date, today)
+      const money = { own: own ?? 0, cny: cny ?? 0 }
+      trades.push({
+        date,
+        point_date: level?.date === date ? undefined : level?.date,
+        direction: type === 'buy' ? 'buy' : 'sell',
+        point: level?.close ?? null,
+        asset_id,
+        asset_name,
+        code,
+        portfolio_name,
+        amount: round(money.cny, 2),
+        display_amount: round(showIn(currency, money, holding, today), 2),
+      })
+    }
+    const { cleared, value } = book.valuation(holding)
+    const reason = excludedBecause(trades, cleared)
+    const member: IndexMember = {
+      ...{ asset_id, asset_name, code, portfolio_name },
+      ...{ market_value: value.cny, display_market_value: showIn(currency, value, holding, today) },
+      ...{ cost_included: reason === undefined, cost_excluded_reason: reason ?? null },
+      recorded_net_buy: investedBy(trades, 'amount'),
+      display_recorded_net_buy: investedBy(trades, 'display_amount'),
+      tx_count: trades.length,
+    }
+    return { member, trades, cleared }
+  })
+}
+
+/** One index as the user holds it, from the trades of all that counts for it. */
+export function indexAnalysis(account: Account, index: Index, range = '1y'): IndexAnalysis {
+  const { book, today } = account
+  const currency = mainCurrency(account)
+  const holdings = membersOf(account, index)
+  const members = countedFor(account, index, holdings, currency)
+  const held = members.filter(({ cleared }) => !cleared)
+  const included = held.filter(({ member }) => member.cost_included)
+  const cost = costPoint(included.flatMap(({ trades }) => trades))
+  const quotes = levelsSince(index, rangeStart(range, today), today)
+  const latest = quotes.at(-1)!
+  const totals = totalsOf(book, holdings, currency, today)
+  const timeline = members.flatMap(({ trades }) => trades)
+  return {
+    ...{ index_code: index.code, index_name: index.name, index_short_name: index.shortName },
+    plan_id: account.list('index_plans').find(({ index_code }) => index_code === index.code)?.id ?? '',
+    display_currency: currency,
+    visibility: { is_hidden: viewOf(account, index).is_hidden },
+    quotes,
+    ...{ current_point: latest.close, as_of_date: latest.date },
+    cost_point: cost,
+    deviation_pct: cost && changeBetween({ close: cost }, latest),
+    has_position: held.length > 0,
+    cleared: members.length > 0 && !held.length,
+    ...{ cost_candidate_count: held.length, cost_included_count: included.length },
+    skipped_count: held.flatMap(({ trades }) => trades.filter(({ point }) => point === null)).length,
+    range_performance: changeBetween(quotes[0], latest),
+    performance: performanceOf(index, today),
+    ...both('total_market_value', totals.value),
+    net_invest: investedBy(timeline, 'amount'),
+    display_net_invest: investedBy(timeline, 'display_amount'),
+    pnl_summary: profits(),
+    assets: members.map(({ member }) => member),
+    timeline: timeline.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)),
+  }
+
+  function profits(): IndexProfits {
+    return {
+      ...both('cumulative_pnl_total', totals.cumulative),
+      ...both('holding_pnl_total', totals.position),
+      ...both('daily_pnl_total', totals.daily),
+      items: holdings.map((holding) => {
+        const { cumulative } = book.valuation(holding)
+        return {
+          asset_id: holding.id,
+          cumulative_pnl: cumulative?.cny ?? null,
+          display_cumulative_pnl: cumulative ? showIn(currency, cumulative, holding, today) : null,
+          enabled_cumulative: holding.enable_cumulative_pnl,
+          included_cumulative: cumulative !== undefined,
+        }
+      }),
+    }
+  }
+}

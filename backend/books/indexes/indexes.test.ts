@@ -1,0 +1,125 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Account } from '../../account'
+import { levelOn } from '../../market/indexLevels'
+import { findIndex, indexes } from '../../market/indexes'
+import { findInstrument } from '../../market/instruments'
+import { priceOn } from '../../market/prices'
+import { openTestAccount } from '../../testAccount'
+import { createHolding } from '../assets/creation'
+import { indexAnalysis } from './analysis'
+import { costPoint, excludedBecause } from './costPoint'
+import { candidatesFor, membersOf, resetMembers, setMembers } from './members'
+import { changeView, indexOverview, orderIndexes } from './overview'
+
+let today: string
+let account: Account
+beforeEach(() => {
+  today = '2026-12-22'
+  account = openTestAccount(() => today)
+})
+
+const large = findIndex('990300.SH')!
+const middle = findIndex('990905.SH')!
+const hold = (system_asset_id: string, quantity = 1000) =>
+  createHolding(account, { portfolio_id: 'p', system_asset_id, quantity }).id
+const buy = (system_asset_id: string, first_tx_date: string, first_tx_quantity: number) => {
+  const first = { first_tx_date, first_tx_quantity, first_tx_price: 4, add_mode: 'transaction' }
+  return createHolding(account, { portfolio_id: 'p', system_asset_id, ...first }).id
+}
+const trade = (direction: 'buy' | 'sell', amount: number, point: number | null) => ({
+  ...{ direction, amount, point },
+})
+
+test('the funds of an index move as it does, year after year', () => {
+  for (const index of indexes) {
+    const moved = (on: (date: string) => number) => on('2026-06-30') / on('2023-06-30') - 1
+    const level = moved((date) => levelOn(index, date)!.close)
+    for (const id of index.trackers) {
+      const fund = moved((date) => priceOn(findInstrument(id)!, date))
+      expect(Math.abs(fund - level), `${id} and ${index.name}`).toBeLessThan(0.12)
+    }
+  }
+})
+
+test.each([
+  ['one buy', [trade('buy', 1000, 4000)], 4000],
+  ['as much money at half the level buys twice the points', [trade('buy', 1, 4), trade('buy', 1, 2)], 2.67],
+  ['a profit that was taken lowers the cost', [trade('buy', 300, 3000), trade('sell', 200, 4000)], 2000],
+])('cost point: %s', (_what, trades, expected) => {
+  expect(excludedBecause(trades, false)).toBeUndefined()
+  expect(costPoint(trades)).toBe(expected)
+})
+
+test.each([
+  ['no_buy', [], false],
+  ['net_sell', [trade('buy', 100, 10), trade('sell', 100, 20)], false],
+  ['point_missing', [trade('buy', 100, 10), trade('buy', 100, null)], false],
+  ['cleared', [trade('buy', 100, 10)], true],
+  [null, [trade('buy', 100, 10), trade('sell', 60, 5)], false],
+] as const)('left out of the cost point: %s', (reason, trades, isCleared) => {
+  expect(excludedBecause([...trades], isCleared)).toBe(reason)
+})
+
+test('the cost point follows from the trades, of holidays and of days without a level as well', () => {
+  buy('a-519801', '2026-06-27', 1000)
+  buy('a-980101-otc', '2026-12-22', 500)
+  hold('a-980101-otc')
+  const { timeline, cost_point, ...analysis } = indexAnalysis(account, large)
+  expect(timeline).toMatchObject([
+    // A Saturday trades at the next level.
+    {
+      date: '2026-06-27',
+      point_date: '2026-06-29',
+      point: levelOn(large, '2026-06-29')!.close,
+      amount: 4000,
+    },
+    { date: '2026-12-22', point: levelOn(large, today)!.close, amount: 2000 },
+  ])
+  const points = timeline.reduce((sum, { amount, point }) => sum + amount / point!, 0)
+  expect(cost_point).toBeCloseTo(6000 / points, 2)
+  const { quotes, current_point, as_of_date, cost_candidate_count, cost_included_count } = analysis
+  expect(quotes.at(-1)).toEqual({ date: as_of_date, close: current_point })
+  expect([cost_included_count, cost_candidate_count, analysis.net_invest]).toEqual([2, 3, 6000])
+  expect(analysis.assets.map((asset) => asset.cost_excluded_reason)).toEqual([null, null, 'no_buy'])
+
+  buy('a-519801', '2012-03-01', 10)
+  expect(indexAnalysis(account, large)).toMatchObject({ skipped_count: 1, cost_point })
+  expect(indexAnalysis(account, large, 'all').quotes[0]!.date).toBe('2015-01-05')
+})
+
+test('an asset counts for one index: moved by hand, and back where its fund belongs', () => {
+  const [etf, fund, share] = [hold('a-519801'), hold('a-519812'), hold('a-609101')]
+  const members = () => [large, middle].map((index) => membersOf(account, index).map(({ id }) => id))
+  const statuses = () => candidatesFor(account, large).map(({ status }) => status)
+  expect(members()).toEqual([[etf], [fund]])
+
+  setMembers(account, large, [fund, share])
+  expect(members()).toEqual([[fund, share], []])
+  expect(statuses()).toEqual(['suggested_not_included', 'included', 'included'])
+  // What was only put here goes home.
+  setMembers(account, large, [share])
+  expect(members()).toEqual([[share], [fund]])
+  resetMembers(account, large)
+  expect(members()).toEqual([[etf], [fund]])
+  expect(() => setMembers(account, large, [])).toThrow('至少保留 1 个资产')
+  expect(() => setMembers(account, large, ['gone'])).toThrow()
+})
+
+test('indexes stand by size until they are ordered, and are seen while held or wanted', () => {
+  expect(indexOverview(account)).toMatchObject({ indexes: [], empty_reason: 'no_asset' })
+  hold('a-609101')
+  expect(indexOverview(account).empty_reason).toBe('no_matched_index')
+  hold('a-519801', 100)
+  hold('a-519812', 10_000)
+  const seen = () =>
+    indexOverview(account).indexes.map(({ index_code, visible }) =>
+      visible ? index_code : `(${index_code})`,
+    )
+  expect(seen()).toEqual([middle.code, large.code])
+  orderIndexes(account, [large.code, middle.code])
+  changeView(account, middle, { is_hidden: true })
+  expect(seen()).toEqual([large.code, `(${middle.code})`])
+  orderIndexes(account, [])
+  changeView(account, middle, { is_hidden: false })
+  expect(seen()).toEqual([middle.code, large.code])
+})

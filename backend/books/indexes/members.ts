@@ -1,0 +1,82 @@
+import type { IndexCandidate } from '../../../src/records/indexes'
+import type { Account } from '../../account'
+import { fail } from '../../context'
+import { findIndex, indexOf, type Index } from '../../market/indexes'
+import { findInstrument } from '../../market/instruments'
+import { requireHolding, type Holding } from '../holding'
+import { isBaseline } from '../ledger'
+import { arrangedHoldings } from '../portfolios/portfolioRecord'
+
+/** Which holdings count for which index: each for the one that its fund tracks, unless the user says otherwise. */
+
+export const requireIndex = (code: unknown): Index =>
+  findIndex(String(code)) ?? fail(404, '该指数不存在或暂不支持')
+
+function trackedBy({ system_asset_id }: Holding): Index | undefined {
+  const instrument = findInstrument(system_asset_id)
+  return instrument && indexOf(instrument)
+}
+
+export const indexOfHolding = (holding: Holding): Index | undefined =>
+  holding.index_code === undefined ? trackedBy(holding) : findIndex(holding.index_code)
+
+/** In the user's own order. */
+export const membersOf = (account: Account, index: Index): Holding[] =>
+  arrangedHoldings(account).filter((holding) => indexOfHolding(holding) === index)
+
+/** A choice that agrees with what the fund tracks is none. */
+function choose(account: Account, holding: Holding, index: Index | undefined) {
+  const index_code = trackedBy(holding) === index ? undefined : (index?.code ?? '')
+  account.book.saveHolding({ ...holding, index_code })
+}
+
+function readIds(account: Account, ids: unknown): string[] {
+  if (!Array.isArray(ids) || !ids.length) fail(422, '至少保留 1 个资产')
+  return ids.map((id) => requireHolding(account, id).id)
+}
+
+export function setMembers(account: Account, index: Index, ids: unknown): void {
+  const wanted = new Set(readIds(account, ids))
+  for (const holding of account.book.holdings()) {
+    const counts = indexOfHolding(holding) === index
+    if (counts === wanted.has(holding.id)) continue
+    const tracked = trackedBy(holding)
+    // What was only put here goes back to the index that it tracks.
+    choose(account, holding, !counts ? index : tracked === index ? undefined : tracked)
+  }
+}
+
+export const addMembers = (account: Account, index: Index, ids: unknown): void =>
+  setMembers(account, index, [...readIds(account, ids), ...membersOf(account, index).map(({ id }) => id)])
+
+export function resetMembers(account: Account, index: Index): void {
+  for (const holding of account.book.holdings()) {
+    const isTouched = holding.index_code === index.code || trackedBy(holding) === index
+    if (isTouched && holding.index_code !== undefined) choose(account, holding, trackedBy(holding))
+  }
+}
+
+export function candidatesFor(account: Account, index: Index): IndexCandidate[] {
+  const { book, today } = account
+  const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
+  return arrangedHoldings(account).map((holding) => {
+    const bound = indexOfHolding(holding)
+    const entries = book.entries(holding.id).filter(({ date }) => date <= today)
+    const isTracking = trackedBy(holding) === index
+    return {
+      asset_id: holding.id,
+      asset_name: book.nameOf(holding),
+      code: findInstrument(holding.system_asset_id)?.code ?? '',
+      portfolio_name: portfolios.get(holding.portfolio_id) ?? '',
+      status: bound === index ? 'included' : isTracking ? 'suggested_not_included' : 'other',
+      member_source: bound === index ? (isTracking ? 'system' : 'manual') : '',
+      bound_index_code: bound?.code ?? '',
+      bound_index_name: bound?.shortName ?? '',
+      has_buy: entries.some(({ type }) => type === 'buy'),
+      // What was counted or put right tells of trades that nobody has recorded.
+      possibly_incomplete:
+        !holding.flows_confirmed_at &&
+        entries.some((entry) => isBaseline(entry) || entry.type === 'adjustment'),
+    }
+  })
+}
