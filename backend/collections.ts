@@ -8,6 +8,7 @@ import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredDividend } from './books/dividends/holdingDividends'
 import type { StoredImport } from './books/imports/importRecords'
 import type { StoredIndexView } from './books/indexes/overview'
+import type { StoredThread } from './books/feedback/threads'
 import type { PolicySubject } from '../src/records/insurance'
 import type { StoredFile } from './books/insurance/attachments'
 import type { StoredPayment, StoredPolicy } from './books/insurance/policyBook'
@@ -46,7 +47,7 @@ export interface Collections {
   notifications: Notification & { popup_dismissed?: boolean; pile?: Pile }
   /** One record, "until". */
   reminded: Reminded
-  feedback: object
+  feedback: StoredThread
   /** By day. */
   visits: Visit
   uploads: Upload

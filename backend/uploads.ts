@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { UploadTicket } from '../src/records/messages'
+import type { UploadTicket } from '../src/records/feedback'
 import type { Account } from './account'
 import { fail, type Context } from './context'
 import type { PlacedText } from './pictures/placedText'
@@ -31,13 +31,29 @@ export async function textsOfUploads(
   return pictures.read(contents)
 }
 
-/** The caller sends no token here: knowing the random key of an unused ticket is the right to upload. */
+/**
+ * The caller sends no token here: knowing the random key of an unused ticket is the right to upload, and later to
+ * see a picture that belongs to a feedback.
+ */
 export function uploads({ store, accountOf }: Context): Hono {
-  return new Hono().post('/uploads', async (call) => {
+  function accountWith(key: unknown): Account | undefined {
+    const owner = typeof key === 'string' ? store.ownerOf('uploads', key) : undefined
+    return owner === undefined ? undefined : accountOf(owner)
+  }
+
+  const routes = new Hono().get('/uploads/feedback/:name', (call) => {
+    const key = `feedback/${call.req.param('name')}`
+    const content = accountWith(key)?.get('uploads', key)?.content ?? fail(404, '图片不存在')
+    return call.body(new Uint8Array(Buffer.from(content, 'base64')), 200, {
+      'Content-Type': `image/${key.slice(key.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`,
+      'Cache-Control': 'private, max-age=86400',
+      'X-Content-Type-Options': 'nosniff',
+    })
+  })
+  return routes.post('/uploads', async (call) => {
     const { key, file } = await call.req.parseBody().catch(() => fail(422, '上传内容无效'))
     const content = file instanceof File ? Buffer.from(await file.arrayBuffer()).toString('base64') : ''
-    const owner = typeof key === 'string' ? store.ownerOf('uploads', key) : undefined
-    const account = owner === undefined ? undefined : accountOf(owner)
+    const account = accountWith(key)
     const ticket = account?.get('uploads', key)
     if (!account || !ticket || ticket.content !== undefined) fail(403, '上传凭证无效')
     if (!(file instanceof File) || file.size === 0) fail(422, '请选择图片')

@@ -7,6 +7,7 @@ import { cash } from './cash'
 import { catalogue } from './catalogue'
 import { charts } from './charts'
 import { dividends } from './dividends'
+import { feedback } from './feedback'
 import { goals } from './goals'
 import { home } from './home'
 import { imports } from './imports'
@@ -31,6 +32,7 @@ export const served: Served[] = [
   ...account,
   ...messages,
   ...operator,
+  ...feedback,
   ...portfolios,
   ...assets,
   ...assetHistory,

@@ -2,7 +2,6 @@ import { done, post } from '../../src/records/endpoint'
 import {
   checkVersion,
   dismissNotificationPopup,
-  getFeedbackUpload,
   getImportantUnread,
   getNotification,
   getNotifications,
@@ -10,7 +9,6 @@ import {
   getVisionUpload,
   markAllNotificationsRead,
   markNotificationRead,
-  sendFeedback,
   type Notification,
 } from '../../src/records/messages'
 import type { Account } from '../account'
@@ -21,9 +19,7 @@ import { checkInstalled } from '../operator/versions'
 import { inEnvelope, serve, serveAnyone } from '../serve'
 import { issueTicket } from '../uploads'
 
-const longestText = 2000
-
-/** What the service tells its users, and what they and their apps tell the service. */
+/** What the service tells its users, and what their apps tell the service. */
 export const messages = [
   ...[
     serve(getUnreadCount, ({ account }) => {
@@ -60,26 +56,10 @@ export const messages = [
     serve(dismissNotificationPopup, ({ account, id }) =>
       account.put('notifications', id, { ...requireMessage(account, id), popup_dismissed: true }),
     ),
-    serve(getFeedbackUpload, ({ account, file_ext }, { origin }) =>
-      issueTicket(account, 'feedback', file_ext, origin),
-    ),
     serve(getVisionUpload, ({ account, file_ext }, { origin }) =>
       issueTicket(account, 'vision', file_ext, origin),
     ),
   ].map(inEnvelope),
-
-  serve(sendFeedback, ({ account, body }) => {
-    const { type, content, contact, images = [], device_info } = body
-    if (typeof type !== 'string' || !type) fail(422, '请选择反馈类型')
-    if (typeof content !== 'string' || !content.trim()) fail(422, '请填写反馈内容')
-    if (content.length > longestText) fail(422, `反馈内容不能超过${longestText}个字`)
-    const isUploaded = (key: unknown) => account.get('uploads', key)?.content !== undefined
-    if (!Array.isArray(images) || !images.every(isUploaded)) fail(422, '图片上传未完成，请重新上传')
-    const id = account.newId()
-    const create_time = account.clock.now().toISOString()
-    account.put('feedback', id, { id, type, content, contact, images, device_info, create_time })
-    return { id }
-  }),
 
   serveAnyone(checkVersion, ({ platform, build = '', channel }, context) => {
     if (!/^\d{1,9}$/.test(build)) fail(422, '版本号无效')

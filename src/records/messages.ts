@@ -1,4 +1,5 @@
-import { asks, done, get, post, postQuestion, record, sends } from './endpoint'
+import { asks, done, get, post, postQuestion, record } from './endpoint'
+import type { UploadTicket } from './feedback'
 
 /** A message of the service to one user. */
 export interface Notification {
@@ -83,22 +84,6 @@ export interface VersionQuestion {
   channel?: string
 }
 
-export interface Feedback {
-  type: string
-  content: string
-  contact?: string
-  /** Keys of pictures that were uploaded. */
-  images?: string[]
-  device_info?: unknown
-}
-
-/** The right to upload one picture: where it goes, with which form fields, and the key that names it afterwards. */
-export interface UploadTicket {
-  key: string
-  upload_url: string
-  form_data: Record<string, string>
-}
-
 export const getUnreadCount = get('/notifications/unread-count', record<UnreadCount>('total_unread'))
 export const getNotifications = get(
   '/notifications/',
@@ -117,12 +102,6 @@ export const checkVersion = get(
   '/versions/check',
   record<VersionCheckResult>('has_update'),
   asks<VersionQuestion>(),
-)
-export const sendFeedback = post('/feedback/', done, sends<Feedback>())
-export const getFeedbackUpload = postQuestion(
-  '/feedback/cos-upload-token',
-  record<UploadTicket>('upload_url'),
-  asks<{ file_ext: string }>(),
 )
 export const getVisionUpload = postQuestion(
   '/imports/vision/upload-token',

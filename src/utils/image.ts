@@ -2,7 +2,8 @@ import { readFile, readFileAsBase64, dropFile } from '@/platform/files'
 import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
-import { getFeedbackUpload, getVisionUpload, type UploadTicket } from '@/records/messages'
+import { getFeedbackUpload, type UploadTicket } from '@/records/feedback'
+import { getVisionUpload } from '@/records/messages'
 import { call } from './call'
 
 /** Sizes in bytes, sides in pixels. */

@@ -1,4 +1,4 @@
-import type { Feedback } from '@/records/messages'
+import type { FeedbackSubmission } from '@/records/feedback'
 
 /** What users ask the operators to take into the catalogue; it travels as feedback. */
 
@@ -20,7 +20,7 @@ export function applicationProblem(form: AssetApplication): string {
   return form.assetType ? '' : '请选择资产类型'
 }
 
-export function assetApplication(form: AssetApplication, device: unknown): Feedback {
+export function assetApplication(form: AssetApplication, device: object | null): FeedbackSubmission {
   const content = [
     '【资产申请】',
     `资产代码：${form.assetCode}`,
@@ -33,7 +33,7 @@ export function assetApplication(form: AssetApplication, device: unknown): Feedb
 }
 
 /** An index that the cost pages don't know yet. */
-export const indexApplication = (name: string, code: string, device: unknown): Feedback => ({
+export const indexApplication = (name: string, code: string, device: object | null): FeedbackSubmission => ({
   type: 'index_apply',
   content: ['【指数申请】', `指数名称：${name}`, `指数代码：${code || '未填写'}`].join('\n'),
   device_info: device,

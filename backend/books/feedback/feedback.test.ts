@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { FeedbackType } from '../../../src/records/feedback'
+import { openAccounts, type Account } from '../../account'
+import type { Context } from '../../context'
+import { openStore } from '../../store'
+import { openNewAccount } from '../../users'
+import { answerThread, feedbackStats, handleThread, operatorList, operatorThread } from './operators'
+import { addThread, listItem, replyAsUser, requireThread, threadsOf } from './threads'
+
+let now: Date
+let context: Context & { origin: string }
+let [ann, ben]: Account[] = []
+
+beforeEach(() => {
+  now = new Date('2026-12-01T02:00:00Z')
+  const clock = { now: () => now, today: () => now.toISOString().slice(0, 10) }
+  const store = openStore(':memory:')
+  context = { store, clock, accountOf: openAccounts(store, clock), origin: 'http://here' } as typeof context
+  const open = (phone: string) => openNewAccount(context, 'phone', phone, { nick_name: '', since: '' })
+  ;[ann, ben] = [open('1'), open('2')]
+})
+
+const write = (type: FeedbackType = 'bug', more = {}) =>
+  addThread(ann!, { type, content: '首页打不开', ...more }).id
+
+test('an operator answers what a user wrote, who is told of it and writes again', () => {
+  ann!.put('uploads', 'feedback/a.png', { key: 'feedback/a.png', content: 'eA==' })
+  const id = write('bug', { images: ['feedback/a.png'], contact: 'ann@example.com' })
+  write('suggestion')
+  answerThread(context, id, ' 已修复，见[说明](https://a.example/x) ')
+  expect(ann!.list('notifications').at(-1)).toMatchObject({
+    title: '你的反馈有新回复',
+    content: '已修复，见[说明](https://a.example/x)',
+    action_data: { page: '/subpages/my/feedback-detail/feedback-detail', params: { id } },
+  })
+  expect(listItem(threadsOf(ann!)[1]!).reply).toBe('已修复，见[说明](https://a.example/x)')
+
+  replyAsUser(ann!, id, '还是不行')
+  handleThread(context, { id, status: 'processing', admin_remark: '已复现' })
+  handleThread(context, { id, status: 'processed' })
+  expect(operatorThread(context, id)).toMatchObject({
+    ...{ user_id: ann!.id, status: 'processed', admin_remark: '已复现', last_reply_type: 'user' },
+    ...{ contact: 'ann@example.com', images: ['http://here/api/v1/uploads/feedback/a.png'] },
+    replies: [{ sender_type: 'admin' }, { sender_type: 'user', content: '还是不行' }],
+  })
+  expect(operatorList(context, { last_reply_type: 'user' })).toMatchObject([{ id }])
+  expect(feedbackStats(context)).toEqual({
+    ...{ total: 2, need_handle: 2, pending: 1, processing: 0, processed: 1, user_replied: 1 },
+  })
+})
+
+test('no other user reads a feedback or writes into it', () => {
+  const id = write()
+  expect(() => requireThread(ben!, id)).toThrow('反馈不存在')
+  expect(() => replyAsUser(ben!, id, '你好')).toThrow('反馈不存在')
+  expect(requireThread(ann!, id)).toMatchObject({ status: 'pending', replies: [] })
+})
+
+test('a feedback takes replies for thirty days, a hundred of them, unless it was put aside', () => {
+  const id = write()
+  now = new Date('2026-12-31T02:00:00Z')
+  replyAsUser(ann!, id, '第三十天')
+  now = new Date('2026-12-31T02:01:00Z')
+  expect(() => replyAsUser(ann!, id, '太晚了')).toThrow('反馈已超过30天，无法回复')
+
+  const ignored = write()
+  handleThread(context, { id: ignored, status: 'ignored' })
+  expect(() => replyAsUser(ann!, ignored, '在吗')).toThrow('无法回复')
+
+  const long = write()
+  for (let count = 0; count < 100; count += 1) replyAsUser(ann!, long, `第${count}句`)
+  expect(() => replyAsUser(ann!, long, '再来一句')).toThrow('对话轮数已达上限')
+})
+
+test.each([
+  [{ type: 'praise' }, '反馈类型无效'],
+  [{ content: ' \n' }, '请填写反馈内容'],
+  [{ images: ['feedback/other.png'] }, '图片上传未完成'],
+])('%o is no feedback', (wrong, reason) => {
+  expect(() => write('bug', wrong)).toThrow(reason)
+  expect(ann!.count('feedback')).toBe(0)
+})

@@ -1,0 +1,105 @@
+import {
+  feedbackStatuses,
+  type FeedbackAdminStats,
+  type OperatorListItem,
+  type OperatorThread,
+} from '../../../src/records/feedback'
+import { oneOf, readText } from '../../body'
+import { fail, type Context } from '../../context'
+import { tell } from '../messages/messages'
+import { addReply, requireThread, threadRecord, type StoredThread } from './threads'
+
+/** Everybody's feedback, for those who run the service. The route checks that they do. */
+
+export function mailOperators({ mail }: Pick<Context, 'mail'>, thread: StoredThread): 'sent' | 'failed' {
+  try {
+    mail('feedback@velmora.example', `feedback-${thread.id}.txt`, Buffer.from(thread.content))
+    return 'sent'
+  } catch (error) {
+    console.error('feedback mail', error)
+    return 'failed'
+  }
+}
+
+const lastReplyType = ({ replies }: StoredThread) => replies.at(-1)?.sender_type ?? null
+
+/** Newest first. */
+function everyThread({ store }: Context): StoredThread[] {
+  return store
+    .listAll<StoredThread>('feedback')
+    .sort((one, other) => other.create_time.localeCompare(one.create_time))
+}
+
+function findThread({ store, accountOf }: Context, id: string) {
+  const account = accountOf(store.ownerOf('feedback', id) ?? fail(404, '反馈不存在'))
+  return { account, thread: requireThread(account, id) }
+}
+
+export function feedbackStats(context: Context): FeedbackAdminStats {
+  const threads = everyThread(context)
+  const isAnsweredBack = (thread: StoredThread) => lastReplyType(thread) === 'user'
+  const count = (matches: (thread: StoredThread) => boolean) => threads.filter(matches).length
+  return {
+    total: threads.length,
+    need_handle: count((thread) => thread.status === 'pending' || isAnsweredBack(thread)),
+    pending: count(({ status }) => status === 'pending'),
+    processing: count(({ status }) => status === 'processing'),
+    processed: count(({ status }) => status === 'processed'),
+    user_replied: count(isAnsweredBack),
+  }
+}
+
+export function operatorList(
+  context: Context,
+  wanted: { type?: string; status?: string; last_reply_type?: string },
+): OperatorListItem[] {
+  return everyThread(context)
+    .map((thread) => ({
+      ...{ id: thread.id, type: thread.type, status: thread.status, user_id: thread.user_id },
+      ...{ content: thread.content, create_time: thread.create_time, admin_remark: thread.admin_remark },
+      last_reply_type: lastReplyType(thread),
+    }))
+    .filter(
+      (item) =>
+        (!wanted.type || item.type === wanted.type) &&
+        (!wanted.status || item.status === wanted.status) &&
+        (!wanted.last_reply_type || item.last_reply_type === wanted.last_reply_type),
+    )
+}
+
+export function operatorThread(context: Context & { origin: string }, id: string): OperatorThread {
+  const { thread } = findThread(context, id)
+  const { user_id, admin_remark, mail_status, retry_count } = thread
+  return {
+    ...threadRecord(thread, context.origin),
+    ...{ user_id, admin_remark, mail_status, retry_count },
+    last_reply_type: lastReplyType(thread),
+  }
+}
+
+/** A remark that isn't sent stays as it was. */
+export function handleThread(
+  context: Context,
+  { id, status, admin_remark }: { id: string; status?: string; admin_remark?: string },
+): void {
+  const { account, thread } = findThread(context, id)
+  account.put('feedback', id, {
+    ...thread,
+    status: oneOf(status, feedbackStatuses, '处理状态'),
+    ...(admin_remark !== undefined && { admin_remark: readText(admin_remark, '处理意见') }),
+  })
+}
+
+/** Answers the user, who is told of it. */
+export function answerThread(context: Context, id: string, reply: unknown): void {
+  const { account, thread } = findThread(context, id)
+  const text = readText(reply, '回复内容', 2000)
+  addReply(account, thread, 'admin', text)
+  tell(account, {
+    date: account.today,
+    title: '你的反馈有新回复',
+    content: text.trim(),
+    page: '/subpages/my/feedback-detail/feedback-detail',
+    params: { id },
+  })
+}

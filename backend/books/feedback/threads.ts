@@ -1,0 +1,86 @@
+import {
+  feedbackTypes,
+  type FeedbackListItem,
+  type FeedbackReply,
+  type FeedbackThread,
+  type OperatorThread,
+} from '../../../src/records/feedback'
+import type { Account } from '../../account'
+import { oneOf, readText, type Body } from '../../body'
+import { fail } from '../../context'
+
+/** A feedback with its conversation. It belongs to its user, and goes when the user goes. */
+export interface StoredThread extends Omit<OperatorThread, 'last_reply_type'> {
+  /** Keys of uploads here. */
+  images: string[]
+}
+
+const mostPictures = 3
+const mostReplies = 100
+const openFor = 30 * 24 * 60 * 60 * 1000
+
+export function addThread(account: Account, body: Body): StoredThread {
+  const { images = [], device_info = null } = body
+  const type = oneOf(body.type, feedbackTypes, '反馈类型')
+  const content = readText(body.content, '反馈内容', 2000)
+  if (!content.trim()) fail(422, '请填写反馈内容')
+  const isUploaded = (key: unknown) => account.get('uploads', key)?.content !== undefined
+  if (!Array.isArray(images) || !images.every(isUploaded)) fail(422, '图片上传未完成，请重新上传')
+  if (images.length > mostPictures) fail(422, `最多上传${mostPictures}张图片`)
+  const thread: StoredThread = {
+    id: account.newId(),
+    user_id: account.id,
+    ...{ type, content, images: images as string[] },
+    contact: readText(body.contact, '联系方式', 200),
+    device_info: device_info as StoredThread['device_info'],
+    create_time: account.clock.now().toISOString(),
+    ...{ status: 'pending', admin_remark: '', replies: [], mail_status: 'pending', retry_count: 0 },
+  }
+  account.put('feedback', thread.id, thread)
+  return thread
+}
+
+/** Newest first. */
+export const threadsOf = (account: Account): StoredThread[] => account.list('feedback').reverse()
+
+export const requireThread = (account: Account, id: string): StoredThread =>
+  account.get('feedback', id) ?? fail(404, '反馈不存在')
+
+export const listItem = ({ id, type, content, create_time, replies }: StoredThread): FeedbackListItem => {
+  const answer = replies.findLast(({ sender_type }) => sender_type === 'admin')
+  return { id, type, content, create_time, ...(answer && { reply: answer.content }) }
+}
+
+/** What the operators note for themselves stays with them. */
+export const threadRecord = (thread: StoredThread, origin: string): FeedbackThread => ({
+  id: thread.id,
+  type: thread.type,
+  content: thread.content,
+  contact: thread.contact,
+  status: thread.status,
+  create_time: thread.create_time,
+  images: thread.images.map((key) => `${origin}/api/v1/uploads/${key}`),
+  device_info: thread.device_info,
+  replies: thread.replies,
+})
+
+export function replyAsUser(account: Account, id: string, text: unknown): void {
+  const thread = requireThread(account, id)
+  if (account.clock.now().getTime() - Date.parse(thread.create_time) > openFor)
+    fail(422, '反馈已超过30天，无法回复')
+  if (thread.status === 'ignored') fail(422, '这条反馈暂时无法回复')
+  if (thread.replies.length >= mostReplies) fail(422, '对话轮数已达上限')
+  addReply(account, thread, 'user', readText(text, '回复内容'))
+}
+
+export function addReply(
+  account: Account,
+  thread: StoredThread,
+  sender_type: FeedbackReply['sender_type'],
+  text: string,
+): void {
+  const content = text.trim()
+  if (!content) fail(422, '请输入回复内容')
+  const reply = { id: account.newId(), sender_type, content, create_time: account.clock.now().toISOString() }
+  account.put('feedback', thread.id, { ...thread, replies: [...thread.replies, reply] })
+}

@@ -1,0 +1,59 @@
+import {
+  getAdminFeedbackDetail,
+  getAdminFeedbackList,
+  getFeedbackAdminStats,
+  getFeedbackDetail,
+  getFeedbackList,
+  getFeedbackUpload,
+  replyAdminFeedback,
+  replyFeedback,
+  sendFeedback,
+  updateFeedbackStatus,
+} from '../../src/records/feedback'
+import { readNumber } from '../body'
+import {
+  answerThread,
+  feedbackStats,
+  handleThread,
+  mailOperators,
+  operatorList,
+  operatorThread,
+} from '../books/feedback/operators'
+import {
+  addThread,
+  listItem,
+  replyAsUser,
+  requireThread,
+  threadRecord,
+  threadsOf,
+} from '../books/feedback/threads'
+import { forOperators, inEnvelope, serve } from '../serve'
+import { issueTicket } from '../uploads'
+
+/** What users tell those who run the service, and what these answer. */
+export const feedback = [
+  serve(sendFeedback, ({ account, body }, around) => {
+    const thread = addThread(account, body)
+    account.put('feedback', thread.id, { ...thread, mail_status: mailOperators(around, thread) })
+  }),
+  serve(getFeedbackList, ({ account }) => threadsOf(account).map(listItem)),
+  serve(getFeedbackDetail, ({ account, id }, { origin }) => threadRecord(requireThread(account, id), origin)),
+  ...[
+    serve(getFeedbackUpload, ({ account, file_ext }, { origin }) =>
+      issueTicket(account, 'feedback', file_ext, origin),
+    ),
+    serve(replyFeedback, ({ account, id, content }) => replyAsUser(account, id, content)),
+  ].map(inEnvelope),
+  ...[
+    serve(getFeedbackAdminStats, (_, around) => feedbackStats(around)),
+    serve(getAdminFeedbackList, ({ page, size, ...wanted }, around) => {
+      const found = operatorList(around, wanted)
+      const count = Math.min(readNumber(size, '条数') ?? 20, 100)
+      const from = ((readNumber(page, '页码') ?? 1) - 1) * count
+      return { items: found.slice(from, from + count), total: found.length }
+    }),
+    serve(getAdminFeedbackDetail, ({ id }, around) => operatorThread(around, id)),
+    serve(updateFeedbackStatus, (change, around) => handleThread(around, change)),
+    serve(replyAdminFeedback, ({ id, reply }, around) => answerThread(around, id, reply)),
+  ].map(forOperators),
+]
