@@ -411,5 +411,5 @@ function saveGoals(account: Account): void {
   }
   const retirement = { target_type: 'portfolio', target_id: first?.id }
   save('养老金', 3_000_000, 12, [retirement, { target_type: 'asset', target_id: single?.id }])
-  save('换车', 50_000, 1, [{ target_type: 'asset', target_id: single?.id }])
+  save('换车', 300_000, 1, [{ target_type: 'asset', target_id: single?.id }])
 }

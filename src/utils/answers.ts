@@ -55,7 +55,8 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
   return fresh
 }
 
-const isGone = (failure: unknown) => (failure as { statusCode?: number } | null)?.statusCode === 404
+/** What was asked for doesn't exist, or not any more. */
+export const isGone = (failure: unknown) => (failure as { statusCode?: number } | null)?.statusCode === 404
 
 /** Asks once for all who wait. An answer that a write has overtaken is dropped, and so is its failure. */
 export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>): Promise<void> {

@@ -24,7 +24,8 @@ test('a goal over two portfolios and one asset is set, counts each asset once, a
     await cards.nth(0).getByRole('checkbox').first().click()
     await cards.nth(1).getByRole('checkbox').first().click()
     await cards.nth(2).getByRole('checkbox').nth(1).click()
-    await page.getByRole('button', { name: `完成（已选 ${inFirst.length + 1} 项）` }).click()
+    await page.getByText(`已选 ${inFirst.length + 1} 项`, { exact: true }).waitFor()
+    await page.getByRole('button', { name: '完成' }).click()
     await page.getByText(/· 超出/).waitFor()
 
     const goals = await ask<{ name: string; current_amount: number; achieved: boolean }[]>(

@@ -33,16 +33,21 @@ export const returnFigures = (returns: GoalReturns, currency: string): GoalFigur
   { label: '年化收益', figure: '', rate: rateText(returns.xirr) || '--', tone: toneOf(returns.xirr) },
 ]
 
-/** The cumulative profit is told only where it says more than that of what is held now. */
-export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
-  const { holding_pnl: held, cumulative_pnl: all, annual_rate: interest } = returns
+/** The cumulative profit, only where it says more than that of what is held now. */
+export function memberTotal({ returns }: GoalMember, currency: string): GoalFigure | undefined {
+  const { holding_pnl: held, cumulative_pnl: all } = returns
   const saysMore = all !== null && (held === null || Math.abs(all - held) >= 0.005)
+  return saysMore ? profit('累计', all, currency) : undefined
+}
+
+/** What is held now; nothing of it while its owner has that switched off. */
+export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
+  const { holding_pnl: held, annual_rate: interest, holding_enabled: isOn } = returns
   return [
     profit(is_custom ? '利息' : '每日', returns.daily_pnl, currency, returns.daily_rate),
     ...(interest === null
       ? []
       : [{ label: '年利率', figure: `${Number(interest.toFixed(2))}%`, rate: '', tone: '' as const }]),
-    ...(returns.holding_enabled || is_custom ? [profit('持仓', held, currency, returns.holding_rate)] : []),
-    ...(saysMore ? [profit('累计', all, currency)] : []),
+    ...(isOn || is_custom || held !== null ? [profit('持仓', held, currency, returns.holding_rate)] : []),
   ]
 }

@@ -40,6 +40,12 @@ export function goalShare(percent: number): string {
   return `${tenths / 10}%`
 }
 
+/** As short as it must be within a ring. */
+export function ringText(percent: number): string {
+  if (percent > 0 && percent < 1) return '<1%'
+  return `${percent < 100 ? Math.floor(percent) : Math.round(percent)}%`
+}
+
 export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percent))}%`
 
 export const restText = ({ achieved }: Goal) => (achieved ? '超出' : '还差')
