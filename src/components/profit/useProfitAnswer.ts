@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
-import { profitCopy } from '@/services/profit/profitCopy'
+import { lastAnswer } from '@/composables/lastAnswer'
 
 /** What the analysis tab shows may be half an hour old, unless the books changed or the day did. */
 export const freshFor = 30 * 60_000
@@ -18,7 +18,7 @@ export function useProfitAnswer<E extends Endpoint>(
 ) {
   const answer = useAnswer(name, question, endpoint, {
     freshFor,
-    copy: profitCopy<GivenTo<E>, AnswerOf<E>>(name),
+    copy: lastAnswer<GivenTo<E>, AnswerOf<E>>(name),
   })
   type Known = { asked: GivenTo<E>; data: AnswerOf<E> } | undefined
   const known = computed<Known>((before) => {

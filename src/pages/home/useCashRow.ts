@@ -1,4 +1,5 @@
 import { computed, watch } from 'vue'
+import { lastAnswer } from '@/composables/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { onShow } from '@/platform/pageLife'
 import { getCashSummary } from '@/records/cash'
@@ -9,6 +10,7 @@ import { analytics } from '@/utils/analytics'
 export function useCashRow(isWanted: () => boolean) {
   const summary = useAnswer('cash summary', () => (isWanted() ? {} : undefined), getCashSummary, {
     freshFor: 60_000,
+    copy: lastAnswer('cash summary'),
   })
   const cash = computed(() => describeCash(summary.data.value))
 

@@ -10,7 +10,7 @@ import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolio
 import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { portfolioListCopy } from './portfolioListCopy'
+import { portfolioListCopy } from '@/services/portfolios/portfolioListCopy'
 
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
 export function usePortfolioList() {

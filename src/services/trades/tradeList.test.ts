@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Transaction } from '@/records/trades'
-import { densityOf, totalText, tradesByDay, tradesByYear, tradeTotals } from './tradeList'
+import { daysByMonth, densityOf, totalText, tradesByDay, tradesByYear, tradeTotals } from './tradeList'
 
 const trade = (date: string, change: Partial<Transaction> = {}): Transaction => ({
   ...{ id: date, asset_id: 'a', portfolio_id: 'p', type: 'buy', amount: 100, original_amount: 100 },
@@ -28,7 +28,13 @@ test('rows keep their order, and those of one day that arrive apart join it', ()
     ['2026年3月1日 周日', ['2026-03-01']],
   ])
   expect(years[1]!.months[0]!.parts).toEqual([])
-  expect(tradesByDay(entries).map(({ rows }) => rows.length)).toEqual([2, 1, 1, 1])
+  const days = tradesByDay(entries)
+  expect(days.map(({ rows }) => rows.length)).toEqual([2, 1, 1, 1])
+  expect(daysByMonth(days).map(({ title, days }) => [title, days.length])).toEqual([
+    ['2026年3月', 2],
+    ['2025年12月', 1],
+    ['', 1],
+  ])
 })
 
 test('totals count what is booked, in one currency', () => {

@@ -46,6 +46,8 @@ function dayLabel(key: string): string {
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${weekdayNames[date.getDay()]}`
 }
 
+const monthTitle = (key: string) => `${key.slice(0, 4)}年${Number(key.slice(5, 7))}月`
+
 /** In the order in which they came: what arrives apart still joins its day. */
 export function tradesByYear(entries: Transaction[]): TradeYear[] {
   const years = new Map<string, TradeYear>()
@@ -59,8 +61,7 @@ export function tradesByYear(entries: Transaction[]): TradeYear[] {
     years.set(year, inYear)
     let month = months.get(monthKey)
     if (!month) {
-      const title = `${year}年${Number(key.slice(5, 7))}月`
-      month = { key: monthKey, year, title, count: 0, parts: [], days: [], kinds: new Map() }
+      month = { key: monthKey, year, title: monthTitle(key), count: 0, parts: [], days: [], kinds: new Map() }
       months.set(monthKey, month)
       inYear.months.push(month)
     }
@@ -96,6 +97,16 @@ export function tradesByDay(entries: Transaction[]): TradeDay[] {
     day.rows.push(entry)
   }
   return [...days.values()]
+}
+
+/** The same days, month by month. How many entries a month has isn't known before its end has come. */
+export function daysByMonth(days: TradeDay[]): Pick<TradeMonth, 'title' | 'days'>[] {
+  const months = new Map<string, TradeDay[]>()
+  for (const day of days) {
+    const title = readDate(day.key) ? monthTitle(day.key) : ''
+    months.set(title, [...(months.get(title) ?? []), day])
+  }
+  return [...months].map(([title, days]) => ({ title, days }))
 }
 
 export interface TradeTotal {

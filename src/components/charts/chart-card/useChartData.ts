@@ -3,7 +3,7 @@ import { useAnswer } from '@/composables/useAnswer'
 import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/records/charts'
 import type { GivenTo } from '@/records/endpoint'
 import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartAnswer'
-import { profitCopy } from '@/services/profit/profitCopy'
+import { lastAnswer } from '@/composables/lastAnswer'
 import { call } from '@/utils/call'
 
 const freshFor = 5 * 60_000
@@ -34,7 +34,7 @@ export function useChartData(
       if (wait) await pause(wait)
       return call(getChartData, question, options)
     },
-    { freshFor, copy: profitCopy(`chart:${chart().id}`), about: getChartData },
+    { freshFor, copy: lastAnswer(`chart:${chart().id}`), about: getChartData },
   )
   const drawn = computed(() => {
     if (!answer.data.value?.success) return undefined

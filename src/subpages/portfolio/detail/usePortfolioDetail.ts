@@ -7,8 +7,15 @@ import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
 import { whenIdle } from '@/platform/window'
 import { getPortfolio, type Portfolio } from '@/records/portfolios'
+import { portfolioListCopy } from '@/services/portfolios/portfolioListCopy'
 import { useUserStore } from '@/stores/user'
 import { readSnapshot, writeSnapshot, type PortfolioDetailSnapshot } from './detailSnapshots'
+
+/** As the list showed it, from which most people come. */
+function listedPortfolio(id: string) {
+  const data = portfolioListCopy.read()?.data.find((each) => each.id === id)
+  return data && { data, timestamp: 0 }
+}
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
 export function usePortfolioDetail(id: string) {
@@ -20,10 +27,12 @@ export function usePortfolioDetail(id: string) {
     keep,
   })
 
+  const fromSnapshot = partOf((known) => known.portfolio)
+
   const holdings = usePortfolioHoldings(() => id, { copy: partOf(({ assets }) => assets) })
   const totals = useTotalsInStep<Portfolio>()
   const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
-    copy: partOf((known) => known.portfolio),
+    copy: { read: ({ id }) => fromSnapshot.read({}) ?? listedPortfolio(id), keep },
     pollWhile: totals.areBehind,
   })
   totals.follow(holdings, portfolio)

@@ -10,7 +10,7 @@ interface Copy {
  * The last answer of each kind as the device remembers it: shown at once, and always asked for anew. It stands only
  * for its own question, never one portfolio's for the whole account, and only in the currency of now.
  */
-export function profitCopy<Question, Answer>(name: string) {
+export function lastAnswer<Question, Answer>(name: string) {
   const key = `profit_tab_cache:${name}`
   return {
     read(question: Question) {
