@@ -17,10 +17,11 @@ import { addPolicy } from './books/insurance/policies'
 import { addSubject } from './books/insurance/subjects'
 import { isBaseline } from './books/ledger'
 import { addPlan } from './books/plans/plans'
+import { setAnchor } from './books/market/anchorBook'
 import { addRebalancePlan } from './books/rebalancing/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { addValuation, addValue } from './books/valuations/valuations'
-import { shiftDate, toDate, toDay, tradingDayUpTo } from './market/calendar'
+import { shiftDate, toDate, toDay, tradingDayAfter, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
 import { findInstrument, type Instrument } from './market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from './market/prices'
@@ -266,22 +267,19 @@ function saveExtras(account: Account) {
     interest_terms: [interest],
   })
   savePlans(account, of)
-  for (const [id, direction, factor] of [
-    ['a-609118', 'buy', 0.9],
-    ['us-lksp', 'sell', 1.15],
-    ['a-519801', 'buy', 0.96],
+  const chips = findInstrument('a-309011')!
+  const { price: chipsToday } = latestQuote(chips, today)
+  const chipsNext = priceOn(chips, toDate(tradingDayAfter('a', toDay(today))))
+  const away = (id: string, factor: number) =>
+    round(latestQuote(findInstrument(id)!, today).price * factor, 2)
+  for (const [id, direction, anchor_price, remark] of [
+    ['a-609118', 'buy', away('a-609118', 0.9), ''],
+    ['us-lksp', 'sell', away('us-lksp', 1.15), ''],
+    ['a-519801', 'buy', away('a-519801', 0.96), '加仓 1 手'],
+    // Reached on the next trading day, so that one sees what happens then.
+    ['a-309011', chipsNext < chipsToday ? 'buy' : 'sell', chipsNext, ''],
   ] as const) {
-    const price = round(latestQuote(findInstrument(id)!, today).price * factor, 2)
-    const anchor = {
-      id: account.newId(),
-      asset_id: of(id).id,
-      direction,
-      anchor_price: price,
-      remark: '',
-      notify_enabled: true,
-      armed_on: today,
-    }
-    account.put('price_anchors', anchor.id, anchor)
+    setAnchor(account, of(id), direction, { anchor_price, remark })
   }
   savePlanOfClasses(account)
   account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })

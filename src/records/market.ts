@@ -88,6 +88,36 @@ export interface PriceAnchorPayload {
   status?: 'active'
 }
 
+/** A listed holding with what it is watched for. */
+export interface EditableAnchorAsset {
+  asset_id: string
+  asset_name: string
+  code: string
+  /** In the holding's own currency. */
+  current_price: number | null
+  price_date: string | null
+  /** Missing means CNY. */
+  original_currency?: string | null
+  buy_anchor?: PriceAnchor | null
+  sell_anchor?: PriceAnchor | null
+}
+
+/** What the user set of several anchors of one portfolio. */
+export interface PriceAnchorBatch {
+  portfolio_id: string
+  /** Of the anchors that are set by this. */
+  buy_notify_enabled: boolean
+  sell_notify_enabled: boolean
+  items: PriceAnchorBatchItem[]
+}
+export interface PriceAnchorBatchItem {
+  asset_id: string
+  direction: PriceAnchor['direction']
+  /** Null takes the anchor away. */
+  anchor_price: number | null
+  remark: string | null
+}
+
 /** The newest rate, or that of an earlier day. */
 export const getExchangeRate = get(
   '/exchange-rates/latest/:from/:to',
@@ -119,5 +149,7 @@ export const getPriceAnchorMonitor = get(
 export const createPriceAnchor = post('/assets/:id/price-anchors', done, sends<PriceAnchorPayload>())
 export const updatePriceAnchor = put('/price-anchors/:id', done, sends<PriceAnchorPayload>())
 export const deletePriceAnchor = remove('/price-anchors/:id', done)
+export const getEditableAnchors = get('/price-anchors/portfolio/:id/editable', list<EditableAnchorAsset>())
+export const savePriceAnchors = post('/price-anchors/batch', done, sends<PriceAnchorBatch>())
 /** Whether the operators offer today's quotes to this user. */
 export const getDailyQuoteEntry = get('/daily-quote/entry', record<{ visible: boolean }>('visible'))

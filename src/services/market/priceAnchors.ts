@@ -2,6 +2,7 @@ import type { PriceAnchor } from '@/records/market'
 import { readFigure } from '@/records/numbers'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
+import { storage } from '@/utils/storage'
 
 export type AnchorDirection = PriceAnchor['direction']
 
@@ -28,6 +29,9 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
     className: Math.abs(still) <= 10 ? 'near' : 'neutral',
   }
 }
+
+/** Whether a new anchor reminds, as the user last wanted it. */
+export const getPriceAnchorNotifyDefault = () => storage.get('price_anchor_notify_default') === true
 
 /** Small prices move in small steps: a fund at 1.2345, a share at 0.0850. */
 export function formatAnchorPrice(value: unknown): string {

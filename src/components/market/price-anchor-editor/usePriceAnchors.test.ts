@@ -69,7 +69,7 @@ test('a save that broke off half-way makes no second anchor beside the stored on
   editor.type('buy', { price: '10' })
   editor.type('sell', { price: '12', remark: '减仓' })
   refusesSell = true
-  expect(await editor.save()).toBe(false)
+  await editor.sheet.save()
   await settle()
   expect(openLayers.toast?.title).toBe('暂时不可用')
   expect(editor.cards.value).toMatchObject({
@@ -77,7 +77,8 @@ test('a save that broke off half-way makes no second anchor beside the stored on
     sell: { price: '12', remark: '减仓' },
   })
   refusesSell = false
-  expect(await editor.save()).toBe(true)
+  await editor.sheet.save()
+  expect(editor.sheet.isOpen).toBe(false)
   expect(stored.first?.map(({ direction }) => direction)).toEqual(['buy', 'sell'])
 })
 
@@ -88,7 +89,8 @@ test('nothing can be saved before the stored anchors are there, and those of ano
   editor.open(item('first'))
   await settle()
   editor.type('buy', { price: '5' })
-  expect([editor.anchors.state.value, await editor.save()]).toEqual(['waiting', false])
+  await editor.sheet.save()
+  expect([editor.anchors.state.value, stored.first.length]).toEqual(['waiting', 1])
   editor.open(item('second'))
   await settle()
   answer()
@@ -107,14 +109,15 @@ test('what was typed stands when the stored anchors come again, and is what is s
   editor.type('sell', { price: '12' })
   let store = () => {}
   slowWrite = new Promise((resolve) => (store = resolve))
-  const saved = editor.save()
+  const saved = editor.sheet.save()
   stored.first[0]!.remark = '新'
   answer()
   await settle()
   expect(editor.cards.value).toMatchObject({ buy: { price: '3.0000', remark: '新' }, sell: { price: '12' } })
   store()
   await refresh
-  expect([await saved, stored.first.length]).toEqual([true, 2])
+  await saved
+  expect(stored.first.length).toBe(2)
 })
 
 test('the latest price is the one in the currency of its symbol, and a refused refresh is told as such', async () => {

@@ -1,6 +1,7 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useAsset } from '@/components/assets/useAsset'
 import { useAnswer } from '@/composables/useAnswer'
+import { useFormSheet } from '@/composables/useFormSheet'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { refreshAssetPrice, type Asset } from '@/records/assets'
@@ -12,7 +13,11 @@ import {
   type PriceAnchor,
 } from '@/records/market'
 import { readFigure } from '@/records/numbers'
-import { anchorDeviation, type AnchorDirection } from '@/services/market/priceAnchors'
+import {
+  anchorDeviation,
+  getPriceAnchorNotifyDefault,
+  type AnchorDirection,
+} from '@/services/market/priceAnchors'
 import { call } from '@/utils/call'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { readNumber } from '@/utils/numberInput'
@@ -27,10 +32,6 @@ interface AnchorFields {
 
 const silent = { errorDisplay: 'silent' } as const
 
-function getPriceAnchorNotifyDefault(): boolean {
-  return storage.get('price_anchor_notify_default') === true
-}
-
 function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
   if (!anchor) return { price: '', remark: '', notify: getPriceAnchorNotifyDefault() }
   return {
@@ -40,24 +41,52 @@ function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
   }
 }
 
+const directions = ['buy', 'sell'] as const
+const isWrong = (price = '') => price.trim() !== '' && !((readNumber(price) ?? 0) > 0)
+
 const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection) =>
   anchors?.find((anchor) => anchor.direction === direction)
 
+type Typed = Record<AnchorDirection, Partial<AnchorFields>>
+
 /** The buy and the sell price that one listed holding is watched for. */
 export function usePriceAnchors() {
+  /** The holding on screen. */
   const opened = shallowRef<Asset>()
   const asset = useAsset(() => opened.value)
   const anchors = useAnswer('price anchors', () => opened.value && { id: opened.value.id }, getPriceAnchors)
 
-  /** What the user changed; every other field follows what is stored. */
-  const typed = reactive<Record<AnchorDirection, Partial<AnchorFields>>>({ buy: {}, sell: {} })
+  const sheet = useFormSheet({
+    /** What the user changes; every other field follows what is stored. */
+    fill: (_: Asset): Typed => ({ buy: {}, sell: {} }),
+    problem(typed) {
+      const field = directions.find((direction) => isWrong(typed[direction].price))
+      return field && { field, text: '请输入有效的锚点价格' }
+    },
+    job(typed, { id }) {
+      if (!anchors.data.value) return undefined
+      const { buy, sell } = cards.value
+      return {
+        name: '价格锚点',
+        draft: { id, ...typed },
+        async send(once) {
+          // An earlier try may have stored the one and not the other.
+          const stored = await call(getPriceAnchors, { id }, silent)
+          await saveAnchor(id, 'buy', buy, anchorOf(stored, 'buy'), once)
+          await saveAnchor(id, 'sell', sell, anchorOf(stored, 'sell'), once)
+        },
+      }
+    },
+    onSaved: () => showSuccess('已保存'),
+  })
+
   const cardOf = (direction: AnchorDirection) => {
     const anchor = anchorOf(anchors.data.value, direction)
-    return { ...fieldsOf(anchor), ...typed[direction], anchor }
+    return { ...fieldsOf(anchor), ...(opened.value && sheet.form[direction]), anchor }
   }
   const cards = computed(() => ({ buy: cardOf('buy'), sell: cardOf('sell') }))
   const type = (direction: AnchorDirection, change: Partial<AnchorFields>) =>
-    void Object.assign(typed[direction], change)
+    void Object.assign(sheet.form[direction], change)
 
   const quote = computed(() => {
     const { original_price, price, price_date } = asset.data.value ?? {}
@@ -70,9 +99,8 @@ export function usePriceAnchors() {
   })
 
   function open(item: Asset) {
+    sheet.open(item)
     opened.value = item
-    typed.buy = {}
-    typed.sell = {}
     void refreshPrice(item)
   }
 
@@ -121,38 +149,13 @@ export function usePriceAnchors() {
     if (written) showSuccess('已重置监控')
   }
 
-  const { write, isWriting } = useWrite()
-  /** True once everything is stored. */
-  async function save(): Promise<boolean> {
-    const id = opened.value?.id
-    if (!id || !anchors.data.value) return false
-    const { buy, sell } = cards.value
-    if ([buy, sell].some(({ price }) => price.trim() && !((readNumber(price) ?? 0) > 0))) {
-      showToast({ title: '请输入有效的锚点价格' })
-      return false
-    }
-    const written = await write({
-      name: '价格锚点',
-      draft: { id, buy: { ...typed.buy }, sell: { ...typed.sell } },
-      async send(once) {
-        // An earlier try may have stored the one and not the other.
-        const stored = await call(getPriceAnchors, { id }, silent)
-        await saveAnchor(id, 'buy', buy, anchorOf(stored, 'buy'), once)
-        await saveAnchor(id, 'sell', sell, anchorOf(stored, 'sell'), once)
-      },
-    })
-    if (written) showSuccess('已保存')
-    return Boolean(written)
-  }
-
   return {
-    opened,
+    sheet,
     cards,
     type,
     anchors,
     quote,
     isRefreshing,
-    isWriting,
     deviations: computed(() => {
       const told = (direction: AnchorDirection) => {
         const { price, anchor } = cards.value[direction]
@@ -165,7 +168,8 @@ export function usePriceAnchors() {
     setNotify,
     clear,
     reset,
-    save,
+    /** Nothing is asked any more once the sheet has left the screen. */
+    forget: () => sheet.isOpen || (opened.value = undefined),
   }
 }
 

@@ -5,5 +5,4 @@ export const comingTitles: Record<string, string> = {
   'subpages/my/about/about': '关于我们',
   'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',
   'subpages/admin/index': '管理员后台',
-  'subpages/monitor/price-anchor/anchors-batch': '添加价格锚点',
 }

@@ -35,7 +35,7 @@ afterEach(() => {
 test('anchors are narrowed by direction, lead to their portfolio, and are deleted once confirmed', async () => {
   await open()
   expect(headings()).toEqual(['未触发 · 2'])
-  expect(page.text()).toMatch(/¥900\.00.*¥0\.5000/)
+  expect(page.text()).toMatch(/¥0\.5000.*¥900\.00/)
   await press('买入')
   await settle(2000)
   expect(page.text()).not.toContain('¥900.00')

@@ -55,7 +55,12 @@ export function holdingEntries(item: Asset): HoldingEntry[] {
       : { key: 'record', text: '记一笔交易', note: '买入、卖出、分红' },
     { key: 'transactions', text: '交易记录' },
     { key: 'plan', text: '资产定投', note: '设置定投买入或定期卖出' },
-    !isCustom && { key: 'anchor', text: '价格锚点', note: '设置买入/卖出锚点，监控价格差距' },
+    !isCustom &&
+      !isMoneyMarketFund(item) && {
+        key: 'anchor',
+        text: '价格锚点',
+        note: '设置买入/卖出锚点，监控价格差距',
+      },
     { key: 'tags', text: '设置标签' },
     !isCustom &&
       !isMoneyMarketFund(item) && {

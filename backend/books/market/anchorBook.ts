@@ -1,0 +1,132 @@
+import type { EditableAnchorAsset, PriceAnchorMonitorItem } from '../../../src/records/market'
+import type { Account } from '../../account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
+import { fail } from '../../context'
+import { findInstrument } from '../../market/instruments'
+import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import { requireHolding, type Holding } from '../holding'
+import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
+import { anchorRecord, type StoredAnchor } from './anchors'
+
+/** What a user may set of an anchor. */
+type Change = Partial<Pick<StoredAnchor, 'anchor_price' | 'remark' | 'notify_enabled'>>
+
+/** What has a price that moves, and can be waited for. */
+function watchedBy({ system_asset_id }: Holding) {
+  const instrument = findInstrument(system_asset_id)
+  return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined
+}
+
+export const requireAnchor = (account: Account, id: string) =>
+  account.get('price_anchors', id) ?? fail(404, '价格锚点不存在或已删除')
+
+export function readAnchor(body: Body): Change {
+  const price = readNumber(body.anchor_price, '锚点价格')
+  if (price !== undefined && price <= 0) fail(422, '锚点价格须大于 0')
+  return {
+    ...(price !== undefined && { anchor_price: price }),
+    ...('remark' in body && { remark: readText(body.remark, '备注') }),
+    ...('notify_enabled' in body && { notify_enabled: body.notify_enabled !== false }),
+  }
+}
+
+const anchorsOf = (account: Account, holding: Holding) =>
+  account.list('price_anchors').filter(({ asset_id }) => asset_id === holding.id)
+
+/** Another price, or its user's word, has it wait anew. */
+export function changeAnchor(account: Account, anchor: StoredAnchor, change: Change, waitsAnew = false) {
+  const isMoved = (change.anchor_price ?? anchor.anchor_price) !== anchor.anchor_price
+  const changed = {
+    ...{ ...anchor, ...change },
+    ...((isMoved || waitsAnew) && { armed_on: account.today }),
+  }
+  account.put('price_anchors', anchor.id, changed)
+  return changed
+}
+
+/** A holding has one anchor in each direction: a second one takes the place of the first. */
+export function setAnchor(account: Account, holding: Holding, wanted: unknown, change: Change): StoredAnchor {
+  if (!watchedBy(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
+  const direction = oneOf(wanted, ['buy', 'sell'], '方向')
+  const { anchor_price } = change
+  if (!anchor_price) fail(422, '请输入锚点价格')
+  const before = anchorsOf(account, holding).find((anchor) => anchor.direction === direction)
+  if (before) return changeAnchor(account, before, change)
+  const anchor: StoredAnchor = {
+    ...{ id: account.newId(), asset_id: holding.id, direction, armed_on: account.today },
+    ...{ remark: '', notify_enabled: true, ...change, anchor_price },
+  }
+  account.put('price_anchors', anchor.id, anchor)
+  return anchor
+}
+
+/** Those of one portfolio at once; an anchor without a price is taken away. */
+export function setAnchors(account: Account, body: Body): void {
+  const portfolio = requirePortfolio(account, body.portfolio_id)
+  for (const { asset_id, direction, ...item } of readRecords(body.items, '锚点')) {
+    const holding = requireHolding(account, asset_id)
+    if (holding.portfolio_id !== portfolio.id) fail(422, '资产不在所选的组合里')
+    if (item.anchor_price === null) {
+      const former = anchorsOf(account, holding).find((anchor) => anchor.direction === direction)
+      if (former) account.remove('price_anchors', former.id)
+      continue
+    }
+    const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
+    setAnchor(account, holding, direction, readAnchor({ ...item, notify_enabled }))
+  }
+}
+
+export const anchorRecords = (account: Account, holding: Holding) =>
+  anchorsOf(account, holding).map((anchor) => anchorRecord(account, anchor))
+
+/** A portfolio's holdings that can be watched, each with what it is watched for; those sold out come last. */
+export function editableAnchors(account: Account, portfolioId: string): EditableAnchorAsset[] {
+  const { id } = requirePortfolio(account, portfolioId)
+  const isSoldOut = (holding: Holding) => Number(account.book.valuation(holding).cleared)
+  return arrangedHoldings(account)
+    .filter((holding) => holding.portfolio_id === id)
+    .sort((one, other) => isSoldOut(one) - isSoldOut(other))
+    .flatMap((holding) => {
+      const instrument = watchedBy(holding)
+      if (!instrument) return []
+      const quote = latestQuote(instrument, account.today)
+      const anchors = anchorRecords(account, holding)
+      return {
+        asset_id: holding.id,
+        asset_name: account.book.nameOf(holding),
+        code: instrument.code,
+        current_price: quote.price,
+        price_date: quote.date,
+        original_currency: instrument.currency,
+        buy_anchor: anchors.find(({ direction }) => direction === 'buy') ?? null,
+        sell_anchor: anchors.find(({ direction }) => direction === 'sell') ?? null,
+      }
+    })
+}
+
+/** What the price still has to move, as a part of itself; nothing once it is there. */
+function distance({ direction, anchor_price, current_price }: PriceAnchorMonitorItem): number {
+  const away = Number(anchor_price) / Number(current_price) - 1
+  return Math.max(0, direction === 'buy' ? -away : away)
+}
+
+/** All that the user waits for: what was reached first, the newest on top, and then what is nearest. */
+export function watchedPrices(account: Account): PriceAnchorMonitorItem[] {
+  return account
+    .list('price_anchors')
+    .map((anchor) => {
+      const holding = requireHolding(account, anchor.asset_id)
+      return {
+        ...anchorRecord(account, anchor),
+        asset_id: holding.id,
+        asset_name: account.book.nameOf(holding),
+        code: findInstrument(holding.system_asset_id)?.code ?? '',
+        portfolio_id: holding.portfolio_id,
+        portfolio_name: account.get('portfolios', holding.portfolio_id)?.name ?? '',
+      }
+    })
+    .sort(
+      (one, other) =>
+        (other.triggered_at ?? '').localeCompare(one.triggered_at ?? '') || distance(one) - distance(other),
+    )
+}

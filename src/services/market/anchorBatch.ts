@@ -1,0 +1,51 @@
+import type { EditableAnchorAsset, PriceAnchorBatchItem } from '@/records/market'
+import { readFigure } from '@/records/numbers'
+import { readNumber } from '@/utils/numberInput'
+import type { AnchorDirection } from './priceAnchors'
+
+/** What the user changed of the prices, by holding and direction; every other one stands as it is stored. */
+export type TypedPrices = Record<string, string | undefined>
+
+export const anchorDirections = ['buy', 'sell'] as const
+
+export const placeOf = ({ asset_id }: EditableAnchorAsset, direction: AnchorDirection) =>
+  `${direction} ${asset_id}`
+
+export const storedAnchor = (asset: EditableAnchorAsset, direction: AnchorDirection) =>
+  (direction === 'buy' ? asset.buy_anchor : asset.sell_anchor) ?? undefined
+
+export function priceText(asset: EditableAnchorAsset, direction: AnchorDirection, typed: TypedPrices) {
+  const stored = readFigure(storedAnchor(asset, direction)?.anchor_price)
+  return typed[placeOf(asset, direction)] ?? (stored === undefined ? '' : String(stored))
+}
+
+/** Those with a price come first. */
+export const inOrder = (assets: EditableAnchorAsset[]) => {
+  const isPriced = (asset: EditableAnchorAsset) => readFigure(asset.current_price) !== undefined
+  return [...assets.filter(isPriced), ...assets.filter((asset) => !isPriced(asset))]
+}
+
+interface WrongPrice {
+  asset: EditableAnchorAsset
+  direction: AnchorDirection
+}
+
+/** What is to be stored, or the first entry that is no price. An anchor that nobody touched is left alone. */
+export function anchorChanges(
+  assets: EditableAnchorAsset[],
+  typed: TypedPrices,
+): { items: PriceAnchorBatchItem[]; wrong?: WrongPrice } {
+  const items: PriceAnchorBatchItem[] = []
+  for (const asset of assets) {
+    for (const direction of anchorDirections) {
+      const stored = storedAnchor(asset, direction)
+      const text = priceText(asset, direction, typed).trim()
+      const price = text ? (readNumber(text) ?? 0) : null
+      if (price !== null && price <= 0) return { items: [], wrong: { asset, direction } }
+      if (price === (readFigure(stored?.anchor_price) ?? null)) continue
+      const remark = price === null ? null : stored?.remark || null
+      items.push({ asset_id: asset.asset_id, direction, anchor_price: price, remark })
+    }
+  }
+  return { items }
+}

@@ -1,0 +1,77 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { createAsset } from '@/records/assets'
+import { createPriceAnchor, getPriceAnchorMonitor } from '@/records/market'
+import { createPortfolio } from '@/records/portfolios'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import AnchorsBatch from './anchors-batch.vue'
+
+let page: VueWrapper
+const stored = () => call(getPriceAnchorMonitor, { direction: 'all', status: 'all' })
+const type = (place: number, text: string) => page.findAll('li input')[place]!.setValue(text)
+const save = async () => {
+  await press('保存')
+  await settle(500)
+  return openLayers.toast?.title
+}
+
+/** A portfolio with one share, watched for a fall with a reminder. */
+async function hold(name: string, system_asset_id: string) {
+  const portfolio_id = (await call(createPortfolio, { body: { name } })).id
+  const share = { system_asset_id, name, code: '', type: 'stock', is_custom: false as const, quantity: 100 }
+  const { id } = await call(createAsset, { body: { ...share, portfolio_id } })
+  await call(createPriceAnchor, { id, body: { direction: 'buy', anchor_price: 2.5, remark: '加仓' } })
+}
+
+beforeEach(async () => {
+  await openApp('2026-12-22')
+  await hold('银行', 'a-609101')
+  await hold('芯片', 'a-309011')
+  page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)
+  await settle(2000)
+})
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('what was changed is stored, and what nobody touched keeps its reminder', async () => {
+  expect(await save()).toBe('没有需要保存的变更')
+  for (const wrong of ['1,200', '1.2.3', '0', '5万']) {
+    await type(1, wrong)
+    expect(await save()).toBe('「澜川银行」卖出锚点价格无效')
+  }
+  await type(1, '88')
+  expect(page.text()).toMatch(/卖出锚点需涨 \d/)
+  expect(await save()).toBe('已保存')
+  const untouched = { direction: 'buy', anchor_price: 2.5, remark: '加仓', notify_enabled: true }
+  const ofBank = async () => (await stored()).filter(({ code }) => code === '609101')
+  expect(await ofBank()).toMatchObject([
+    untouched,
+    { direction: 'sell', anchor_price: 88, notify_enabled: false },
+  ])
+  await type(0, '')
+  expect(await save()).toBe('已保存')
+  expect(await ofBank()).toMatchObject([{ direction: 'sell' }])
+})
+
+test('prices go to the portfolio whose holdings are on screen; a failed load is no empty one', async () => {
+  await type(0, '3')
+  await press('银行')
+  await press('芯片')
+  await settle(2000)
+  await type(0, '4')
+  await save()
+  expect((await stored()).map(({ code, anchor_price }) => [code, anchor_price]).sort()).toEqual([
+    ['309011', 4],
+    ['609101', 2.5],
+  ])
+  network.trouble = () => 'refused'
+  page.unmount()
+  page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)
+  await settle(10_000)
+  expect(page.text()).not.toContain('该组合无系统资产')
+})
