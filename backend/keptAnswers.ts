@@ -30,6 +30,8 @@ export function answerOnce(account: Account, { key, line, content }: KeyedCall, 
     throw new Refusal(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (kept) return kept.answer
   const answer = work()
+  // Nothing is kept of a user who is gone.
+  if (!account.count('users')) return answer
   account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })
   return answer
 }

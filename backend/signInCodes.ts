@@ -18,7 +18,9 @@ interface IssuedCode {
 export interface SignInCodes {
   /** Makes a new code, which replaces the one before, and shows it to the person at the terminal. */
   send(receiver: string, purpose: string): void
-  /** Uses the code up; a wrong, worn-out or missing one ends the call with that status. */
+  /** A wrong, worn-out or missing code ends the call with that status; a right one stays valid. */
+  check(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  /** The same, and uses the code up. */
   redeem(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
   /** A code that nobody asked for yet, such as the one printed at the start. */
   issue(receiver: string, purpose: CodePurpose): string
@@ -46,8 +48,18 @@ export function createSignInCodes(
     return code
   }
 
+  function check(receiver: string, purpose: CodePurpose, code: string, refusal: number) {
+    const held = issued.get(key(receiver, purpose))
+    if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
+    if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
+    if (held.code === code.trim()) return
+    held.triesLeft -= 1
+    fail(refusal, '验证码错误')
+  }
+
   return {
     issue,
+    check,
     send(receiver, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
       const now = clock.now().getTime()
@@ -60,11 +72,7 @@ export function createSignInCodes(
       )
     },
     redeem(receiver, purpose, code, refusal) {
-      const held = issued.get(key(receiver, purpose))
-      if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
-      if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
-      held.triesLeft -= 1
-      if (held.code !== code.trim()) fail(refusal, '验证码错误')
+      check(receiver, purpose, code, refusal)
       issued.delete(key(receiver, purpose))
     },
   }

@@ -9,6 +9,10 @@ export interface Store {
   /** Everybody's, in the same order. */
   listAll<T>(collection: string): T[]
   count(collection: string, owner: string): number
+  /** The ids of these documents, where they say what the documents don't. */
+  ids(collection: string, owner: string): string[]
+  /** Everything that this owner has, in the order in which it was first put. */
+  all(owner: string): { collection: string; id: string; doc: unknown }[]
   /** Who has the document with this id: for sign-in, where nobody is known yet. */
   ownerOf(collection: string, id: string): string | undefined
   /** Adds the document, or replaces the one with this id in its place. */
@@ -58,6 +62,12 @@ export function openStore(file: string): Store {
   const countAll = database
     .prepare('SELECT count(*) FROM documents WHERE collection = ? AND owner = ?')
     .pluck()
+  const selectIds = database
+    .prepare('SELECT id FROM documents WHERE collection = ? AND owner = ? ORDER BY position')
+    .pluck()
+  const selectOwned = database.prepare(
+    'SELECT collection, id, doc FROM documents WHERE owner = ? ORDER BY position',
+  )
   const selectOwner = database.prepare('SELECT owner FROM documents WHERE collection = ? AND id = ?').pluck()
   const upsert = database.prepare(
     `INSERT INTO documents (collection, owner, id, doc) VALUES (?, ?, ?, ?)
@@ -87,6 +97,12 @@ export function openStore(file: string): Store {
       return (selectEverybodys.all(collection) as string[]).map((text) => JSON.parse(text) as T)
     },
     count: (collection, owner) => countAll.get(collection, owner) as number,
+    ids: (collection, owner) => selectIds.all(collection, owner) as string[],
+    all: (owner) =>
+      (selectOwned.all(owner) as { collection: string; id: string; doc: string }[]).map((found) => ({
+        ...found,
+        doc: JSON.parse(found.doc) as unknown,
+      })),
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
       upsert.run(collection, owner, id, JSON.stringify(doc))

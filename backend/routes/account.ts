@@ -1,5 +1,10 @@
 import {
+  bindApple,
+  bindEmail,
+  bindPhone,
+  bindWeChat,
   changePassword,
+  deleteMe,
   getAppConfig,
   getMe,
   getSetting,
@@ -14,9 +19,12 @@ import {
   signInWithCode,
   signInWithPassword,
   signInWithWeChat,
+  updateMe,
+  type MergeStrategy,
 } from '../../src/records/account'
 import type { Account } from '../account'
-import type { Body } from '../body'
+import { bind } from '../bindings'
+import { oneOf, readText, type Body } from '../body'
 import { fail, type Context } from '../context'
 import { toDay } from '../market/calendar'
 import { serve, serveAnyone, type Surroundings } from '../serve'
@@ -75,6 +83,16 @@ export const account = [
   }),
   serve(setPassword, ({ account, body }, around) => savePassword(account, body, around)),
   serve(changePassword, ({ account, body }, around) => savePassword(account, body, around)),
+  serve(bindPhone, ({ account, body }, around) => bindByCode(account, 'phone', body, around)),
+  serve(bindEmail, ({ account, body }, around) => bindByCode(account, 'email', body, around)),
+  serve(bindWeChat, ({ account, body }, around) => {
+    if (!isSimulated(body.code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
+    bind(around, account, 'open_id', body.code, strategyOf(body))
+  }),
+  serve(bindApple, ({ account, body }, around) => {
+    if (!isSimulated(body.identity_token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
+    bind(around, account, 'apple_id', body.identity_token, strategyOf(body))
+  }),
 
   serveAnyone(getAppConfig, ({ keys = '' }) =>
     Object.fromEntries(
@@ -82,6 +100,18 @@ export const account = [
     ),
   ),
   serve(getMe, ({ account }) => profile(userOf(account))),
+  serve(updateMe, ({ account, body }) => {
+    const nick_name = readText(body.nick_name, '昵称', 50)
+    if (!nick_name.trim()) fail(422, '请输入昵称')
+    const [bio, avatar_url] = [readText(body.bio, '简介', 200), readText(body.avatar_url, '头像')]
+    const user = { ...userOf(account), nick_name, bio, avatar_url }
+    account.put('users', user.id, user)
+    return profile(user)
+  }),
+  serve(deleteMe, ({ account, body }, around) => {
+    proveForDeletion(account, body, around)
+    around.store.removeAll(account.id)
+  }),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
     assetCount: account.count('assets'),
@@ -129,6 +159,32 @@ function savePassword(account: Account, body: Body, around: Surroundings): void 
   around.passwordTries.forget(identity)
   // Whoever knew the old password is out.
   if (user.password !== undefined) endOtherSessions(around, account, around.session)
+}
+
+const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
+  oneOf(merge_strategy, ['none', 'merge', 'overwrite'], '合并方式')
+
+/** Only who has the code learns whether somebody else uses the number or address; it lasts until that is settled. */
+function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, around: Surroundings): void {
+  const { kind: found, text: identity } = readIdentity(body[kind])
+  if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
+  if (userOf(account)[kind] === identity) return
+  around.codes.check(identity, 'bind', text(body.code), 400)
+  bind(around, account, kind, identity, strategyOf(body))
+  around.codes.redeem(identity, 'bind', text(body.code), 400)
+}
+
+/** What the account has decides what is asked for, not what the caller says of it. */
+function proveForDeletion(account: Account, body: Body, { codes, passwordTries }: Surroundings): void {
+  const { phone, email, password } = userOf(account)
+  const identity = phone || email
+  if (password !== undefined) {
+    passwordTries.check(identity)
+    if (isPassword(text(body.password), password)) return
+    passwordTries.countWrong(identity)
+    fail(400, '密码错误')
+  }
+  if (identity) codes.redeem(identity, 'delete_account', text(body.code), 400)
 }
 
 const isSimulated = (value: unknown, provider: string): value is string =>

@@ -1,4 +1,4 @@
-import { asks, done, get, orNone, post, record, remove, sends } from './endpoint'
+import { asks, done, get, orNone, post, put, record, remove, sends } from './endpoint'
 
 /** The signed-in user, as the backend sends the record. */
 export interface UserProfile {
@@ -50,10 +50,47 @@ export interface AppleIdentity {
 }
 
 /** Proven by a code that was sent to the user's own number or address. */
-export interface PasswordChange {
+interface PasswordProof {
   identity: string
   code: string
-  new_password: string
+}
+
+export type ProfileChange = Required<Pick<UserProfile, 'nick_name' | 'bio' | 'avatar_url'>>
+
+/**
+ * What becomes of the account that has the identity so far: "merge" brings all that it holds into this one, "overwrite"
+ * deletes it. Without either such a binding is refused with 409.
+ */
+export type MergeStrategy = 'none' | 'merge' | 'overwrite'
+
+interface Binding {
+  merge_strategy?: MergeStrategy
+}
+
+/** What a provider says of who signed in there. */
+export interface WeChatBinding extends Binding {
+  code: string
+  platform: string
+}
+export interface AppleBinding extends Binding {
+  user_id: string
+  identity_token: string
+  authorization_code: string
+}
+
+/** How the user proves to be who they are before their account is deleted; the backend decides what it needs. */
+export type DeletionProof = 'password' | 'code' | 'none'
+
+export interface AccountDeletion {
+  verification_type: DeletionProof
+  identity: string
+  /** Of telemetry. */
+  session_id?: string
+  /** In the order in which they were ticked. */
+  reasons: string[]
+  reason_text?: string
+  password?: string
+  code?: string
 }
 
 /** A preference of the user's; null or missing when it isn't set. */
@@ -83,9 +120,19 @@ export const signInWithApple = post(
   record<SignInAnswer>('access_token'),
   sends<AppleIdentity>(),
 )
-export const setPassword = post('/auth/password/set', done, sends<PasswordChange>())
-export const changePassword = post('/auth/password/change', done, sends<PasswordChange>())
+export const setPassword = post('/auth/password/set', done, sends<PasswordProof & { password: string }>())
+export const changePassword = post(
+  '/auth/password/change',
+  done,
+  sends<PasswordProof & { new_password: string }>(),
+)
+export const bindPhone = post('/auth/bind/phone', done, sends<Binding & { phone: string; code: string }>())
+export const bindEmail = post('/auth/bind/email', done, sends<Binding & { email: string; code: string }>())
+export const bindWeChat = post('/auth/bind/wechat', done, sends<WeChatBinding>())
+export const bindApple = post('/auth/bind/apple', done, sends<AppleBinding>())
 export const getMe = get('/auth/me', orNone(record<UserProfile>('id')))
+export const updateMe = put('/auth/me', record<UserProfile>('id'), sends<ProfileChange>())
+export const deleteMe = post('/auth/me/delete', done, sends<AccountDeletion>())
 export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
 
 /** Wakes the service. */

@@ -1,0 +1,97 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import type { UserProfile } from '../src/records/account'
+import type { CashSummary } from '../src/records/cash'
+import { openStore } from './store'
+import { ask, closeBackend, openBackend, send, signIn } from './testBackend'
+import { samplePhone } from './users'
+
+afterEach(closeBackend)
+
+const [own, code] = ['13900000001', '123456']
+const me = () => ask<UserProfile>('GET', '/auth/me')
+const sendCode = (receiver: string, purpose = 'bind') => ask('POST', '/otp/send', { receiver, purpose })
+const bindPhone = (phone: string, more: object = {}, expected = 200) =>
+  ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)
+const total = async () => (await ask<{ totalAssets: number }>('GET', '/assets/home-stats')).totalAssets
+
+test('another’s number is told of only after its code, which then brings their whole account along', async () => {
+  openBackend({ sampleAccount: true, today: '2026-12-22' })
+  await signIn(samplePhone)
+  await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1', merge_strategy: 'none' })
+  const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
+
+  await signIn(own)
+  await ask('GET', '/cash/accounts?ensure=true')
+  await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 1000 })
+  await bindPhone(samplePhone, {}, 400)
+  await sendCode(samplePhone)
+  await bindPhone(samplePhone, { code: '000000' }, 400)
+  await bindPhone(samplePhone, {}, 409)
+  expect(await total()).toBe(1000)
+
+  await bindPhone(samplePhone, { merge_strategy: 'merge' })
+  expect(await total()).toBeCloseTo(theirs + 1000, 2)
+  const { accounts } = await ask<CashSummary>('GET', '/cash/summary')
+  expect(accounts.map(({ currency }) => currency).sort()).toEqual(
+    theirCash.map(({ currency }) => currency).sort(),
+  )
+  const { id } = await me()
+  expect(await me()).toMatchObject({ phone: samplePhone, open_id: 'simulated-wechat-1' })
+
+  // Both ways lead to the one account now, and the replaced number to a new one.
+  await signIn(samplePhone)
+  expect((await me()).id).toBe(id)
+  await signIn(own)
+  expect((await me()).id).not.toBe(id)
+})
+
+test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {
+  openBackend()
+  await signIn(own)
+  await ask('POST', '/portfolios/', { name: '养老' })
+  for (const merge_strategy of [undefined, 'merge', 'overwrite']) await bindPhone(own, { merge_strategy })
+  expect(await ask('GET', '/portfolios/')).toHaveLength(1)
+})
+
+test('an account that is overwritten is gone, and its sessions with it', async () => {
+  openBackend()
+  const email = 'ann@example.com'
+  await signIn(email)
+  await ask('POST', '/portfolios/', { name: '养老' })
+  await signIn(own)
+  await sendCode(email)
+  await ask('POST', '/auth/bind/email', { email, code, merge_strategy: 'overwrite' })
+  expect([await me(), await ask('GET', '/portfolios/')]).toMatchObject([{ phone: own, email }, []])
+})
+
+test('the account decides how its deletion is proven, and leaves nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-gone-'))
+  const file = join(folder, 'app.db')
+  openBackend({ file })
+  const remove = (body: object) => send('POST', '/auth/me/delete', { verification_type: 'none', ...body })
+
+  await signIn('ann@example.com')
+  expect((await remove({})).status).toBe(400)
+  await sendCode('ann@example.com', 'delete_account')
+  expect((await remove({ code })).status).toBe(200)
+
+  await signIn(own)
+  await sendCode(own)
+  await ask('POST', '/auth/password/set', { identity: own, code, password: 'correct horse' })
+  await ask('POST', '/portfolios/', { name: '养老' })
+  await sendCode(own, 'delete_account')
+  expect((await remove({ code })).status).toBe(400)
+  expect(await remove({ password: 'wrong' })).toEqual({ status: 400, answer: { detail: '密码错误' } })
+  const { id } = await me()
+  expect((await remove({ password: 'correct horse' })).status).toBe(200)
+  expect((await send('GET', '/auth/me')).status).toBe(401)
+
+  const store = openStore(file)
+  expect(store.all(id)).toEqual([])
+  expect(store.ownerOf('identities', `phone:${own}`)).toBeUndefined()
+  store.close()
+  rmSync(folder, { recursive: true })
+})

@@ -1,0 +1,40 @@
+import type { MergeStrategy } from '../src/records/account'
+import type { Account } from './account'
+import { fail, type Context } from './context'
+import { takeOver } from './takeOver'
+import { findByIdentity, userOf, type IdentityKind, type StoredUser } from './users'
+
+const ways: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
+
+/** From now on this identity, which its user has proven to be theirs, signs in here; the one before it doesn't. */
+export function bind(
+  context: Context,
+  account: Account,
+  kind: IdentityKind,
+  identity: string,
+  strategy: MergeStrategy,
+): void {
+  const holder = findByIdentity(context, kind, identity)
+  const other = holder?.id === account.id ? undefined : holder
+  if (other && strategy === 'none') fail(409, '该账号已绑定其他用户')
+  const theirs = other && userOf(other)
+  if (other && strategy === 'merge') takeOver(context, account, other)
+  else if (other) context.store.removeAll(other.id)
+
+  for (const id of context.store.ids('identities', account.id)) {
+    if (id.startsWith(`${kind}:`)) account.remove('identities', id)
+  }
+  account.put('identities', `${kind}:${identity}`, {})
+  const user = userOf(account)
+  account.put('users', user.id, {
+    ...user,
+    ...(theirs && strategy === 'merge' && missing(user, theirs)),
+    [kind]: identity,
+  })
+}
+
+/** The ways of signing in that only the other account had. Where both had one, theirs goes on signing in unseen. */
+function missing(user: StoredUser, theirs: StoredUser): Partial<StoredUser> {
+  const found = ways.filter((way) => !user[way]).map((way) => [way, theirs[way]])
+  return { ...Object.fromEntries(found), password: user.password ?? theirs.password }
+}

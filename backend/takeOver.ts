@@ -1,0 +1,52 @@
+import type { Account } from './account'
+import type { Collections } from './collections'
+import type { Context } from './context'
+
+/** Who the other user was, where they were signed in, and how they liked things to look. */
+const leftBehind = ['users', 'tokens', 'answers', 'settings']
+/** Arranged by hand: what comes along stands behind it. */
+const arranged = ['portfolios', 'goals']
+
+/** Brings all that another account holds into this one; after that there is no other account. */
+export function takeOver({ store }: Context, account: Account, other: Account): void {
+  const named = joinCashAccounts(account, other)
+  for (const { collection, id, doc } of store.all(other.id)) {
+    if (leftBehind.includes(collection) || named.has(id)) continue
+    const text = [...named].reduce(
+      (found, [theirs, own]) => found.replaceAll(theirs, own),
+      JSON.stringify(doc),
+    )
+    const found = JSON.parse(text) as object
+    if (collection === 'notifications') addMessage(account, found as Collections['notifications'])
+    else if (collection === 'cash_settings') joinCashSettings(account, found)
+    else if (arranged.includes(collection))
+      store.put(collection, account.id, id, { ...found, sort_order: undefined })
+    else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, found)
+  }
+  store.removeAll(other.id)
+}
+
+/** There is one for each currency: whatever names the other's names this one from now on. */
+function joinCashAccounts(account: Account, other: Account): Map<string, string> {
+  const named = new Map<string, string>()
+  for (const theirs of other.list('cash_accounts')) {
+    const own = account.list('cash_accounts').find(({ currency }) => currency === theirs.currency)
+    if (!own) continue
+    const terms = own.interest_terms ? own : theirs
+    account.put('cash_accounts', own.id, { ...terms, id: own.id, enabled: own.enabled || theirs.enabled })
+    named.set(theirs.id, own.id)
+  }
+  return named
+}
+
+function joinCashSettings(account: Account, theirs: Collections['cash_settings']) {
+  const own = account.get('cash_settings', 'settings')
+  const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(theirs.excluded_asset_ids ?? [])]
+  account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
+}
+
+function addMessage(account: Account, message: Collections['notifications']) {
+  let id = Number(message.id)
+  while (account.get('notifications', String(id))) id += 1
+  account.put('notifications', String(id), { ...message, id })
+}
