@@ -31,6 +31,7 @@ interface WeChatSignIn {
 }
 
 export interface AppleSignIn {
+  userId?: string
   identityToken: string
   authorizationCode: string
   fullName?: { familyName?: string; givenName?: string }

@@ -40,3 +40,7 @@ export async function readSavedFiles(name: string): Promise<Blob[]> {
 export async function dropSavedFiles(name: string): Promise<void> {
   await inStore('readwrite', (all) => all.delete(name))
 }
+
+export async function savedFileNames(): Promise<string[]> {
+  return (await inStore('readonly', (all) => all.getAllKeys())).map(String)
+}

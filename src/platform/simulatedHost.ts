@@ -31,6 +31,7 @@ export function simulatedHost(phone: SimulatedPhone): PhoneHost {
     signInProviders: () => (phone === 'ios' ? ['wechat', 'apple'] : ['wechat']),
     signInWithWeChat: async () => ({ code: 'simulated-wechat-0001' }),
     signInWithApple: async () => ({
+      userId: 'simulated-apple-user-0001',
       identityToken: 'simulated-apple-identity-0001',
       authorizationCode: 'simulated-apple-code-0001',
       fullName: { familyName: '林', givenName: '小满' },

@@ -183,6 +183,8 @@ function makesOld(write: string, body: unknown, answer: string): boolean {
   const [writes, asks] = [areaOf(write), areaOf(answer)]
   if (write === displayPath && isMereLook(body)) return answer === displayPath
   if (ofTheMarket.test(answer)) return false
+  // Another account's books may have come along.
+  if (write.startsWith('/auth/bind/')) return true
   if (writes === asks) return true
   if (besideTheBooks.includes(asks)) return false
   if (writes !== 'settings') return !changesNoBooks.includes(writes)

@@ -31,6 +31,8 @@ export function invalidatesAnalysisData(method: string | undefined, address: unk
     .toLowerCase()
   const segments = path.split('/')
   const [first = '', second] = segments
+  // Another account's books may have come along.
+  if (first === 'auth') return second === 'bind'
   if (first !== 'analysis') return changingSegments.includes(first)
   return second !== 'preview' && !(second === 'charts' && segments.at(-1) === 'preview')
 }

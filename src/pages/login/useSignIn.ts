@@ -1,11 +1,9 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { useCountdown } from '@/composables/useCountdown'
 import { showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
 import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLife'
 import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
 import {
-  sendOtp,
   signInWithApple,
   signInWithCode,
   signInWithPassword,
@@ -47,8 +45,6 @@ export function useSignIn() {
   const mode = shallowRef<'otp' | 'password'>('otp')
   const agreed = shallowRef(false)
   const loading = shallowRef(false)
-  const sendingCode = shallowRef(false)
-  const { countdown, start: startCountdown } = useCountdown()
 
   const providers = phoneHost().signInProviders()
   const canSubmit = computed(() => {
@@ -178,20 +174,6 @@ export function useSignIn() {
     })
   }
 
-  async function sendCode() {
-    if (countdown.value > 0 || sendingCode.value) return
-    if (!isReachable(form.identity)) return tell('请输入正确的手机号或邮箱')
-    sendingCode.value = true
-    try {
-      await call(sendOtp, { body: { receiver: form.identity, purpose: 'login' } }, { timeout: patience })
-      tell('验证码已发送')
-      startCountdown(60)
-    } catch (failure) {
-      tell(untoldFailure(failure, '发送失败'))
-    }
-    sendingCode.value = false
-  }
-
   const toggleMode = () => (mode.value = mode.value === 'otp' ? 'password' : 'otp')
 
   return {
@@ -200,15 +182,13 @@ export function useSignIn() {
     agreed,
     loading,
     canSubmit,
-    countdown,
-    sendingCode,
+    codeProblem: computed(() => (isReachable(form.identity) ? '' : '请输入正确的手机号或邮箱')),
     hasWeChat: providers.includes('wechat'),
     hasApple: providers.includes('apple'),
     asksConsent: computed(() => pending.value !== undefined),
     submit,
     submitWeChat,
     submitApple,
-    sendCode,
     toggleMode,
     acceptAgreements,
     refuseAgreements: () => (pending.value = undefined),

@@ -6,11 +6,11 @@ export type LoginType = 'phone' | 'email' | 'wechat' | 'apple'
 export const isEmail = (identity: string) => identity.includes('@')
 
 const mobileNumber = /^1[3-9]\d{9}$/
-const emailAddress = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/
+export const isEmailAddress = (text: string) => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text)
 
 /** Whether a code can be sent to it. */
 export function isReachable(identity: string): boolean {
-  return mobileNumber.test(identity) || emailAddress.test(identity)
+  return mobileNumber.test(identity) || isEmailAddress(identity)
 }
 
 export const appleIdentity = (apple: AppleSignIn): AppleIdentity => ({

@@ -1,4 +1,9 @@
 import type { Component } from 'vue'
+import AccountSettings from './account/account-settings.vue'
+import BindIdentity from './account/bind-identity.vue'
+import DeleteAccount from './account/delete-account.vue'
+import EditProfile from './account/edit-profile.vue'
+import Password from './account/password.vue'
 import CommonSettings from './common-settings/common-settings.vue'
 import DataExport from './data-export/data-export.vue'
 import AssetPicker from './data-import/asset-picker.vue'
@@ -9,6 +14,12 @@ import ImportHistory from './data-import/import-history.vue'
 import VisionImport from './data-import/vision-import.vue'
 
 export default {
+  'account-settings/account-settings': AccountSettings,
+  'edit-profile/edit-profile': EditProfile,
+  'bind-phone/bind-phone': BindIdentity,
+  'bind-email/bind-email': BindIdentity,
+  'password/password': Password,
+  'delete-account/delete-account': DeleteAccount,
   'common-settings/common-settings': CommonSettings,
   'data-export/data-export': DataExport,
   'data-import/data-import': DataImport,

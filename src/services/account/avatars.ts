@@ -1,0 +1,14 @@
+const groups: [group: string, names: string[]][] = [
+  ['faces', ['happy', 'cool', 'sleepy', 'wink', 'laugh', 'love', 'shocked', 'sad', 'smart', 'angel']],
+  ['money', ['piggy-bank', 'money-bag', 'diamond', 'wallet', 'gold-coins']],
+  [
+    'cartoon',
+    ['bear', 'dog', 'bird', 'cat', 'rabbit', 'pig', 'smile', 'sun', 'moon', 'star', 'cloud', 'flower'],
+  ],
+  ['faces', ['angry', 'confused', 'neutral', 'star-struck']],
+]
+
+/** The pictures that come with the app; a profile keeps the path of the chosen one. */
+export const avatars = groups.flatMap(([group, names]) =>
+  names.map((name) => `/static/avatars/${group}/${name}.svg`),
+)

@@ -1,0 +1,73 @@
+import { computed, shallowRef } from 'vue'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { reLaunch } from '@/platform/pages'
+import { deleteMe, getMe, type AccountDeletion } from '@/records/account'
+import { failureReason } from '@/services/account/signIn'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { call, isUnclear, patience } from '@/utils/call'
+import { forgetUser } from '@/utils/forgetUser'
+import { serverReason, showInfo } from '@/utils/toast'
+
+/** Deletes the signed-in user's account, and all that this device keeps of them. */
+export function useDeletion() {
+  const user = useUserStore()
+  const isDeleting = shallowRef(false)
+  const isDeleted = shallowRef(false)
+  /** An earlier try got no answer: whoever isn't known any more has no account, rather than an old sign-in. */
+  let mayBeGone = false
+
+  async function remove(body: AccountDeletion): Promise<void> {
+    if (isDeleting.value || isDeleted.value) return
+    isDeleting.value = true
+    try {
+      if (await isConfirmed()) isDeleted.value = await send(body)
+    } finally {
+      isDeleting.value = false
+    }
+    if (!isDeleted.value) return
+    const former = user.userInfo
+    showToast({ title: '账户已注销' })
+    user.logout()
+    // Wherever they went meanwhile: there is nobody any more whose pages these are.
+    setTimeout(() => void reLaunch('/pages/login/login'), 1500)
+    await forgetUser(former)
+  }
+
+  async function send(body: AccountDeletion): Promise<boolean> {
+    await analytics.flushNow()
+    try {
+      const quietly = { errorDisplay: 'silent', timeout: patience, skipAuthHandler: mayBeGone } as const
+      await call(deleteMe, { body }, quietly)
+      return true
+    } catch (failure) {
+      mayBeGone ||= isUnclear(failure)
+      if (mayBeGone && (await isUnknown())) return true
+      const { statusCode: status = 0 } = Object(failure) as { statusCode?: number }
+      const details = { verification_type: body.verification_type, status, reason: failureReason(failure) }
+      analytics.track('delete_fail', details, { immediate: true })
+      if (status !== 401) showInfo(serverReason(failure) || '注销失败')
+      return false
+    }
+  }
+
+  return { remove, isDeleting, isTaken: computed(() => isDeleting.value || isDeleted.value) }
+}
+
+async function isConfirmed(): Promise<boolean> {
+  const { confirm } = await showDialog({
+    title: '最终确认',
+    content: '注销后无法恢复，确定要继续吗？',
+    confirmText: '确认注销',
+    cancelText: '取消',
+    danger: true,
+  })
+  return confirm
+}
+
+/** Whether the service knows the user no more. */
+const isUnknown = () =>
+  call(getMe, {}, { errorDisplay: 'silent', skipAuthHandler: true }).then(
+    () => false,
+    (failure: { statusCode?: number } | null) => failure?.statusCode === 401,
+  )
