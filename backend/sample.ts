@@ -21,10 +21,11 @@ import { setAnchor } from './books/market/anchorBook'
 import { addRebalancePlan } from './books/rebalancing/plans'
 import { readEntry, recordEntry } from './books/trades/recording'
 import { addValuation, addValue } from './books/valuations/valuations'
-import { shiftDate, toDate, toDay, tradingDayAfter, tradingDayUpTo } from './market/calendar'
+import { isTradingDay, shiftDate, toDate, toDay, tradingDayAfter, tradingDayUpTo } from './market/calendar'
 import { exchangeRate } from './market/currencies'
 import { findInstrument, type Instrument } from './market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from './market/prices'
+import { putVisit } from './operator/statistics'
 import { sampleInsured, samplePolicies } from './samplePolicies'
 import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sampleHousehold'
 
@@ -49,6 +50,7 @@ export function fillSampleHousehold(account: Account): void {
     saveValuations(account)
     saveGoals(account)
     saveCharts(account)
+    saveVisits(account)
     household.settleDown()
   })
 }
@@ -395,6 +397,12 @@ function saveCharts(account: Account) {
     const advanced_config = targets ? { ...chart.advanced_config, targets } : chart.advanced_config
     account.put('charts', chart.id, { ...chart, advanced_config, chart_tags: [category] })
   }
+}
+
+/** They look in while the markets are open. */
+function saveVisits(account: Account): void {
+  const today = toDay(account.today)
+  for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) putVisit(account, toDate(day))
 }
 
 function saveGoals(account: Account): void {

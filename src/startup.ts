@@ -1,4 +1,5 @@
 import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
+import { showToast } from '@/platform/dialogs'
 import { installPhoneHost } from '@/platform/host'
 import { onEvent } from '@/platform/events'
 import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
@@ -18,6 +19,8 @@ const routeWhitelist = {
   paths: ['/pages/login/login', '/pages/home/home', '/pages/my/my', '/subpages/my/about/about'],
   folder: '/subpages/common/',
 }
+
+const operatorFolder = '/subpages/admin/'
 
 let _identifying = false
 let _sessionStartTime: number | undefined
@@ -61,11 +64,19 @@ export function onHide(): void {
   if (_sessionStartTime !== undefined) void analytics.sessionEnd(Date.now() - _sessionStartTime, 0)
 }
 
-/** Keeps a signed-out user away from every page but a few: the sign-in page opens instead. */
+/**
+ * Keeps a signed-out user away from every page but a few: the sign-in page opens instead. The console's pages open for
+ * those who run the service.
+ */
 function installRouteGuard(): void {
   guardNavigation((url, kind) => {
+    const user = useUserStore()
+    if (user.isLoggedIn && url.startsWith(operatorFolder) && user.userInfo?.role !== 'admin') {
+      showToast({ title: '无权限' })
+      return false
+    }
     const isOpen = routeWhitelist.paths.includes(url) || url.startsWith(routeWhitelist.folder)
-    if (isOpen || useUserStore().isLoggedIn) return true
+    if (isOpen || user.isLoggedIn) return true
     if (kind !== 'navigateBack') setTimeout(openSignInPage)
     return false
   })

@@ -14,11 +14,14 @@ export interface Visit {
 const noted = new WeakMap<Account, string>()
 
 export function noteVisit(account: Account): void {
-  const { id: user, today: day } = account
-  if (noted.get(account) === day) return
-  noted.set(account, day)
-  account.put('visits', day, { user, day })
+  const { today } = account
+  if (noted.get(account) === today) return
+  noted.set(account, today)
+  putVisit(account, today)
 }
+
+export const putVisit = (account: Account, day: string) =>
+  account.put('visits', day, { user: account.id, day })
 
 const [week, month] = [7, 30]
 

@@ -8,13 +8,21 @@ interface Slice<Item> {
   total: number
 }
 
-type SliceOf<E> = AnswerOf<E> extends { items: (infer Item)[] } ? Item : never
-type Place = 'skip' | 'limit' | 'page' | 'page_size'
+type SliceOf<E> =
+  AnswerOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } ? Item : never
+type Place = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
 
-interface Options<Item> extends Pick<AnswerOptions<never, never>, 'freshFor'> {
+/** What a service may say of a piece. Without a total, a full piece has another one behind it. */
+interface Piece<Item> {
+  items?: Item[]
+  records?: Item[]
+  total?: number
+}
+
+interface Options<Item> extends Pick<AnswerOptions<never, never>, 'freshFor' | 'tellsWhenOld'> {
   pageSize?: number
-  /** The service counts pages, the first one as 1, and not rows. */
-  byPage?: boolean
+  /** The service counts pages, the first one as 1, and not rows; this is what it calls their length. */
+  byPage?: 'page_size' | 'size'
   /** By which a row is known that comes twice. */
   idOf?: (item: Item) => unknown
 }
@@ -29,7 +37,7 @@ export function useLongList<E extends Endpoint>(
   endpoint: E,
   {
     pageSize = 20,
-    byPage = false,
+    byPage,
     idOf = (item) => (item as { id?: unknown }).id,
     ...options
   }: Options<SliceOf<E>> = {},
@@ -37,10 +45,14 @@ export function useLongList<E extends Endpoint>(
   type Item = SliceOf<E>
   type Question = Omit<GivenTo<E>, Place>
 
-  const placeOf = (skip: number) =>
-    byPage ? { page: Math.floor(skip / pageSize) + 1, page_size: pageSize } : { skip, limit: pageSize }
-  const ask = (asked: Question, skip: number, display: CallOptions) =>
-    call(endpoint, { ...asked, ...placeOf(skip) } as never, display) as Promise<Slice<Item>>
+  async function ask(asked: Question, skip: number, display: CallOptions): Promise<Slice<Item>> {
+    const page = Math.floor(skip / pageSize)
+    const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
+    const piece = (await call(endpoint, { ...asked, ...place } as never, display)) as Piece<Item>
+    const items = piece.items ?? piece.records ?? []
+    const known = (byPage ? page * pageSize : skip) + items.length
+    return { ...piece, items, total: piece.total ?? known + Number(items.length >= pageSize) }
+  }
 
   /** How much of which question the user has scrolled through. Another question begins at its top. */
   let seen = { question: '', count: 0 }

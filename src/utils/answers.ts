@@ -157,6 +157,7 @@ const besideTheBooks = [
   'exchange-rates',
   'surveys',
   'daily-quote',
+  'admin',
 ]
 /** How things should be changes nothing of how they are. */
 const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
@@ -186,6 +187,8 @@ function makesOld(write: string, body: unknown, answer: string): boolean {
   // Another account's books may have come along.
   if (write.startsWith('/auth/bind/')) return true
   if (writes === asks) return true
+  // What operators publish, their own phones are offered too.
+  if (writes === 'admin' && asks === 'versions') return true
   if (besideTheBooks.includes(asks)) return false
   if (writes !== 'settings') return !changesNoBooks.includes(writes)
   const { key, settings } = (body ?? {}) as { key?: string; settings?: object }

@@ -43,9 +43,11 @@ export function getCachedAppVersion(): InstalledVersion | null {
   return cached
 }
 
-/** Versions are published for two platforms. */
-export function getVersionPlatform(version: InstalledVersion | null = cached): 'ios' | 'android' {
-  return version?.platform === 'ios' ? 'ios' : 'android'
+/** The platform whose versions an installed app is offered. */
+export function getVersionPlatform(
+  version: InstalledVersion | null = cached,
+): Exclude<InstalledVersion['platform'], 'h5'> {
+  return version && version.platform !== 'h5' ? version.platform : 'android'
 }
 
 /** Nothing is installed in a browser: it always runs the newest version. */

@@ -68,6 +68,8 @@ export interface StorageTable {
   'quorvane:version:last_seen_release_build': number
   'quorvane:version:latest_version_info': object
   'quorvane:recurring_gen:last_config': object
+  /** The version that the console's form is to change. */
+  'quorvane:admin:edit_version_data': object
 
   // Of one user each: pass the user
   app_pnl_color_scheme: string

@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import type { IconName } from '@/components/controls/app-icon/icons'
 import { HELP_SITE_URL } from '@/config'
-import { showDialog, showToast } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
 import { navigateTo, reLaunch } from '@/platform/pages'
 import type { QueryInput } from '@/platform/query'
@@ -82,14 +82,9 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
       { icon: 'message', title: '意见反馈', open: () => go('/subpages/my/help-feedback/help-feedback') },
     ]
     if (user.userInfo?.role === 'admin')
-      entries.push({ icon: 'shield', title: '管理员入口', open: openConsole })
+      entries.push({ icon: 'shield', title: '管理员入口', open: () => go('/subpages/admin/index') })
     return { title: '帮助与支持', entries }
   })
-
-  function openConsole() {
-    if (user.userInfo?.role === 'admin') go('/subpages/admin/index')
-    else showToast({ title: '无权限' })
-  }
 
   // Inside the WeChat host the host keeps the user signed in.
   const inWeChat = phoneHost().systemInfo().hostName === 'WeChat'

@@ -4,5 +4,4 @@ export const comingTitles: Record<string, string> = {
   'subpages/my/feedback-detail/feedback-detail': '反馈详情',
   'subpages/my/about/about': '关于我们',
   'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',
-  'subpages/admin/index': '管理员后台',
 }

@@ -1,0 +1,12 @@
+const colors: Record<string, string> = { local: '#10B981', test: '#F59E0B', prod: '#EF4444' }
+
+/** Red where what one does reaches the users. */
+export const environmentColor = (mode: string) => colors[mode] ?? '#6B7280'
+
+export function hostOf(address: string): string {
+  try {
+    return new URL(address).host || address
+  } catch {
+    return address
+  }
+}

@@ -1,0 +1,68 @@
+import { computed, shallowRef, watch } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { useWrite } from '@/composables/useWrite'
+import { showDialog, showToast } from '@/platform/dialogs'
+import {
+  getExecutionHistory,
+  getTaskExecutionStatus,
+  triggerAdminTask,
+  type AdminTask,
+  type AdminTaskAction,
+} from '@/records/operator'
+import { activeRuns, triggerQuestion } from '@/services/operator/tasks'
+import { call } from '@/utils/call'
+import { showInfo, showSuccess } from '@/utils/toast'
+
+/** Starts tasks by hand, and tells how those ended that were started here. */
+export function useTaskRuns() {
+  const status = useAnswer('task runs', () => ({}), getTaskExecutionStatus, {
+    pollWhile: (answer) => activeRuns(answer).length > 0,
+  })
+  const active = computed(() => activeRuns(status.data.value))
+  const { write, isWriting } = useWrite()
+  const starting = shallowRef('')
+  const started = shallowRef<string[]>([])
+  const isActive = (name: string) => active.value.some(({ job_id }) => job_id === name)
+
+  async function run(task: AdminTask, action?: AdminTaskAction) {
+    const name = action?.name || task.name
+    if (isWriting.value || isActive(name)) return showToast({ title: '有任务正在执行中' })
+    const written = await write({
+      name: '这个任务',
+      async check() {
+        const { confirm } = await showDialog(triggerQuestion(task, action))
+        if (confirm) starting.value = name
+        return confirm
+      },
+      send: (once) => call(triggerAdminTask, { name }, once),
+      refused: '执行失败',
+    })
+    // It has only begun to wait.
+    if (written) await status.reload()
+    starting.value = ''
+    if (written) started.value = [...started.value, name]
+  }
+
+  watch([started, active], () => {
+    for (const name of started.value.filter((each) => !isActive(each))) {
+      started.value = started.value.filter((each) => each !== name)
+      void tellEnd(name)
+    }
+  })
+
+  async function tellEnd(name: string) {
+    const first = { page: 1, page_size: 10 }
+    const history = await call(getExecutionHistory, first, { errorDisplay: 'silent' }).catch(() => undefined)
+    const ended = history?.records.find(({ job_id }) => job_id === name)
+    if (ended?.status === 'success') showSuccess('执行成功')
+    else if (ended) showInfo(`执行失败：${ended.result_summary || '没有说明原因'}`)
+    else showInfo('任务已提交，结果见任务执行状态')
+  }
+
+  return {
+    active,
+    /** The names that wait or run. */
+    busy: computed(() => new Set([starting.value, ...active.value.map(({ job_id }) => job_id)])),
+    run,
+  }
+}
