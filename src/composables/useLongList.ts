@@ -8,8 +8,7 @@ interface Slice<Item> {
   total: number
 }
 
-type SliceOf<E> =
-  AnswerOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } ? Item : never
+type SliceOf<E> = AnswerOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } ? Item : never
 type Place = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
 
 /** What a service may say of a piece. Without a total, a full piece has another one behind it. */

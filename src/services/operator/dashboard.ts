@@ -4,7 +4,7 @@ import type { AxisChartData, ChartOptions } from '@/services/charts/charts'
 
 export const dashboardRanges = [7, 14, 30, 90].map((days) => ({ value: days, label: `最近${days}天` }))
 
-export function formatUserCount(count = 0): string {
+function formatUserCount(count = 0): string {
   return count >= 10_000 ? `${(count / 10_000).toFixed(1)}万` : count.toLocaleString('en-US')
 }
 

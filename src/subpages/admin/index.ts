@@ -3,10 +3,14 @@ import Dashboard from './dashboard/dashboard.vue'
 import Home from './index.vue'
 import TaskList from './task-list/task-list.vue'
 import TaskStatus from './task-status/task-status.vue'
+import VersionForm from './version-form/version-form.vue'
+import VersionList from './version-list/version-list.vue'
 
 export default {
   index: Home,
   'dashboard/dashboard': Dashboard,
   'task-list/task-list': TaskList,
   'task-status/task-status': TaskStatus,
+  'version-form/version-form': VersionForm,
+  'version-list/version-list': VersionList,
 } satisfies Record<string, Component>
