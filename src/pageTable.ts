@@ -1,4 +1,5 @@
-type Flag = 'pull-down' | 'dark-pull-down' | 'turns' | 'system-bar'
+/** "needs:" names what the page is about: without it in the address there is nothing to show. */
+type Flag = 'pull-down' | 'dark-pull-down' | 'turns' | 'system-bar' | `needs:${string}`
 type Row = [path: string, title: string, ...flags: Flag[]]
 
 /** Every page by its folder, with its title and flags. */
@@ -52,9 +53,9 @@ export const pageTable: [folder: string, rows: Row[]][] = [
     'subpages/goal-account',
     [
       ['list', '目标账户'],
-      ['detail', '目标账户'],
+      ['detail', '目标账户', 'needs:id'],
       ['edit', '编辑目标账户'],
-      ['select-assets', '添加资产'],
+      ['select-assets', '添加资产', 'needs:goalId'],
       ['sort', '调整目标顺序'],
     ],
   ],
@@ -62,21 +63,21 @@ export const pageTable: [folder: string, rows: Row[]][] = [
     'subpages/portfolio',
     [
       ['tag-manager/tag-manager', '标签管理'],
-      ['detail/detail', '组合详情'],
-      ['portfolio-xirr/portfolio-xirr', '组合年化'],
+      ['detail/detail', '组合详情', 'needs:id'],
+      ['portfolio-xirr/portfolio-xirr', '组合年化', 'needs:portfolioId'],
       ['display-settings/display-settings', '显示设置'],
-      ['portfolio-display-settings/portfolio-display-settings', '组合显示设置'],
+      ['portfolio-display-settings/portfolio-display-settings', '组合显示设置', 'needs:portfolioId'],
       ['portfolio-sort/portfolio-sort', '调整组合顺序'],
-      ['asset-sort/asset-sort', '调整资产顺序'],
+      ['asset-sort/asset-sort', '调整资产顺序', 'needs:portfolioId'],
       ['tag-type-sort/tag-type-sort', '调整标签顺序'],
-      ['tag-value-sort/tag-value-sort', '调整标签值顺序'],
+      ['tag-value-sort/tag-value-sort', '调整标签值顺序', 'needs:tag_type_id'],
       ['system-assets/system-assets', '添加系统资产'],
       ['add-asset/add-asset', ''],
       ['add-asset-recurring/add-asset-recurring', '从定投开始'],
       ['history/history', '资产历史记录', 'pull-down'],
       ['assets-rank/assets-rank', '资产持仓榜', 'pull-down'],
       ['asset-tag-filter/asset-tag-filter', ''],
-      ['move-asset/move-asset', '移动资产'],
+      ['move-asset/move-asset', '移动资产', 'needs:assetId'],
       ['batch-tag/batch-tag', ''],
       ['dividend-preference/index', ''],
     ],
@@ -84,8 +85,8 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/asset',
     [
-      ['align-asset/align-asset', '数据校准'],
-      ['profit-settings/profit-settings', '收益设置'],
+      ['align-asset/align-asset', '数据校准', 'needs:assetId'],
+      ['profit-settings/profit-settings', '收益设置', 'needs:assetId'],
       ['update-status/update-status', '资产更新状态'],
       ['simple-transactions/simple-transactions', '补录历史'],
       ['simple-transactions/vision-trade-import', '截图导入'],
@@ -93,7 +94,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['simple-transactions/statement-prompt', '复制提示词'],
       ['simple-transactions/statement-paste', '粘贴表格'],
       ['simple-transactions/statement-preview', '确认导入'],
-      ['detail/detail', '资产详情'],
+      ['detail/detail', '资产详情', 'needs:assetId'],
       ['flow-analysis/flow-analysis', '收益拆解'],
     ],
   ],
@@ -112,7 +113,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['configuration/contribution', '贡献明细', 'pull-down'],
       ['configuration/asset-breakdown-detail', '资产明细'],
       ['configuration/index-detail', '指数详情', 'pull-down'],
-      ['configuration/fund-holdings', '基金持仓', 'pull-down'],
+      ['configuration/fund-holdings', '基金持仓', 'pull-down', 'needs:fund_code'],
       ['analysis-settings/analysis-settings', '分析页设置'],
       ['chart-sort/chart-sort', '调整图表顺序'],
       ['dividend-record/record', '补录分红'],
@@ -129,13 +130,13 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/transaction',
     [
-      ['record/record', '记一笔'],
-      ['record/record-custom', '记一笔'],
-      ['list/list', '交易记录', 'pull-down'],
+      ['record/record', '记一笔', 'needs:assetId'],
+      ['record/record-custom', '记一笔', 'needs:assetId'],
+      ['list/list', '交易记录', 'pull-down', 'needs:assetId'],
       ['pending-transactions/pending-transactions', '待补全交易'],
-      ['detail/detail', '交易详情'],
+      ['detail/detail', '交易详情', 'needs:id'],
       ['recurring-records', '定投记录', 'pull-down'],
-      ['portfolio-records', '交易记录', 'pull-down'],
+      ['portfolio-records', '交易记录', 'pull-down', 'needs:portfolio_id'],
       ['account-records', '交易记录', 'pull-down'],
       ['recurring-center/recurring-center', '', 'pull-down'],
     ],
@@ -154,7 +155,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['data-import/e-account-import', '基金E账户导入'],
       ['data-import/vision-import', '导入持仓'],
       ['data-import/import-history', '导入历史'],
-      ['data-import/import-detail', '导入详情'],
+      ['data-import/import-detail', '导入详情', 'needs:record_id'],
       ['auto-update-setting/auto-update-setting', ''],
       ['edit-profile/edit-profile', '编辑个人资料'],
       ['bind-phone/bind-phone', '绑定手机号'],
@@ -199,9 +200,9 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/liability',
     [
-      ['detail/detail', '负债详情'],
+      ['detail/detail', '负债详情', 'needs:id'],
       ['manage/manage', ''],
-      ['repayment-plan/repayment-plan', '还款计划'],
+      ['repayment-plan/repayment-plan', '还款计划', 'needs:liability_id'],
       ['settings/settings', '负债设置'],
     ],
   ],
@@ -216,7 +217,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
     'subpages/rebalance',
     [
       ['index', '资产配置', 'pull-down'],
-      ['target-setting', '设置目标'],
+      ['target-setting', '设置目标', 'needs:planId'],
       ['select-plan', '选择配置方案'],
       ['create/wizard', '新建方案'],
       ['create/scope', '资产范围'],

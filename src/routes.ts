@@ -55,6 +55,7 @@ const listed: Route[] = pageTable.flatMap(([folder, rows]) =>
       darkPullDown: flags.includes('dark-pull-down'),
       turns: flags.includes('turns'),
       systemBar: flags.includes('system-bar'),
+      needs: flags.find((flag) => flag.startsWith('needs:'))?.slice('needs:'.length),
     }
   }),
 )

@@ -18,6 +18,8 @@ export interface Route {
   turns?: boolean
   /** The page keeps the system's navigation bar. */
   systemBar?: boolean
+  /** What the page must be told: the name in its query. */
+  needs?: string
 }
 
 /** A live page. One route can be on the stack several times. */
