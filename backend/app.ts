@@ -5,7 +5,7 @@ import { readBadDays, type BadDays } from './badDays'
 import { createClock, fail, Refusal, type Context } from './context'
 import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
-import { createMail } from './mail'
+import type { SendMail } from './mail'
 import { createTaskRunner } from './operator/taskRunner'
 import { publishFirstVersions } from './operator/versions'
 import { createPasswordTries } from './passwordTries'
@@ -16,6 +16,7 @@ import { answerCalls } from './serve'
 import { serveApp } from './serveApp'
 import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
+import { exportFiles } from './exportFiles'
 import { policyFiles } from './policyFiles'
 import { uploads } from './uploads'
 import { findByIdentity, openNewAccount, operatorPhone, samplePhone } from './users'
@@ -36,6 +37,8 @@ export interface BackendOptions {
   /** Takes new rules for bad days over HTTP. Only tests may: anyone who reaches the port could break the app. */
   isTest?: boolean
   log?: (line: string) => void
+  /** How exports and sign-in codes reach an e-mail address. Without it they stay on this machine. */
+  sendMail?: SendMail
 }
 
 export interface Backend {
@@ -53,12 +56,12 @@ export function createBackend(options: BackendOptions): Backend {
   const giveUpClaim = claimDataFile(options.file)
   const store = openStore(options.file)
   const clock = createClock(options.today)
-  const codes = createSignInCodes(clock, options.log ?? (() => {}), options.loginCode)
+  const { log = () => {}, sendMail } = options
+  const codes = createSignInCodes({ clock, log, sendMail, fixedCode: options.loginCode })
   const passwordTries = createPasswordTries(clock)
   const accountOf = openAccounts(store, clock)
-  const mail = createMail(options.file, options.log ?? (() => {}))
   const pictures = createPictureReader()
-  const services = { store, clock, codes, passwordTries, accountOf, mail, pictures }
+  const services = { store, clock, codes, passwordTries, accountOf, sendMail, pictures }
   const tasks = createTaskRunner(services)
   const context: Context = { ...services, tasks }
   const badDays = readBadDays(options.badDays)
@@ -145,6 +148,7 @@ function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   api.use(badDays.misbehave)
   api.route('/', uploads(context))
   api.route('/', policyFiles(context))
+  api.route('/', exportFiles(context))
   api.route('/', answerCalls(served, context))
   return api
 }

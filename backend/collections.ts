@@ -6,6 +6,7 @@ import type { AppVersionRecord } from '../src/records/operator'
 import type { TagType } from '../src/records/tags'
 import type { StoredCashAccount } from './books/cash/cashBook'
 import type { StoredDividend } from './books/dividends/holdingDividends'
+import type { StoredExport } from './books/imports/exportFiles'
 import type { StoredImport } from './books/imports/importRecords'
 import type { StoredIndexView } from './books/indexes/overview'
 import type { StoredThread } from './books/feedback/threads'
@@ -29,6 +30,7 @@ import type { StoredPending } from './books/trades/pending'
 import type { StoredPendingRecord } from './books/trades/pendingRecords'
 import type { StoredValuation } from './books/valuations/countedValuations'
 import type { KeptAnswer } from './keptAnswers'
+import type { OwnFund } from './market/instruments'
 import type { StoredRun } from './operator/runLog'
 import type { Visit } from './operator/statistics'
 import type { StoredUser } from './users'
@@ -71,6 +73,10 @@ export interface Collections {
   survey_answers: SurveyResponse | { dismissed: true }
   dividend_records: StoredDividend
   import_records: StoredImport
+  own_funds: OwnFund
+  export_files: StoredExport
+  /** Base64, under the id of the file. */
+  export_contents: { content: string }
   liabilities: StoredLiability
   liability_movements: StoredMovement
   repayment_plans: StoredRepaymentPlan

@@ -1,5 +1,6 @@
 import type { Account } from './account'
 import { chinaDate, shiftDate } from './market/calendar'
+import type { SendMail } from './mail'
 import type { TaskRunner } from './operator/taskRunner'
 import type { PasswordTries } from './passwordTries'
 import type { PictureReader } from './pictures/placedText'
@@ -21,8 +22,8 @@ export interface Context {
   codes: SignInCodes
   passwordTries: PasswordTries
   accountOf(user: string): Account
-  /** Sends a file to an address; this backend keeps it beside its data and says where. */
-  mail(to: string, name: string, content: Uint8Array): void
+  /** None where no mail server is set. */
+  sendMail?: SendMail
   pictures: PictureReader
   tasks: TaskRunner
 }

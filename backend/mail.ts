@@ -1,15 +1,38 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { createTransport } from 'nodemailer'
 
-/** Nothing leaves this machine: what would be sent lies in a folder beside the data. */
-export function createMail(dataFile: string, log: (line: string) => void) {
-  return (to: string, name: string, content: Uint8Array) => {
-    if (dataFile === ':memory:')
-      return log(`邮件 / mail to ${to}: ${name}, ${content.length} bytes, not kept`)
-    const folder = join(dirname(resolve(dataFile)), 'mail')
-    mkdirSync(folder, { recursive: true })
-    const file = join(folder, `${Date.now()}-${name}`)
-    writeFileSync(file, content)
-    return log(`邮件 / mail to ${to}: ${file}`)
+interface Letter {
+  /** Without one it goes to the service's own mailbox. */
+  to?: string
+  subject: string
+  text: string
+  attachments?: { filename: string; content: Uint8Array }[]
+}
+
+/** Resolves when the mail server has taken the letter. */
+export type SendMail = (letter: Letter) => Promise<void>
+
+const patience = 15_000
+
+/** Nothing where no mail server is set. */
+export function openMail(server: string | undefined, from: string | undefined): SendMail | undefined {
+  if (!server) return undefined
+  const address = URL.canParse(server) ? new URL(server) : undefined
+  if (!address?.hostname || !/^smtps?:$/.test(address.protocol))
+    throw new Error('SMTP_URL must look like smtps://user:password@mail.example.com')
+  const user = decodeURIComponent(address.username)
+  const sender = from ?? (user.includes('@') ? user : `velmora@${address.hostname}`)
+  const post = createTransport({
+    url: server,
+    ...{ connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience },
+    ...{ disableFileAccess: true, disableUrlAccess: true },
+  })
+  return async ({ to = sender, attachments = [], ...letter }) => {
+    await post.sendMail({
+      ...letter,
+      from: { name: 'Velmora', address: sender },
+      // As one address, whatever is in it.
+      to: { name: '', address: to },
+      attachments: attachments.map(({ filename, content }) => ({ filename, content: Buffer.from(content) })),
+    })
   }
 }

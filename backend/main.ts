@@ -2,8 +2,10 @@ import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createBackend } from './app'
+import { openMail } from './mail'
 import { operatorPhone, samplePhone } from './users'
 
+const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
@@ -42,6 +44,7 @@ function openBackend() {
       appFolder: existsSync(`${APP_FOLDER}/index.html`) ? APP_FOLDER : undefined,
       sampleAccount: true,
       log: (line) => console.log(line),
+      sendMail: openMail(SMTP_URL, MAIL_FROM || undefined),
     })
   } catch (error) {
     return stop(error instanceof Error ? error.message : String(error))

@@ -25,14 +25,13 @@ let token: string
 function open(file: string): Context {
   const store = openStore(file)
   const clock = createClock('2026-03-02')
-  const codes = createSignInCodes(clock, () => {})
+  const codes = createSignInCodes({ clock, log: () => {} })
   const services = {
     store,
     clock,
     codes,
     passwordTries: createPasswordTries(clock),
     accountOf: openAccounts(store, clock),
-    mail: () => {},
     pictures: createPictureReader(),
   }
   return { ...services, tasks: createTaskRunner(services) }

@@ -54,7 +54,8 @@ export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
 export const serveAnyone = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   handler: (received: Received<Path, Sent, Query>, around: Surroundings) => NoInfer<Answer>,
-): Served => ({ endpoint, forAnyone: true, handler })
+  prepare?: (received: Received<Path, Sent, Query>, around: Surroundings) => Promise<unknown>,
+): Served => ({ endpoint, forAnyone: true, handler, prepare })
 
 /** The answer of a write that adds an entry; nothing when there was nothing to add. */
 export const addedAs = (entry?: { id: string }) => ({ id: entry?.id ?? '' })

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { fail, type Clock } from './context'
+import type { SendMail } from './mail'
 
 const lifetime = 5 * 60_000
 const resendAfter = 60_000
@@ -16,8 +17,8 @@ interface IssuedCode {
 
 /** One-time codes. They live in memory only: a restart makes all of them void. */
 export interface SignInCodes {
-  /** Makes a new code, which replaces the one before, and shows it to the person at the terminal. */
-  send(receiver: string, purpose: string): void
+  /** Makes a new code, which replaces the one before, and mails it or shows it to the person at the terminal. */
+  send(receiver: string, purpose: string): Promise<void>
   /** A wrong, worn-out or missing code ends the call with that status; a right one stays valid. */
   check(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
   /** The same, and uses the code up. */
@@ -26,12 +27,15 @@ export interface SignInCodes {
   issue(receiver: string, purpose: CodePurpose): string
 }
 
-/** With a fixed code, as tests use it, a new one may be asked for at any time. */
-export function createSignInCodes(
-  clock: Clock,
-  log: (line: string) => void,
-  fixedCode?: string,
-): SignInCodes {
+interface Surroundings {
+  clock: Clock
+  log(line: string): void
+  sendMail?: SendMail
+  /** As tests use it: a new one may then be asked for at any time. */
+  fixedCode?: string
+}
+
+export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundings): SignInCodes {
   const issued = new Map<string, IssuedCode>()
   const sentAt = new Map<string, number>()
   const key = (receiver: string, purpose: string) => `${purpose} ${receiver}`
@@ -60,13 +64,21 @@ export function createSignInCodes(
   return {
     issue,
     check,
-    send(receiver, purpose) {
+    async send(receiver, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
       const now = clock.now().getTime()
       dropOld(now)
       if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
       sentAt.set(key(receiver, purpose), now)
       const code = issue(receiver, purpose)
+      if (sendMail && receiver.includes('@')) {
+        const text = `您的验证码是 ${code}，用于${purposes[purpose]}，5 分钟内有效。请勿告诉他人。`
+        return sendMail({ to: receiver, subject: 'Velmora 验证码', text }).catch((error: unknown) => {
+          console.error('A sign-in code could not be mailed:', error)
+          sentAt.delete(key(receiver, purpose))
+          fail(503, '验证码邮件发送失败，请稍后重试')
+        })
+      }
       log(
         `验证码 / Code for ${receiver}: ${code}（${purposes[purpose]}，5 分钟内有效 / valid for 5 minutes）`,
       )

@@ -1,5 +1,5 @@
 import type { Account } from '../account'
-import { findInstrument } from '../market/instruments'
+import { findInstrument, listOwnFund, type Instrument, type OwnFund } from '../market/instruments'
 import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
 import { holdingDays, type HoldingDays } from './holdingDays'
@@ -21,6 +21,12 @@ export interface Book {
   valuation(holding: Holding): Valuation
   /** What a listed holding showed on each day with a price. */
   days(holding: Holding): HoldingDays
+  /** Of the catalogue, or one of the user's own. */
+  instrument(id: string): Instrument | undefined
+  /** What the user's files name and the catalogue lacks. */
+  ownFunds(): Instrument[]
+  /** Beside the prices that are known already; those of the same days give way. */
+  saveFund(fund: OwnFund): Instrument
   saveHolding(holding: Holding): void
   /** With all its entries. */
   removeHolding(id: string): void
@@ -36,6 +42,9 @@ interface Pages {
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
   days: Map<string, HoldingDays>
+  funds: Map<string, OwnFund>
+  /** The holdings of each fund of the user's own. */
+  heldFunds: Map<string, Set<string>>
   day: string
   /** Of the store when they were read. */
   revision: number
@@ -53,6 +62,7 @@ function readPages(account: Shelf): Pages {
     if (own) own.set(entry.id, entry)
     else entries.set(entry.asset_id, new Map([[entry.id, entry]]))
   }
+  const funds = new Map(account.list('own_funds').map((fund) => [fund.id, fund]))
   const fresh = {
     sorted: new Map(),
     valuations: new Map(),
@@ -60,7 +70,28 @@ function readPages(account: Shelf): Pages {
     day: account.today,
     revision: account.revision(),
   }
-  return { holdings, entries, holdingOfEntry, ...fresh }
+  const heldFunds = new Map([...funds.keys()].map((id) => [id, new Set<string>()]))
+  for (const { id, system_asset_id } of holdings.values()) heldFunds.get(system_asset_id ?? '')?.add(id)
+  const pages = { holdings, entries, holdingOfEntry, funds, heldFunds, ...fresh }
+  for (const fund of funds.values()) priceFund(pages, fund)
+  return pages
+}
+
+/** A fund of the user's own is priced by what files say of it, and on other days by what its trades say. */
+function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
+  const prices = new Map<string, number>()
+  for (const id of heldFunds.get(fund.id) ?? []) {
+    for (const entry of entries.get(id)?.values() ?? []) {
+      const isTrade = entry.type === 'buy' || entry.type === 'sell' || entry.sub_type === 'reinvest'
+      if ((isTrade || entry.has_typed_price) && entry.original_price) {
+        prices.set(entry.date, entry.original_price)
+      }
+    }
+  }
+  for (const { date, price } of fund.knownPrices) prices.set(date, price)
+  const knownPrices = [...prices].map(([date, price]) => ({ date, price }))
+  knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
+  return listOwnFund({ ...fund, knownPrices })
 }
 
 export function openBook(account: Shelf): Book {
@@ -81,11 +112,22 @@ export function openBook(account: Shelf): Book {
   }
 
   function forget(holdingId: string) {
-    const { sorted, valuations, days } = read()
+    const { sorted, valuations, days, holdings, funds } = read()
     sorted.delete(holdingId)
     valuations.delete(holdingId)
     days.delete(holdingId)
+    const fund = funds.get(holdings.get(holdingId)?.system_asset_id ?? '')
+    if (fund) reprice(fund)
     version++
+  }
+
+  function reprice(fund: OwnFund): Instrument {
+    const { heldFunds, valuations, days } = read()
+    for (const id of heldFunds.get(fund.id) ?? []) {
+      valuations.delete(id)
+      days.delete(id)
+    }
+    return priceFund(read(), fund)
   }
 
   const book: Book = {
@@ -134,21 +176,40 @@ export function openBook(account: Shelf): Book {
       }
       return found
     },
+    instrument(id) {
+      const found = findInstrument(id)
+      return found && (!found.knownPrices || read().funds.has(id)) ? found : undefined
+    },
+    ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
+    saveFund(told) {
+      const isNew = ({ date }: { date: string }) => !told.knownPrices.some((one) => one.date === date)
+      const kept = read().funds.get(told.id)?.knownPrices.filter(isNew) ?? []
+      const fund = { ...told, knownPrices: [...kept, ...told.knownPrices] }
+      account.put('own_funds', fund.id, fund)
+      const { funds, heldFunds } = read()
+      funds.set(fund.id, fund)
+      if (!heldFunds.has(fund.id)) heldFunds.set(fund.id, new Set())
+      version++
+      return reprice(fund)
+    },
     saveHolding(holding) {
       account.put('assets', holding.id, holding)
-      read().holdings.set(holding.id, holding)
+      const { holdings, heldFunds } = read()
+      holdings.set(holding.id, holding)
+      heldFunds.get(holding.system_asset_id ?? '')?.add(holding.id)
       forget(holding.id)
     },
     removeHolding(id) {
-      const { holdings, entries, holdingOfEntry } = read()
+      const { holdings, entries, holdingOfEntry, heldFunds } = read()
       for (const entryId of entries.get(id)?.keys() ?? []) {
         account.remove('transactions', entryId)
         holdingOfEntry.delete(entryId)
       }
       account.remove('assets', id)
       entries.delete(id)
-      holdings.delete(id)
       forget(id)
+      heldFunds.get(holdings.get(id)?.system_asset_id ?? '')?.delete(id)
+      holdings.delete(id)
     },
     saveEntry(entry) {
       account.put('transactions', entry.id, entry)

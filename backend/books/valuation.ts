@@ -3,7 +3,14 @@ import { round } from '../../src/records/numbers'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
-import { accumulated, isMoneyMarketFund, latestQuote, priceOn, type Quote } from '../market/prices'
+import {
+  accumulated,
+  isMoneyMarketFund,
+  latestQuote,
+  newestPrice,
+  priceOn,
+  type Quote,
+} from '../market/prices'
 import { annualReturn } from './annualReturn'
 import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
@@ -79,7 +86,7 @@ export function marketOf(instrument: Instrument, currency: string): Market {
 }
 
 function quoteOf(instrument: Instrument, entries: Entry[], today: string): Quote {
-  const published = latestQuote(instrument, today)
+  const published = newestPrice(instrument, today)
   const typed = entries.findLast((entry) => entry.has_typed_price)
   return typed && typed.date >= published.date
     ? { price: typed.original_price!, date: typed.date }

@@ -29,6 +29,8 @@ export interface Instrument {
   /** The dividends of a year as a fraction of the price, and the months that bring them. */
   dividend: number
   dividendMonths: number[]
+  /** All prices that are known of it, oldest first, where that isn't the market's business. */
+  knownPrices?: { date: string; price: number }[]
 }
 
 interface Kind {
@@ -379,3 +381,20 @@ export const instruments: Instrument[] = [
 const byId = new Map(instruments.map((instrument) => [instrument.id, instrument]))
 
 export const findInstrument = (id: string | null | undefined) => (id ? byId.get(id) : undefined)
+
+/** A fund that the catalogue lacks, as one user's files name it. */
+export interface OwnFund {
+  id: string
+  code: string
+  name: string
+  currency: string
+  knownPrices: { date: string; price: number }[]
+}
+
+/** From now on the fund is found by its id, which only its owner knows. */
+export function listOwnFund({ code, name, ...fund }: OwnFund): Instrument {
+  const unsorted = { investType: '', category: '', investMarket: '', riskLevel: '', swing: 0 }
+  const instrument = { ...describe({ ...kinds.fundMixed, ...unsorted }, [code, name, '', 0, 0]), ...fund }
+  byId.set(fund.id, instrument)
+  return instrument
+}

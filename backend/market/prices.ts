@@ -22,6 +22,11 @@ function decimals({ type, exchangeTraded }: Instrument): number {
 
 export const isMoneyMarketFund = (instrument: Instrument) => instrument.investType === '货币型-普通货币'
 
+/** The newest known price up to a date; before the first one that is the best there is. */
+function knownPrice({ knownPrices = [] }: Instrument, date: string): Quote {
+  return knownPrices.findLast((known) => known.date <= date) ?? knownPrices[0] ?? { date, price: 0 }
+}
+
 const closes = new Map<string, Map<number, number>>()
 
 /** How far an instrument has moved since the reference day, as a logarithm. */
@@ -35,6 +40,7 @@ export function moved(instrument: Instrument, day: number): number {
 /** The closing price or net value of a day on which the market was open. */
 function close(instrument: Instrument, day: number): number {
   if (isMoneyMarketFund(instrument)) return 1
+  if (instrument.knownPrices) return knownPrice(instrument, toDate(day)).price
   let own = closes.get(instrument.id)
   if (!own) closes.set(instrument.id, (own = new Map()))
   let price = own.get(day)
@@ -66,6 +72,7 @@ export const publishedOn = (instrument: Instrument, date: string) =>
 /** The price of exactly this date, when the market was open and the price is out. */
 export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {
   const day = toDay(date)
+  if (instrument.knownPrices) return instrument.knownPrices.find((known) => known.date === date)?.price
   if (!isTradingDay(instrument.market, day) || !isPublished(instrument, day, toDay(today))) return undefined
   return close(instrument, day)
 }
@@ -82,9 +89,17 @@ export function latestQuote(instrument: Instrument, today: string): Quote {
   return { price: close(instrument, day), date: toDate(day) }
 }
 
+/** The same with the day on which that was the price, which may be long past. */
+export const newestPrice = (instrument: Instrument, today: string): Quote =>
+  instrument.knownPrices ? knownPrice(instrument, today) : latestQuote(instrument, today)
+
 /** The newest trading days whose prices are out: five of them where nobody says how many. */
 export function recentPriceDates(instrument: Instrument, today: string, wanted: number): string[] {
   const count = Math.min(60, Math.max(1, wanted || 5))
+  if (instrument.knownPrices) {
+    const known = instrument.knownPrices.map(({ date }) => date).filter((date) => date <= today)
+    return known.slice(-count).reverse()
+  }
   const found: string[] = []
   let day = toDay(latestQuote(instrument, today).date)
   while (found.length < count) {

@@ -49,8 +49,10 @@ const appConfig: Record<string, unknown> = { vision_import_enabled: true }
 
 /** Signing in, who is signed in, and what they prefer. */
 export const account = [
-  serveAnyone(sendOtp, ({ body }, { codes }) =>
-    codes.send(readIdentity(body.receiver).text, text(body.purpose)),
+  serveAnyone(
+    sendOtp,
+    () => {},
+    ({ body }, { codes }) => codes.send(readIdentity(body.receiver).text, text(body.purpose)),
   ),
   serveAnyone(signInWithCode, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)

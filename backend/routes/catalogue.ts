@@ -8,21 +8,22 @@ import {
   type SystemAsset,
 } from '../../src/records/catalogue'
 import { round } from '../../src/records/numbers'
+import type { Account } from '../account'
 import { readRecords } from '../body'
 import { listPortfolios } from '../books/portfolios/portfolioRecord'
 import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
-import { latestQuote, publishedPrice, recentPriceDates } from '../market/prices'
+import { newestPrice, publishedPrice, recentPriceDates } from '../market/prices'
 import { serve } from '../serve'
 
 const marketNames = { a: 'A股', hk: '港股', us: '美股' }
 
 /** The catalogue of listed instruments with their prices, and the user's holdings in short. */
 export const catalogue = [
-  serve(searchInstruments, ({ keyword = '', limit }) => {
+  serve(searchInstruments, ({ account, keyword = '', limit }) => {
     const longest = Math.min(100, Math.max(1, Number(limit) || 100))
-    return search(keyword).slice(0, longest).map(systemAsset)
+    return search(account, keyword).slice(0, longest).map(systemAsset)
   }),
 
   serve(getSimpleAssets, ({ account }) => {
@@ -54,13 +55,14 @@ export const catalogue = [
     })
   }),
 
-  serve(getMarketPrices, ({ account: { today }, body }) => {
+  serve(getMarketPrices, ({ account, body }) => {
+    const { today } = account
     const infos = readRecords(body.asset_infos, '资产列表')
     const data: Record<string, MarketPriceEntry> = {}
     for (const { code, type, market, is_exchange_traded } of infos.slice(0, 500)) {
-      const instrument = findByCode(code, market, is_exchange_traded)
+      const instrument = findByCode(account, code, market, is_exchange_traded)
       if (!instrument) continue
-      const { price, date } = latestQuote(instrument, today)
+      const { price, date } = newestPrice(instrument, today)
       const rate = exchangeRate(instrument.currency, today)
       data[`${market}:${type || 'unknown'}:${code}:${is_exchange_traded ? 1 : 0}`] = {
         price: round(price * rate, 4),
@@ -74,32 +76,40 @@ export const catalogue = [
   }),
 
   serve(getInstrumentDates, ({ account, code, market, is_exchange_traded, count }) => {
-    const instrument = findByCode(code, market, is_exchange_traded === 'true')
+    const instrument = findByCode(account, code, market, is_exchange_traded === 'true')
     if (!instrument) return { dates: [], default_date: '' }
     const dates = recentPriceDates(instrument, account.today, Number(count))
     return { dates, default_date: dates[0] }
   }),
 
   serve(getInstrumentPrice, ({ account, code, market, is_exchange_traded, price_date }) => {
-    const instrument = findByCode(code, market, is_exchange_traded === 'true')
+    const instrument = findByCode(account, code, market, is_exchange_traded === 'true')
     const price =
       instrument && isDate(price_date) ? publishedPrice(instrument, price_date, account.today) : undefined
     return { has_price: price !== undefined, original_price: price ?? null }
   }),
 ]
 
-function findByCode(code: unknown, market: unknown, traded: unknown): Instrument | undefined {
-  const same = instruments.filter((instrument) => instrument.code === code && instrument.market === market)
+const listedFor = ({ book }: Account) => [...instruments, ...book.ownFunds()]
+
+function findByCode(
+  account: Account,
+  code: unknown,
+  market: unknown,
+  traded: unknown,
+): Instrument | undefined {
+  const same = listedFor(account).filter((one) => one.code === code && one.market === market)
   return same.find((instrument) => instrument.exchangeTraded === Boolean(traded)) ?? same[0]
 }
 
 /** By code, name or the first letters of the name; what begins with the keyword comes first. */
-function search(keyword: string): Instrument[] {
+function search(account: Account, keyword: string): Instrument[] {
+  const listed = listedFor(account)
   const wanted = keyword.trim().toLowerCase()
-  if (!wanted) return instruments
+  if (!wanted) return listed
   const texts = ({ code, name, displayName = '', initials }: Instrument) =>
     [code, name, displayName, initials].map((text) => text.toLowerCase())
-  const found = instruments.filter((instrument) => texts(instrument).some((text) => text.includes(wanted)))
+  const found = listed.filter((instrument) => texts(instrument).some((text) => text.includes(wanted)))
   const begins = (instrument: Instrument) => texts(instrument).some((text) => text.startsWith(wanted))
   return [...found.filter(begins), ...found.filter((instrument) => !begins(instrument))]
 }

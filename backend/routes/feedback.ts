@@ -33,8 +33,7 @@ import { issueTicket } from '../uploads'
 /** What users tell those who run the service, and what these answer. */
 export const feedback = [
   serve(sendFeedback, ({ account, body }, around) => {
-    const thread = addThread(account, body)
-    account.put('feedback', thread.id, { ...thread, mail_status: mailOperators(around, thread) })
+    void mailOperators(around, account, addThread(account, body))
   }),
   serve(getFeedbackList, ({ account }) => threadsOf(account).map(listItem)),
   serve(getFeedbackDetail, ({ account, id }, { origin }) => threadRecord(requireThread(account, id), origin)),

@@ -2,6 +2,8 @@ import {
   confirmEAccountImport,
   confirmVisionImport,
   exportData,
+  getExportDownload,
+  getExportFile,
   getImportRecord,
   getImportRecords,
   getStatementPrompt,
@@ -13,14 +15,16 @@ import {
 } from '../../src/records/imports'
 import { readTradePictures } from '../books/bulk/pictureTrades'
 import { readStatement } from '../books/bulk/statement'
-import { parseEAccount } from '../books/imports/eAccount'
-import { exportBooks } from '../books/imports/exports'
+import { parseEAccount, readFileBody } from '../books/imports/eAccount'
+import { exportRecord, requireExport } from '../books/imports/exportFiles'
+import { deliverExport, exportSheets } from '../books/imports/exports'
 import { confirmImport, importRecord } from '../books/imports/importRecords'
 import { readHoldingPictures } from '../books/imports/pictureHoldings'
 import { fail } from '../context'
-import { findInstrument } from '../market/instruments'
-import { latestQuote } from '../market/prices'
+import { newestPrice } from '../market/prices'
+import { sealedQuery } from '../sealedFiles'
 import { serve, serveAfter } from '../serve'
+import { readSheets, writeSheets } from '../spreadsheets/workbooks'
 import { textsOfUploads } from '../uploads'
 
 export const imports = [
@@ -33,7 +37,11 @@ export const imports = [
   serve(getStatementPrompt, () => ({ from_config: false })),
   serve(parseStatement, ({ account, body }) => readStatement(account, body)),
 
-  serve(parseEAccountFile, ({ account, body }) => parseEAccount(account, body)),
+  serveAfter(
+    parseEAccountFile,
+    ({ body }) => readSheets(readFileBody(body)),
+    ({ account, body, prepared }) => parseEAccount(account, body, prepared),
+  ),
   serve(confirmEAccountImport, ({ account, body }) => confirmImport(account, body)),
   serveAfter(
     parseHoldingPictures,
@@ -46,16 +54,23 @@ export const imports = [
   ),
   serve(confirmVisionImport, ({ account, body }) => confirmImport(account, body)),
   serve(getVisionAssetPrice, ({ account, system_asset_id }) => {
-    const instrument = findInstrument(system_asset_id) ?? fail(404, '资产目录里没有这项资产')
-    const { price, date } = latestQuote(instrument, account.today)
+    const instrument = account.book.instrument(system_asset_id ?? '') ?? fail(404, '资产目录里没有这项资产')
+    const { price, date } = newestPrice(instrument, account.today)
     return { price, price_date: date }
   }),
   serve(getImportRecords, ({ account }) => account.list('import_records').reverse().map(importRecord)),
   serve(getImportRecord, ({ account, id }) =>
     importRecord(account.get('import_records', id) ?? fail(404, '导入记录不存在')),
   ),
-  serve(exportData, ({ account, body }, { mail }) => {
-    const { email, name, content } = exportBooks(account, body)
-    mail(email, name, content)
+
+  serveAfter(
+    exportData,
+    ({ account, body }) => writeSheets(exportSheets(account, body)),
+    ({ account, body, prepared }, { sendMail }) => deliverExport(account, body, prepared, sendMail),
+  ),
+  serve(getExportFile, ({ account, id }) => exportRecord(requireExport(account, id))),
+  serve(getExportDownload, ({ account, id }, { origin }) => {
+    const query = sealedQuery(requireExport(account, id), account.clock.now().getTime())
+    return { url: `${origin}/api/v1/export/files/${id}/file?${query}` }
   }),
 ]

@@ -22,7 +22,7 @@ import {
 } from '../../src/records/insurance'
 import type { Account } from '../account'
 import { oneOf } from '../body'
-import { attachmentRecords, removeFile, requireFile, sealedQuery } from '../books/insurance/attachments'
+import { attachmentRecords, removeFile, requireFile } from '../books/insurance/attachments'
 import { insuranceSummary, policyList } from '../books/insurance/overview'
 import { addPayment, addPremiums, paymentRecords, removePayment } from '../books/insurance/payments'
 import {
@@ -36,6 +36,7 @@ import { requirePolicy } from '../books/insurance/policyBook'
 import { policyRecord } from '../books/insurance/policyRecord'
 import { readPolicyTexts } from '../books/insurance/policyTexts'
 import { addSubject, removeSubject, renameSubject, subjectRecords } from '../books/insurance/subjects'
+import { sealedQuery } from '../sealedFiles'
 import { serve, serveAfter } from '../serve'
 import { textsOfUploads } from '../uploads'
 

@@ -1,4 +1,4 @@
-import { asks, done, get, list, post, postQuestion, record, sends } from './endpoint'
+import { asks, get, list, post, postQuestion, record, sends } from './endpoint'
 
 /** What the books hold already, as a hint beside a row that may be the same. */
 export interface DuplicateHint {
@@ -219,6 +219,19 @@ export interface ExportRequest {
   end_date?: string
 }
 
+/** An export that can be opened in the app, by its owner and for a day. */
+export interface ExportFile {
+  id: string
+  name: string
+  size: number
+  expires_at: string
+}
+
+/** Without a file it goes out by mail. */
+interface ExportAnswer {
+  file?: ExportFile | null
+}
+
 export const parseEAccountFile = post(
   '/imports/e_account/parse-base64',
   record<EAccountParseResult>('summary'),
@@ -251,4 +264,6 @@ export const getVisionAssetPrice = get(
 )
 export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
 export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
-export const exportData = post('/export/data', done, sends<ExportRequest>())
+export const exportData = post('/export/data', record<ExportAnswer>(), sends<ExportRequest>())
+export const getExportFile = get('/export/files/:id', record<ExportFile>('expires_at'))
+export const getExportDownload = get('/export/files/:id/download', record<{ url?: string }>())

@@ -1,5 +1,6 @@
+import { read, utils, write } from '@e965/xlsx'
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { writeWorkbook } from '../../backend/books/imports/spreadsheet'
 import { ask } from './books'
 import { drawList } from './drawList'
 import { startWalk, type Walk } from './support'
@@ -26,14 +27,8 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
     await walk.signIn('13900002727')
     await walk.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
-    const found = await ask<{ code: string; type: string; is_exchange_traded: boolean }[]>(
-      ...[page, '/assets/system/list?keyword=98&limit=100'],
-    )
-    const codes = found
-      .filter((one) => one.type === 'fund' && !one.is_exchange_traded)
-      .map(({ code }) => code)
-    const funds = Array.from({ length: 60 }, (_, place) => codes[place] ?? String(100_000 + place))
-    const known = funds.filter((code) => codes.includes(code)).length
+    // Two are in the catalogue; of the others it knows what the file says.
+    const funds = Array.from({ length: 60 }, (_, place) => ['980101', '980112'][place] ?? `10${1000 + place}`)
     const head = [
       '基金代码',
       '基金名称',
@@ -44,7 +39,8 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
       '结算币种',
     ]
     const rows = funds.map((code, place) => [code, `基金${place}`, '某银行', 100 + place, 2, 200, '人民币'])
-    const file = Buffer.from(writeWorkbook([{ name: '持仓', rows: [head, ...rows] }]))
+    const book = utils.book_new(utils.aoa_to_sheet([['基金E账户'], head, ...rows]), '持仓')
+    const file = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
 
     await walk.open(`subpages/my/data-import/data-import?portfolio_id=${id}`)
     await page.getByRole('button', { name: '基金E账户' }).click()
@@ -60,16 +56,40 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
     if (await told.isVisible()) await told.click()
 
     await choose(walk, box, '持仓.xlsx', file)
-    await page.getByText(`已选 ${known} 项`).waitFor()
-    await page.getByRole('button', { name: `确认导入（${known} 项）` }).click()
+    await page.getByRole('button', { name: '确认导入（60 项）' }).click()
     // The books have them, the answer was lost: the app asks again, and none is added twice.
-    await page.getByText(`导入完成，${known} 项成功`).waitFor()
+    await page.getByText('已导入 60 项').waitFor()
     await page.getByText('导入明细（60 项）').waitFor()
     const held = await holdings(walk, id)
-    expect(held).toHaveLength(known)
     expect(held.map(({ quantity }) => quantity).sort((one, other) => one - other)).toEqual(
-      Array.from({ length: known }, (_, place) => 100 + place),
+      Array.from({ length: 60 }, (_, place) => 100 + place),
     )
+  } finally {
+    await walk.end()
+  }
+})
+
+test('an export opens from the page, and later from its message', async () => {
+  const walk = await startWalk({ today: '2026-12-22' })
+  const { page } = walk
+  const openFile = async () => {
+    const download = page.waitForEvent('download')
+    await page.getByRole('button', { name: 'Velmora-2026-12-22.xlsx' }).click()
+    return read(readFileSync(await (await download).path()))
+  }
+  try {
+    await walk.signIn()
+    await walk.open('subpages/my/data-export/data-export')
+    await page.getByLabel('接收邮箱').fill('owner@example.com')
+    await page.getByRole('button', { name: '发送导出邮件' }).click()
+    const { SheetNames, Sheets } = await openFile()
+    expect(SheetNames).toEqual(expect.arrayContaining(['当前持仓快照', '现金流水', '负债', '快照数据']))
+    expect(utils.sheet_to_json(Sheets['交易流水记录']!).length).toBeGreaterThan(100)
+
+    await walk.open('subpages/notification/list')
+    await page.getByText('导出文件已生成').first().click()
+    await page.getByRole('button', { name: '立即查看' }).click()
+    expect((await openFile()).SheetNames).toEqual(SheetNames)
   } finally {
     await walk.end()
   }

@@ -3,7 +3,7 @@ import type { Account } from '../../account'
 import { readDate, readNumber, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { findInstrument, type Instrument } from '../../market/instruments'
+import type { Instrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
 import { newHolding, requireHolding, type Holding } from '../holding'
 import type { Entry } from '../ledger'
@@ -27,7 +27,7 @@ type Base = Omit<Holding, 'name'>
 
 function createListed(account: Account, base: Base, body: Body): Holding {
   const instrument =
-    findInstrument(readText(body.system_asset_id, '资产')) ?? fail(404, '资产目录里没有这项资产')
+    account.book.instrument(readText(body.system_asset_id, '资产')) ?? fail(404, '资产目录里没有这项资产')
   const rate = readNumber(body.subscription_fee_rate, '申购费率')
   if (rate !== undefined && (rate < 0 || rate > 100)) fail(422, '请输入 0~100 的费率')
   const holding: Holding = {
@@ -35,6 +35,7 @@ function createListed(account: Account, base: Base, body: Body): Holding {
     system_asset_id: instrument.id,
     name: instrument.name,
     alias: readText(body.alias, '名称', 30).trim(),
+    description: readText(body.description, '资产描述', 100),
     type: instrument.type,
     original_currency: instrument.currency,
     is_hk_connect: instrument.hkConnect && body.is_hk_connect === true,

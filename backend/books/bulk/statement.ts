@@ -1,10 +1,10 @@
 import type { StatementParseResult, StatementParseRow } from '../../../src/records/imports'
-import { readFigure, round } from '../../../src/records/numbers'
+import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { readRecords, readText, type Body } from '../../body'
-import { isDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { requireHolding, type Holding } from '../holding'
+import { readWrittenDate, readWrittenNumber } from '../imports/written'
 import { duplicateHint } from './duplicateHint'
 
 const columns = {
@@ -77,8 +77,11 @@ function readTable(text: string): Table | undefined {
   return { format, rows, summary: lines.find((line) => line.trim().startsWith('#汇总')) }
 }
 
-/** "1,234.50" in a quoted cell is that number; anything else than a number is none. */
-const figure = (text = '') => (text ? (readFigure(text.replace(/(\d),(?=\d{3})/g, '$1')) ?? null) : null)
+/** Whether money came or went is told by the direction. */
+function figure(text = ''): number | null {
+  const number = readWrittenNumber(text)
+  return number === undefined ? null : Math.abs(number)
+}
 const sameCode = (one: string, other: string) => one.padStart(6, '0') === other.padStart(6, '0')
 
 export function readStatement(account: Account, body: Body): StatementParseResult {
@@ -117,8 +120,8 @@ function readRow(
   row_index: number,
   kind: (typeof directions)[string] | undefined,
 ): StatementParseRow {
-  const date = (cells.date ?? '').replaceAll('/', '-')
-  const isKnownDay = isDate(date) && date <= account.today
+  const date = readWrittenDate(cells.date ?? '') ?? ''
+  const isKnownDay = date !== '' && date <= account.today
   const [amount, price, quantity, fee] = [cells.amount, cells.price, cells.quantity, cells.fee].map(figure)
   const isUnreadable = [cells.amount, cells.price, cells.quantity, cells.fee].some(
     (cell) => cell && figure(cell) === null,

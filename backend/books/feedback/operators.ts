@@ -4,6 +4,7 @@ import {
   type OperatorListItem,
   type OperatorThread,
 } from '../../../src/records/feedback'
+import type { Account } from '../../account'
 import { oneOf, readText } from '../../body'
 import { fail, type Context } from '../../context'
 import { tell } from '../messages/messages'
@@ -11,14 +12,19 @@ import { addReply, requireThread, threadRecord, type StoredThread } from './thre
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
 
-export function mailOperators({ mail }: Pick<Context, 'mail'>, thread: StoredThread): 'sent' | 'failed' {
-  try {
-    mail('feedback@velmora.example', `feedback-${thread.id}.txt`, Buffer.from(thread.content))
-    return 'sent'
-  } catch (error) {
-    console.error('feedback mail', error)
-    return 'failed'
-  }
+/** Without a mail server the notice stays undone. */
+export async function mailOperators(
+  { sendMail }: Pick<Context, 'sendMail'>,
+  account: Account,
+  { id, content }: StoredThread,
+): Promise<void> {
+  if (!sendMail) return
+  const isSent = await sendMail({ subject: '用户反馈', text: content }).then(
+    () => true,
+    (error: unknown) => console.error('feedback mail', error),
+  )
+  const thread = account.get('feedback', id)
+  if (thread) account.put('feedback', id, { ...thread, mail_status: isSent ? 'sent' : 'failed' })
 }
 
 const lastReplyType = ({ replies }: StoredThread) => replies.at(-1)?.sender_type ?? null

@@ -1,54 +1,45 @@
 import { createHash } from 'node:crypto'
 import type { EAccountHolding, EAccountParseResult } from '../../../src/records/imports'
-import { readFigure, round } from '../../../src/records/numbers'
+import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { readText, type Body } from '../../body'
 import { fail } from '../../context'
+import { isCurrency } from '../../market/currencies'
 import { instruments, type Instrument } from '../../market/instruments'
-import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import { isMoneyMarketFund, newestPrice } from '../../market/prices'
+import type { SheetRows } from '../../spreadsheets/readWorkbook'
+import { groupBy } from '../display'
+import type { Holding } from '../holding'
+import { readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport } from './importRecords'
-import { readSheet } from './spreadsheet'
+import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
 
-/** What the columns of such a file are called, in the words of different editions. */
-const columns = {
-  code: ['基金代码', '产品代码'],
-  name: ['基金名称', '产品名称'],
-  org: ['销售机构', '销售机构名称'],
-  account: ['交易账号', '交易账户', '基金账户'],
-  shares: ['持有份额', '基金份额', '份额'],
-  nav: ['基金净值', '单位净值', '净值'],
-  navDate: ['净值日期', '份额日期'],
-  amount: ['资产情况（结算币种）', '资产情况', '市值', '参考市值'],
-  currency: ['结算币种', '币种'],
+const currencyCodes: Record<string, string> = {
+  ...{ 人民币: 'CNY', 人民币元: 'CNY', 美元: 'USD', 港币: 'HKD', 港元: 'HKD' },
 }
-type Column = keyof typeof columns
+const longestName = 60
 
-const currencyCodes: Record<string, string> = { 人民币: 'CNY', 美元: 'USD', 港币: 'HKD', 港元: 'HKD' }
-const figure = (text: string) => readFigure(text.replaceAll(',', '')) ?? null
-
-/** The funds of a file that the e-account of all sales institutions exports. */
-export function parseEAccount(account: Account, body: Body): EAccountParseResult {
-  const text = readText(body.file_base64, '文件', largestFile * 2)
-  const content = Buffer.from(text, 'base64')
+/** The bytes of a file as the app sends it. */
+export function readFileBody(body: Body): Buffer {
+  const content = Buffer.from(readText(body.file_base64, '文件', largestFile * 2), 'base64')
   if (!content.length) fail(422, '文件内容为空')
   if (content.length > largestFile) fail(413, '文件大小不能超过 10MB')
-  const rows = readSheet(content)
-  const start = rows.findIndex((row) => row.some((cell) => columns.code.includes(cell)))
-  if (start < 0) fail(422, '没有找到「基金代码」这一列，请使用基金E账户App导出的原始文件')
-  const head = rows[start]!
-  const places = Object.fromEntries(
-    Object.entries(columns).map(([key, names]) => [key, head.findIndex((cell) => names.includes(cell))]),
-  ) as Record<Column, number>
-  const items = rows
-    .slice(start + 1)
-    .map((row) => (key: Column) => row[places[key]] ?? '')
-    .filter((cell) => /^\d{1,6}$/.test(cell('code')))
-    .map((cell, index) => readHolding(account, cell, index + 1, body.portfolio_id))
+  return content
+}
+
+/** The funds of a file that the e-account of all sales institutions exports, or of one like it. */
+export function parseEAccount(account: Account, body: Body, sheets: SheetRows[]): EAccountParseResult {
+  const lines = readHoldingTable(sheets)
+  if (!lines) fail(422, '没有找到「基金代码」这一列，请使用基金E账户App导出的原始文件')
+  const funds = openFunds(account)
+  const items = lines
+    .filter(isHolding)
+    .map((cell, index) => readHolding(account, cell, index + 1, body.portfolio_id, funds))
   if (!items.length) fail(422, '文件里没有持仓')
 
-  const digest = createHash('sha256').update(content).digest('hex')
+  const digest = createHash('sha256').update(readFileBody(body)).digest('hex')
   const before = account
     .list('import_records')
     .findLast((one) => one.digest === digest && one.status === 'completed')
@@ -56,8 +47,9 @@ export function parseEAccount(account: Account, body: Body): EAccountParseResult
   const failed_codes = items
     .filter(({ match_status }) => match_status === 'failed')
     .map(({ code, name, fail_reason }) => ({ code, name, reason: fail_reason }))
+  const auto_created_codes = [...funds.created.values()].map(({ code }) => code)
   const begun = { source: 'e_account', file_name, total_count: items.length, digest, failed_codes }
-  const record = beginImport(account, begun)
+  const record = beginImport(account, { ...begun, auto_created_codes })
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: record.id,
@@ -68,7 +60,7 @@ export function parseEAccount(account: Account, body: Body): EAccountParseResult
     summary: {
       total: items.length,
       matched: having('matched'),
-      auto_created: 0,
+      auto_created: having('auto_created'),
       failed: having('failed'),
       duplicates_in_user_assets: items.filter(({ duplicate_portfolio_id: id }) => id === body.portfolio_id)
         .length,
@@ -78,45 +70,98 @@ export function parseEAccount(account: Account, body: Body): EAccountParseResult
   }
 }
 
+/** Totals and what stands below the table are none. */
+function isHolding(cell: Cells): boolean {
+  if (readCode(cell('code'))) return true
+  const isTotal = /合计|总计|小计/.test(cell('code') + cell('name'))
+  return !isTotal && cell('name') !== '' && readWrittenNumber(cell('shares')) !== undefined
+}
+
 function readHolding(
   account: Account,
-  cell: (key: Column) => string,
+  cell: Cells,
   row_index: number,
   portfolioId: unknown,
+  funds: Funds,
 ): EAccountHolding {
-  const code = cell('code').padStart(6, '0')
-  const fund = instruments.find((one) => one.code === code && !one.exchangeTraded && one.type === 'fund')
-  const shares = figure(cell('shares'))
+  const code = readCode(cell('code')) ?? ''
+  const shares = readWrittenNumber(cell('shares')) ?? null
+  const amount = readWrittenNumber(cell('amount')) ?? null
+  const worth = shares && amount && amount > 0 ? round(amount / shares, 4) : null
+  const date = readWrittenDate(cell('navDate')) ?? ''
+  const currency = currencyCodes[cell('currency')] ?? (cell('currency').toUpperCase() || 'CNY')
   const row: EAccountHolding = {
-    ...{ row_index, code, name: cell('name') || (fund?.name ?? ''), sales_org: cell('org') },
-    ...{ trade_account: cell('account'), shares, currency: currencyCodes[cell('currency')] ?? 'CNY' },
-    ...{ nav: figure(cell('nav')), nav_date: cell('navDate'), amount: figure(cell('amount')) },
-    ...{ match_status: 'failed', fail_reason: '资产目录里没有这只基金' },
+    ...{ row_index, code, name: cell('name').slice(0, longestName), sales_org: cell('org') },
+    ...{ trade_account: cell('account'), shares, currency, amount },
+    nav: readWrittenNumber(cell('nav')) ?? worth,
+    nav_date: date <= account.today ? date : '',
+    match_status: 'failed',
   }
-  if (!fund) return row
-  if (!shares || shares <= 0) return { ...row, fail_reason: '没有读到持有份额' }
-  return { ...row, ...matched(account, fund, shares, row, portfolioId) }
+  const refused = (fail_reason: string) => ({ ...row, fail_reason })
+  if (!code) return refused('没有读到基金代码')
+  if (!shares || shares <= 0) return refused(shares === 0 ? '份额为 0，没有持仓' : '没有读到持有份额')
+  if (!isCurrency(currency)) return refused(`暂不支持币种「${currency}」`)
+  const fund = funds.find(row)
+  if (!fund) return refused('没有读到净值，这只基金无法计价')
+  return { ...row, ...matched(account, fund, row, portfolioId, funds) }
+}
+
+interface Funds {
+  find(row: EAccountHolding): Instrument | undefined
+  /** What the user holds of a fund. */
+  held(fund: Instrument): Holding[]
+  /** Those that this file brought, by their ids. */
+  created: Map<string, Instrument>
+}
+
+/** The funds of the catalogue and the user's own. One that neither knows gets an entry with the price of the file. */
+function openFunds({ book, newId, today }: Account): Funds {
+  const known = new Map<string, Instrument>()
+  const keyOf = ({ code, currency }: { code: string; currency?: string }) => `${code} ${currency}`
+  for (const one of [...book.ownFunds(), ...instruments]) {
+    if (one.type === 'fund' && !one.exchangeTraded) known.set(keyOf(one), one)
+  }
+  const created: Funds['created'] = new Map()
+  const holdings = groupBy(book.holdings(), ({ system_asset_id }) => system_asset_id ?? '')
+  return {
+    created,
+    held: ({ id }) => holdings.get(id) ?? [],
+    find(row) {
+      const { code, currency = 'CNY', nav, nav_date } = row
+      const fund = known.get(keyOf(row))
+      if (fund && !fund.knownPrices) return fund
+      const told = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
+      if (!fund && !told.length) return undefined
+      const name = fund?.name ?? (row.name || `基金${code}`)
+      const id = fund?.id ?? `own-${newId()}`
+      const listed = book.saveFund({ id, code, name, currency, knownPrices: told })
+      known.set(keyOf(row), listed)
+      if (!fund || created.has(fund.id)) created.set(listed.id, listed)
+      return listed
+    },
+  }
 }
 
 function matched(
   account: Account,
   fund: Instrument,
-  shares: number,
-  { nav, amount, nav_date }: EAccountHolding,
+  { shares, nav, amount, nav_date, name }: EAccountHolding,
   portfolioId: unknown,
+  funds: Funds,
 ): Partial<EAccountHolding> {
-  const quote = latestQuote(fund, account.today)
-  const same = account.book.holdings().filter(({ system_asset_id }) => system_asset_id === fund.id)
+  const quote = newestPrice(fund, account.today)
+  const same = funds.held(fund)
   const held = same.find(({ portfolio_id }) => portfolio_id === portfolioId) ?? same[0]
   return {
-    match_status: 'matched',
+    match_status: funds.created.has(fund.id) ? 'auto_created' : 'matched',
     fail_reason: '',
+    name: name || fund.name,
     system_asset_id: fund.id,
     is_money_fund: isMoneyMarketFund(fund),
     // Without a value of its own a holding is worth what it is today.
     nav: nav ?? quote.price,
     nav_date: nav_date || quote.date,
-    amount: amount ?? round(shares * (nav ?? quote.price), 2),
+    amount: amount ?? round(shares! * (nav ?? quote.price), 2),
     duplicate_status: held ? 'exists' : 'none',
     duplicate_asset_id: held?.id ?? null,
     duplicate_portfolio_id: held?.portfolio_id ?? null,

@@ -1,11 +1,22 @@
+import { read, utils, type WorkSheet } from '@e965/xlsx'
 import { expect, test } from 'vitest'
+import { writeWorkbook, type Sheet } from '../../spreadsheets/writeWorkbook'
 import { openTestAccount } from '../../testAccount'
 import { assetRecord, recordSources } from '../assets/assetRecord'
 import { createHolding } from '../assets/creation'
-import { exportBooks } from './exports'
-import { readSheet } from './spreadsheet'
+import { bookCash, ensureCashAccount } from '../cash/cash'
+import { addLiability, readRepayment, repay } from '../liabilities/liabilities'
+import { savePlan } from '../liabilities/repaymentPlans'
+import { exportSheets } from './exports'
 
 const sent = { email: 'owner@example.com', end_date: '2026-12-22' }
+
+/** As a spreadsheet program reads the file: each row by its headings, dates as dates. */
+function open(sheets: Sheet[]) {
+  const book = read(writeWorkbook(sheets), { cellDates: true, UTC: true })
+  const rows = (sheet: WorkSheet) => utils.sheet_to_json<Record<string, unknown>>(sheet, { UTC: true })
+  return Object.fromEntries(book.SheetNames.map((name) => [name, rows(book.Sheets[name]!)]))
+}
 
 test('a workbook says of a holding what its card says, in the currency in which it is settled', () => {
   const account = openTestAccount()
@@ -14,19 +25,53 @@ test('a workbook says of a holding what its card says, in the currency in which 
     const body = { portfolio_id: 'p', system_asset_id: 'hk-09812', add_mode: 'transaction', ...first }
     createHolding(account, { ...body, is_hk_connect, alias: '=1+1' })
   }
-  const [head, ...rows] = readSheet(exportBooks(account, { ...sent, include_holdings: true }).content)
-  const said = rows.map((row) => Object.fromEntries(head!.map((name, place) => [name, row[place]])))
+  const { 当前持仓快照: said, ...others } = open(exportSheets(account, { ...sent, include_holdings: true }))
   const sources = recordSources(account)
   const cards = account.book
     .holdings()
     .map((holding) => assetRecord(holding, account.book.valuation(holding), sources))
   expect(said).toMatchObject(
     cards.map(({ original_amount, position_currency, position_pnl }) => ({
-      ...{ 资产: '=1+1', 市值: String(original_amount) },
-      ...{ 收益币种: position_currency, 持仓收益: String(position_pnl) },
+      ...{ 资产: '=1+1', 代码: '09812', 市值: original_amount },
+      ...{ 收益币种: position_currency, 持仓收益: position_pnl },
     })),
   )
-  expect(said.map((row) => row['收益币种'])).toEqual(['CNY', 'HKD'])
+  expect(said!.map((row) => row['收益币种'])).toEqual(['CNY', 'HKD'])
+  expect(others).toEqual({})
+})
+
+test('cash, debts and what moved them come with their dates and amounts, as far as they were chosen', () => {
+  const account = openTestAccount()
+  const move = { direction: 'in', amount: 500, entry_date: '2026-03-02', entry_type: 'deposit' } as const
+  bookCash(account, ensureCashAccount(account, 'CNY'), move)
+  const loan = { name: '房贷', liability_type: 'mortgage', principal: 10_000, annual_rate: 0.031 }
+  const { id } = addLiability(account, { ...loan, start_date: '2026-01-05' })
+  repay(account, id, readRepayment(account, { amount: 1000, interest_amount: 20, txn_date: '2026-02-05' }))
+  savePlan(account, id, {
+    plan_mode: 'fixed',
+    day_of_month: 5,
+    monthly_amount: 1000,
+    start_date: '2027-01-05',
+  })
+
+  const now = open(exportSheets(account, { ...sent, include_holdings: true }))
+  expect(now).toMatchObject({
+    现金账户: [{ 币种: 'CNY', 余额: 500 }],
+    负债: [
+      { 名称: '房贷', 类型: '房贷', 剩余应还: 9020, '年利率（%）': 3.1, 起始日期: new Date('2026-01-05') },
+    ],
+    还款计划: [{ 负债: '房贷', 每月金额: 1000, 状态: '进行中' }],
+  })
+  const moves = { ...sent, start_date: '2026-02-01', include_transactions: true, include_net_worth: true }
+  const { 现金流水, 负债流水, 快照数据 } = open(exportSheets(account, moves))
+  expect(现金流水).toEqual([{ 日期: new Date('2026-03-02'), 类型: '转入', 金额: 500, 币种: 'CNY' }])
+  expect(负债流水).toMatchObject([
+    { 日期: new Date('2026-02-05'), 类型: '还款', 其中利息: 20, 剩余应还: 9020 },
+  ])
+  expect(快照数据!.at(-1)).toEqual({
+    ...{ 日期: new Date('2026-12-22'), '总资产（人民币）': 500 },
+    ...{ '总负债（人民币）': 9020, '净资产（人民币）': -8520 },
+  })
 })
 
 test('a workbook has the total of every day, however long ago the books began', () => {
@@ -34,7 +79,10 @@ test('a workbook has the total of every day, however long ago the books began', 
   const account = openTestAccount(() => today)
   createHolding(account, { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 100 })
   today = '2026-12-22'
-  const [head, ...rows] = readSheet(exportBooks(account, { ...sent, include_net_worth: true }).content)
-  expect(head).toEqual(['日期', '总资产（人民币）'])
-  expect([rows.length, rows[0], rows.at(-1)]).toEqual([366, ['2025-12-22', '100'], ['2026-12-22', '100']])
+  const [sheet] = exportSheets(account, { ...sent, include_net_worth: true })
+  expect([sheet!.rows.length, sheet!.rows[0], sheet!.rows.at(-1)]).toEqual([
+    366,
+    ['2025-12-22', 100, 0, 100],
+    ['2026-12-22', 100, 0, 100],
+  ])
 })

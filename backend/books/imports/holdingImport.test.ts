@@ -1,57 +1,168 @@
+import { utils, write, type BookType } from '@e965/xlsx'
 import { expect, test } from 'vitest'
+import { readWorkbook } from '../../spreadsheets/readWorkbook'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
+import { recordEntry, readEntry } from '../trades/recording'
 import { parseEAccount } from './eAccount'
 import { confirmImport } from './importRecords'
-import { writeWorkbook } from './spreadsheet'
 
-const head = [
-  '基金代码',
-  '基金名称',
-  '销售机构',
-  '持有份额',
-  '基金净值',
-  '净值日期',
-  '资产情况（结算币种）',
-  '结算币种',
-]
-const file = (rows: (string | number | null)[][]) => {
-  const content = writeWorkbook([{ name: '持仓', rows: [['投资者：某人'], head, ...rows, ['合计']] }])
-  return Buffer.from(content).toString('base64')
+type Row = (string | number | Date | null)[]
+
+function file(rows: Row[], bookType: BookType = 'xlsx', merges: string[] = []): Buffer {
+  const sheet = utils.aoa_to_sheet(rows, { UTC: true })
+  sheet['!merges'] = merges.map(utils.decode_range)
+  const book = utils.book_new(utils.aoa_to_sheet([['说明'], ['数据来自各销售机构']]), '说明')
+  utils.book_append_sheet(book, sheet, '持仓')
+  return write(book, { type: 'buffer', bookType }) as Buffer
 }
 
-test('the funds of a file become holdings: none twice unless it is wanted, and each failure with its reason', () => {
-  const account = openTestAccount()
-  const held = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 10 })
-  const file_base64 = file([
-    ['980101', '大盘', '某银行', '1,234.56', 2, '2026-12-21', '2,469.12', '人民币'],
-    [980112, '第二只', '某银行', 100, null, null, null, '人民币'],
-    ['000001', '不在目录里', '某银行', 5, 1, '2026-12-21', 5, '人民币'],
-  ])
-  const parse = () => parseEAccount(account, { file_base64, file_name: '持仓.xlsx', portfolio_id: 'p' })
-  const parsed = parse()
-  expect(parsed.summary).toMatchObject({ total: 3, matched: 2, failed: 1, duplicates_in_user_assets: 1 })
-  expect(parsed.items[0]).toMatchObject({ shares: 1234.56, amount: 2469.12, duplicate_asset_id: held.id })
+const openImport = (today?: () => string) => {
+  const account = openTestAccount(today)
+  return {
+    account,
+    async parse(content: Buffer) {
+      const body = { file_base64: content.toString('base64'), file_name: '持仓.xlsx', portfolio_id: 'p' }
+      return parseEAccount(account, body, await readWorkbook(content))
+    },
+    confirm: (import_record_id: string, rows: object[]) =>
+      confirmImport(account, {
+        import_record_id,
+        items: rows.map((row) => ({ duplicate_action: 'skip', ...row, portfolio_id: 'p' })),
+      }),
+  }
+}
 
-  const [known = {}, fresh = {}]: object[] = parsed.items
-    .slice(0, 2)
-    .map((row) => ({ ...row, portfolio_id: 'p' }))
-  const confirm = (rows: object[]) =>
-    confirmImport(account, { import_record_id: parsed.import_record_id, items: rows })
-  expect(confirm([{ ...known, duplicate_action: 'skip' }, fresh])).toEqual({
-    ...{ imported_count: 1, skipped_count: 1, failed_count: 0 },
-    results: [{ row_index: 2, success: true }],
+const head = [
+  ...['基金代码', '基金名称', '基金账户', '销售机构名称', '交易账户', '持有份额', '份额日期'],
+  ...['基金净值', '净值日期', '资产情况（结算币种）', '结算币种'],
+]
+const row: Row = ['000834', '稳健', 'F1', '某银行', 'T9', 100, '2026-12-20', 1.5, '2026-12-21', 150, '人民币']
+const table = (rows: string[][], open: string, between: string, close: string) =>
+  rows.map((cells) => open + cells.join(between) + close).join('\n')
+
+const shapes: [string, () => Buffer][] = [
+  ['as the platform writes it', () => file([head, row])],
+  [
+    'in the old format, with dates and codes as numbers',
+    () => {
+      const [, ...rest] = row
+      const cells = rest.map((cell) => (cell === '2026-12-21' ? new Date('2026-12-21T00:00:00Z') : cell))
+      return file([head, [834, ...cells]], 'biff8')
+    },
+  ],
+  [
+    'below other lines, in another order, with a total',
+    () => file([['投资者：某人'], [], head.toReversed(), row.toReversed(), [], ['合计', 150]]),
+  ],
+  [
+    'with headings in two lines, some of them merged',
+    () => {
+      const groups = ['基金代码', '基金名称', '账户', null, null, '持有情况', null, null, null, null, '币种']
+      const details = [null, null, ...head.slice(2, 10), null]
+      const merges = ['A1:A2', 'B1:B2', 'C1:E1', 'F1:J1', 'K1:K2']
+      return file([groups, details, row], 'xlsx', merges)
+    },
+  ],
+  [
+    'with numbers and dates as people write them',
+    () =>
+      file([
+        head,
+        [
+          ...['000834.OF', '稳健', 'F1', '某银行', 'T9', '１００.00 份', '2026/12/20', '¥1.5000元'],
+          ...['2026年12月21日 15:00', '¥ 150.00', 'CNY'],
+        ],
+      ]),
+  ],
+  [
+    'with days counted by the spreadsheet',
+    () => file([head, row.map((cell) => (cell === '2026-12-21' ? 46_377 : cell))]),
+  ],
+  [
+    'as a text with tabs that is called a workbook',
+    () => Buffer.from(table([head, row.map(String)], '', '\t', '')),
+  ],
+  [
+    'as a web page that is called a workbook',
+    () =>
+      Buffer.from(`<table>${table([head, row.map(String)], '<tr><td>', '</td><td>', '</td></tr>')}</table>`),
+  ],
+]
+
+test.each(shapes)('a file %s is read row for row', async (_, build) => {
+  const { summary, items } = await openImport().parse(build())
+  expect(summary).toMatchObject({ total: 1, auto_created: 1, failed: 0 })
+  expect(items[0]).toMatchObject({
+    ...{ code: '000834', name: '稳健', sales_org: '某银行', trade_account: 'T9', shares: 100 },
+    ...{ nav: 1.5, nav_date: '2026-12-21', amount: 150, currency: 'CNY', match_status: 'auto_created' },
+  })
+})
+
+test('a fund on two platforms becomes two holdings, what was there before is skipped, failures have reasons', async () => {
+  const { account, parse, confirm } = openImport()
+  const held = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 10 })
+  const content = file([
+    ['基金代码', '基金名称', '销售机构', '持有份额', '基金净值', '结算币种'],
+    ['980101', '大盘', '某银行', '1,234.56', 2, '人民币'],
+    ['980112', '第二只', '某银行', 100, null, '人民币'],
+    ['980112', '第二只', '某平台', 200, null, '人民币'],
+    ['000001', '不在目录里', '某银行', 5, null, '人民币'],
+    ['000002', '没有份额', '某银行', '5万', 1, '人民币'],
+    ['', '没有代码', '某银行', 5, 1, '人民币'],
+  ])
+  const parsed = await parse(content)
+  expect(parsed.summary).toMatchObject({ total: 6, matched: 3, failed: 3, duplicates_in_user_assets: 1 })
+  expect(parsed.items[0]).toMatchObject({ shares: 1234.56, duplicate_asset_id: held.id })
+  expect(parsed.items.slice(3).map(({ fail_reason }) => fail_reason)).toEqual([
+    ...['没有读到净值，这只基金无法计价', '没有读到持有份额', '没有读到基金代码'],
+  ])
+
+  expect(confirm(parsed.import_record_id, parsed.items.slice(0, 3))).toEqual({
+    ...{ imported_count: 2, skipped_count: 1, failed_count: 0 },
+    results: [2, 3].map((row_index) => ({ row_index, success: true })),
   })
   expect(account.get('import_records', parsed.import_record_id)).toMatchObject({
-    ...{ status: 'completed', total_count: 3, imported_count: 1, skipped_count: 1, failed_count: 1 },
-    failed_codes: [{ code: '000001', reason: '资产目录里没有这只基金' }],
+    ...{ status: 'completed', total_count: 6, imported_count: 2, skipped_count: 1, failed_count: 3 },
   })
-  expect(() => confirm([fresh])).toThrow('这次导入已经完成')
+  expect(() => confirm(parsed.import_record_id, parsed.items)).toThrow('这次导入已经完成')
 
-  const again = parse()
+  const again = await parse(content)
   expect(again.duplicate_hint).toMatchObject({ is_duplicate_file: true })
-  const wanted = { ...known, duplicate_action: 'create' }
-  confirmImport(account, { import_record_id: again.import_record_id, items: [wanted] })
-  const quantities = account.book.holdings().map((holding) => account.book.valuation(holding).quantity)
-  expect(quantities.sort((one, other) => one - other)).toEqual([10, 100, 1234.56])
+  confirm(again.import_record_id, [{ ...again.items[0], duplicate_action: 'create' }])
+  const held2 = account.book.holdings().map((one) => [one.description, account.book.valuation(one).quantity])
+  expect(held2).toEqual([
+    ['', 10],
+    ['某银行', 100],
+    ['某平台', 200],
+    ['某银行', 1234.56],
+  ])
+})
+
+test('a fund that the catalogue lacks is worth what the file says, and later what its trades say', async () => {
+  let today = '2026-12-22'
+  const { account, parse, confirm } = openImport(() => today)
+  const parsed = await parse(file([head, row]))
+  confirm(parsed.import_record_id, parsed.items)
+  const [holding] = account.book.holdings()
+  const worth = () => {
+    const { quote, value, position } = account.book.valuation(holding!)
+    return [quote?.date, quote?.price, value.own, position?.own]
+  }
+  expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
+
+  today = '2027-01-15'
+  expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
+  const bought = { type: 'buy', date: '2027-01-13', quantity: 50, original_price: 1.6, price: 1.6 }
+  const money = { original_amount: 80, amount: 80 }
+  recordEntry(account, readEntry(account, { asset_id: holding!.id, ...bought, ...money }), {})
+  expect(worth().slice(0, 3)).toEqual(['2027-01-13', 1.6, 240])
+
+  // A newer file knows the fund, and what it is worth by then.
+  const newer = row.map((cell) => (cell === '2026-12-21' ? '2027-01-14' : cell === 1.5 ? 1.7 : cell))
+  const { items } = await parse(file([head, newer]))
+  expect(items[0]).toMatchObject({ match_status: 'matched', duplicate_asset_id: holding!.id })
+  expect(worth().slice(0, 3)).toEqual(['2027-01-14', 1.7, 255])
+  // It is nobody else's.
+  expect(openTestAccount().book.instrument(holding!.system_asset_id!)).toBeUndefined()
 })

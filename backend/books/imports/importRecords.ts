@@ -15,7 +15,7 @@ const chinaTime = ({ clock }: Account) =>
 
 export function beginImport(
   account: Account,
-  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count' | 'digest' | 'failed_codes'>,
+  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count'> & Partial<StoredImport>,
 ): StoredImport {
   const record: StoredImport = {
     id: account.newId(),
@@ -37,12 +37,13 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   const results: NonNullable<ImportConfirmResult['results']> = []
   const failed: NonNullable<ImportRecord['failed_codes']> = []
   let skipped_count = 0
+  // A file may name a fund once for each platform: only what was there before is there already.
+  const placeOf = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
+  const held = new Set(account.book.holdings().map((holding) => placeOf({ ...holding })))
   for (const row of readRecords(body.items, '持仓')) {
     const row_index = readNumber(row.row_index, '行号') ?? 0
-    const held = account.book
-      .holdings()
-      .some((one) => one.portfolio_id === row.portfolio_id && one.system_asset_id === row.system_asset_id)
-    if (held && oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip') {
+    const isSkipped = oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip'
+    if (isSkipped && held.has(placeOf(row))) {
       skipped_count++
       continue
     }
@@ -89,6 +90,7 @@ function addHolding(account: Account, row: Body): string {
         original_cost_price: readCost(row, quantity),
         cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
         alias: readText(row.alias, '名称').slice(0, 30),
+        description: readText(row.sales_org, '销售机构').slice(0, 100),
       }),
     )
     return ''

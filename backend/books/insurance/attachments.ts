@@ -1,14 +1,13 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { attachmentLimits, type PolicyAttachment } from '../../../src/records/insurance'
 import type { Account } from '../../account'
 import { fail } from '../../context'
+import type { SealedFile } from '../../sealedFiles'
 import { requirePolicy } from './policyBook'
 
 /** A file as it is kept; its bytes lie apart, so that lists don't read them. */
-export interface StoredFile extends PolicyAttachment {
+export interface StoredFile extends PolicyAttachment, SealedFile {
   policy_id: string
-  /** Seals the addresses under which it can be fetched for a while. */
-  secret: string
 }
 
 const filesOf = (account: Account, policyId: string) =>
@@ -61,21 +60,4 @@ export function removePolicyFiles(account: Account, policyId: string): void {
 export function readFileBytes(account: Account, { id }: StoredFile): Buffer {
   const { content } = account.get('policy_file_contents', id) ?? fail(404, '附件不存在或已删除')
   return Buffer.from(content, 'base64')
-}
-
-const sealOf = ({ id, secret }: StoredFile, until: number) =>
-  createHmac('sha256', secret).update(`${id} ${until}`).digest('hex')
-
-const openFor = 10 * 60 * 1000
-
-/** What lets anybody who has the address fetch the file, for some minutes. */
-export function sealedQuery(file: StoredFile, now: number): string {
-  const until = now + openFor
-  return new URLSearchParams({ until: String(until), seal: sealOf(file, until) }).toString()
-}
-
-export function isSealed(file: StoredFile, until: string, seal: string, now: number): boolean {
-  const expected = Buffer.from(sealOf(file, Number(until)))
-  const given = Buffer.from(seal)
-  return Number(until) > now && given.length === expected.length && timingSafeEqual(given, expected)
 }

@@ -140,26 +140,26 @@ export function unitsBasis(row: ImportRow, asset: Partial<Asset>): string {
 export const lacksOnlyFee = (row: ImportRow, asset: Partial<Asset>) =>
   !importFigures(row, asset).quantity && importFigures({ ...row, isFeeless: true }, asset).quantity > 0
 
-/** Some figure that counts is still missing. */
-function lacksFigures(row: ImportRow, asset?: Partial<Asset>): boolean {
+/** Its day, or some figure that counts, is still missing. */
+function lacksDetails(row: ImportRow, asset?: Partial<Asset>): boolean {
+  if (!row.date) return true
   const { amount, price, quantity } = importFigures(row, asset)
   return row.choice === 'cash' ? amount <= 0 : price <= 0 || quantity <= 0
 }
 
 export const isIncomplete = (row: ImportRow, asset?: Partial<Asset>) =>
-  !row.isInvalid && Boolean(row.choice) && lacksFigures(row, asset)
+  !row.isInvalid && Boolean(row.choice) && lacksDetails(row, asset)
 export const isImportable = (row: ImportRow, asset?: Partial<Asset>) =>
-  !row.isInvalid && Boolean(row.choice) && !lacksFigures(row, asset)
+  !row.isInvalid && Boolean(row.choice) && !lacksDetails(row, asset)
 /** Ticked together with the others; what may be there already only by hand. */
 export const canSelectAll = (row: ImportRow, asset?: Partial<Asset>) =>
-  isImportable(row, asset) && Boolean(row.date) && !row.isDuplicate && !row.isIncome
+  isImportable(row, asset) && !row.isDuplicate && !row.isIncome
 
-export const missingText = ({ choice }: ImportRow) =>
-  choice === 'reinvest'
-    ? '这行「红利再投」缺少净值或再投份额。'
-    : choice === 'cash'
-      ? '这行「现金分红」缺少分红金额。'
-      : '这行缺少净值或份额。'
+export function missingText({ choice, date }: ImportRow): string {
+  if (!date) return '这行缺少交易日期。'
+  if (choice === 'reinvest') return '这行「红利再投」缺少净值或再投份额。'
+  return choice === 'cash' ? '这行「现金分红」缺少分红金额。' : '这行缺少净值或份额。'
+}
 
 /** What an edit leaves of the row's troubles: it is judged anew. */
 export function editRow(row: ImportRow, change: Partial<ImportRow>): ImportRow {
@@ -180,7 +180,7 @@ export function importProblem(row: ImportRow, today: string, asset?: Partial<Ass
   if (!row.date) return '请选择交易日期'
   if (row.date > today) return '日期不能晚于今天'
   if (row.isInvalid) return '数据有误，请先修正'
-  return lacksFigures(row, asset) ? missingText(row) : ''
+  return lacksDetails(row, asset) ? missingText(row) : ''
 }
 
 export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem {

@@ -1,22 +1,15 @@
 import { API_BASE_URL } from '@/config'
-import { dropFile } from '@/platform/files'
 import { phoneHost, type PickedFile } from '@/platform/host'
-import { downloadFile, uploadFile } from '@/platform/http'
+import { uploadFile } from '@/platform/http'
 import { attachmentLimits, getPolicyAttachmentDownload, type PolicyAttachment } from '@/records/insurance'
 import { announceWrite } from '@/utils/answers'
 import { call } from '@/utils/call'
-import { getToken } from '@/utils/credentials'
+import { bearer, openServedFile } from '@/utils/servedFile'
 import { messageOf } from '@/utils/toast'
-import { isWebAddress } from '@/utils/webAddress'
 
 /** The files of a policy: chosen, sent, and opened again. */
 
 export const attachmentHint = '支持 PDF 与图片，单个 ≤20MB，最多 10 个'
-
-const bearer = (): Record<string, string> => {
-  const token = getToken()
-  return token ? { Authorization: `Bearer ${token}` } : {}
-}
 
 /** A file that may be attached; nothing when the user chose none. What is wrong with it is thrown in words. */
 export async function chooseAttachmentFile(): Promise<PickedFile | undefined> {
@@ -105,51 +98,13 @@ export async function uploadPendingAttachments<File extends QueuedFile>(
   return failed
 }
 
-/** So long a phone is given to say that it can't open an address, in milliseconds. */
-const openingPatience = 800
-
-/** Hands a file to the browser or to the phone's own viewer. Rejects with the reason in words, never with an address. */
-export async function openAttachment({ id, file_name }: PolicyAttachment): Promise<void> {
-  if (phoneHost().systemInfo().platform === 'web') {
-    const url = `${API_BASE_URL}/insurance/attachments/${encodeURIComponent(id)}/file`
-    return openDownloaded(url, bearer(), file_name)
-  }
-  const { url } = await call(getPolicyAttachmentDownload, { id }, { errorDisplay: 'silent' })
-  if (!url || !isWebAddress(url)) throw new Error('没有拿到下载链接')
-  if (!(await opensBySystem(url))) await openDownloaded(url, {}, file_name)
-}
-
-async function opensBySystem(url: string): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const silence = new Promise<boolean>((resolve) => {
-    timer = setTimeout(resolve, openingPatience, true)
+/** Rejects with the reason in words. */
+export const openAttachment = ({ id, file_name }: PolicyAttachment): Promise<void> =>
+  openServedFile({
+    path: `/insurance/attachments/${encodeURIComponent(id)}/file`,
+    name: file_name || '附件',
+    askAddress: () => call(getPolicyAttachmentDownload, { id }, { errorDisplay: 'silent' }),
   })
-  const refusal = phoneHost()
-    .openAddress(url)
-    .then(
-      () => silence,
-      () => false,
-    )
-  const opened = await Promise.race([refusal, silence])
-  clearTimeout(timer)
-  return opened
-}
-
-async function openDownloaded(url: string, headers: Record<string, string>, name: string): Promise<void> {
-  const { statusCode, path } = await downloadFile({ url, headers }).catch((failure: unknown) => {
-    throw new Error('下载失败，请检查网络后重试', { cause: failure })
-  })
-  try {
-    if (statusCode < 200 || statusCode >= 300) throw new Error(`下载失败（HTTP ${statusCode}）`)
-    await phoneHost()
-      .openFile(path, name || '附件')
-      .catch((failure: unknown) => {
-        throw new Error('文件已下载，但无法打开：格式不支持', { cause: failure })
-      })
-  } finally {
-    dropFile(path)
-  }
-}
 
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte

@@ -1,0 +1,55 @@
+import type { SheetRows } from '../../spreadsheets/readWorkbook'
+
+/** What the columns of holdings are called, in the words of different platforms; the surest name comes first. */
+const columns = {
+  code: ['基金代码', '产品代码', '证券代码', '代码'],
+  name: ['基金名称', '产品名称', '基金简称', '证券名称', '名称'],
+  org: ['销售机构名称', '销售机构', '代销机构', '销售渠道'],
+  account: ['交易账户', '交易账号'],
+  shares: ['持有份额', '基金份额', '持仓份额', '当前份额', '总份额', '份额'],
+  nav: ['基金净值', '单位净值', '最新净值', '净值'],
+  navDate: ['净值日期', '份额日期', '日期'],
+  amount: ['资产情况', '市值', '参考市值', '持仓市值', '持有金额'],
+  currency: ['结算币种', '币种', '币别'],
+}
+type Column = keyof typeof columns
+
+/** One line of the table, asked by what its columns mean. */
+export type Cells = (column: Column) => string
+
+/** Names of columns come with line breaks, and with their units in brackets. */
+const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/[（(].*[)）]$/, '')
+const isCodeName = (cell: string) => columns.code.includes(plainName(cell))
+
+/** Platforms write codes with or without leading zeros, some with the market behind them. */
+export const readCode = (cell: string) =>
+  /^(\d{1,6})(?:\.(?:OF|SZ|SH))?$/i.exec(cell.trim())?.[1]?.padStart(6, '0')
+
+/**
+ * The lines below the headings of the first sheet that names a column of codes. Headings may stand in any order, below
+ * other lines, and in two lines where some are grouped. Nothing where no sheet has them.
+ */
+export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
+  const rows = sheets.find((sheet) => sheet.some((row) => row.some(isCodeName)))
+  if (!rows) return undefined
+  const first = rows.findIndex((row) => row.some(isCodeName))
+  const codeColumn = rows[first]!.findIndex(isCodeName)
+  const lines = rows.slice(first + 1, first + 3)
+  const headLines = lines.findIndex((row) => readCode(row[codeColumn] ?? '') || row.every((cell) => !cell))
+  const last = first + (headLines < 0 ? lines.length : headLines)
+  // The line of the codes counts most, then those below it, which tell more than a group above.
+  const heads = [...rows.slice(first, last + 1), ...rows.slice(Math.max(0, first - 1), first)]
+  const placeOf = (names: string[]) => {
+    for (const name of names) {
+      for (const head of heads) {
+        const place = head.findIndex((cell) => plainName(cell) === name)
+        if (place >= 0) return place
+      }
+    }
+    return -1
+  }
+  const places = Object.fromEntries(
+    Object.entries(columns).map(([column, names]) => [column, placeOf(names)]),
+  ) as Record<Column, number>
+  return rows.slice(last + 1).map((row) => (column) => row[places[column]] ?? '')
+}

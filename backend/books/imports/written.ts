@@ -1,0 +1,42 @@
+import { readFigure } from '../../../src/records/numbers'
+import { isDate, shiftDate } from '../../market/calendar'
+
+/** Signs in full width are the same signs, and longer dashes the same dash. */
+const plain = (text: string) =>
+  text
+    .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(/[\s\u3000]+/g, ' ')
+    .replace(/[−–—]/g, '-')
+    .trim()
+
+const currency = /^([-+]?)(?:HK\$|US\$|[¥￥$€£]|CNY|RMB|HKD|USD)/i
+const unit = /(?:元|份|股|CNY|HKD|USD|港元|美元)$/i
+
+/** A number as people and their platforms write it, such as "¥1,234.50元"; whole, or not at all. */
+export function readWrittenNumber(text: string): number | undefined {
+  const whole = plain(text).replaceAll(' ', '')
+  const inner = /^\((.+)\)$/.exec(whole)?.[1]
+  const bare = (inner ?? whole).replace(currency, '$1').replace(unit, '')
+  // Accountants put what is less than nothing in brackets.
+  if (inner !== undefined && !/^\d/.test(bare)) return undefined
+  const grouped = /^[-+]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(bare)
+  const number = readFigure(grouped ? bare.replaceAll(',', '') : bare)
+  return inner !== undefined && number !== undefined ? -number || 0 : number
+}
+
+/** Spreadsheets count days since the last one of 1899; these stand for 2000 to 2099. */
+const [firstDayNumber, lastDayNumber] = [36_526, 73_050]
+
+/** The day of a date as people and their platforms write it, with or without a time behind it. */
+export function readWrittenDate(text: string): string | undefined {
+  const whole = plain(text)
+  const number = /^\d{5}(\.\d+)?$/.test(whole) ? Math.floor(Number(whole)) : 0
+  if (number >= firstDayNumber && number <= lastDayNumber) return shiftDate('1899-12-30', number)
+  const [, year, month = '', day = ''] =
+    /^(\d{4}|\d\d) ?[-/.年] ?(\d{1,2}) ?[-/.月] ?(\d{1,2})日?(?:[T ]?\d{1,2}[:时].*|T.*| .*)?$/.exec(whole) ??
+    /^(\d{4})(\d\d)(\d\d)(?:\d{4}|\d{6}|[T ].*)?$/.exec(whole) ??
+    []
+  if (!year) return undefined
+  const date = `${year.padStart(4, '20')}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+  return isDate(date) ? date : undefined
+}

@@ -1,0 +1,95 @@
+import { read, set_cptable, SSF, type CellObject, type WorkBook, type WorkSheet } from '@e965/xlsx'
+import { unzipSync, zipSync } from 'fflate'
+
+/** The rows of one sheet, as texts; dates are written 2026-03-02. */
+export type SheetRows = string[][]
+
+/** Why a file can't be read, in words for its owner. */
+export class Unreadable extends Error {}
+
+const limits = { rows: 20_000, columns: 200, sheets: 10, unpacked: 80 * 1024 * 1024 }
+
+const unknown = '文件无法识别，请使用原始的 .xlsx 或 .xls 文件'
+const tooLarge = '文件内容太多，请分成几个文件导入'
+
+const begins = (content: Uint8Array, ...bytes: number[]) => bytes.every((byte, at) => content[at] === byte)
+
+/** The rows of a workbook's sheets. What it takes to read a hostile one is limited by whoever starts this. */
+export async function readWorkbook(content: Uint8Array): Promise<SheetRows[]> {
+  const isOld = begins(content, 0xd0, 0xcf, 0x11, 0xe0)
+  // Old files write Chinese in a code page of their own.
+  if (isOld) set_cptable(await import('@e965/xlsx/dist/cpexcel.full'))
+  const book = open(content, isOld)
+  const from1904 = Boolean(book.Workbook?.WBProps?.date1904)
+  return book.SheetNames.slice(0, limits.sheets).map((name) => rowsOf(book.Sheets[name]!, from1904))
+}
+
+function open(content: Uint8Array, isOld: boolean): WorkBook {
+  const how = { dense: true, cellNF: true, cellText: false, cellHTML: false, cellFormula: false }
+  const options = { ...how, sheetRows: limits.rows + 1, raw: true }
+  try {
+    if (begins(content, 0x50, 0x4b)) return read(plainlyPacked(content), { ...options, type: 'array' })
+    if (isOld) return read(content, { ...options, type: 'array' })
+    return read(tableText(content), { ...options, type: 'string' })
+  } catch (error) {
+    if (error instanceof Unreadable) throw error
+    if (/password|encrypt/i.test(String(error))) throw new Unreadable('文件有密码，请去掉密码后再导入')
+    throw new Unreadable(unknown, { cause: error })
+  }
+}
+
+/** A few bytes can be packed to become gigabytes: the parts are unpacked here, and never to more than they say. */
+function plainlyPacked(content: Uint8Array): Uint8Array {
+  let size = 0
+  const parts = unzipSync(content, {
+    filter({ name, originalSize }) {
+      if (!/\.(xml|rels|bin)$/i.test(name)) return false
+      size += originalSize
+      if (size > limits.unpacked) throw new Unreadable(tooLarge)
+      return true
+    },
+  })
+  return zipSync(parts, { level: 0 })
+}
+
+/** Many platforms give a web page or a text with tabs the name of a workbook. */
+function tableText(content: Uint8Array): string {
+  let text: string
+  try {
+    text = new TextDecoder('utf-8', { fatal: true }).decode(content)
+  } catch {
+    text = new TextDecoder('gb18030').decode(content)
+  }
+  if (!/<table|<workbook|\t/i.test(text)) throw new Unreadable(unknown)
+  return text
+}
+
+function rowsOf(sheet: WorkSheet, from1904: boolean): SheetRows {
+  const cells: (CellObject | undefined)[][] = sheet['!data'] ?? []
+  if (cells.length > limits.rows) throw new Unreadable(`表格超过 ${limits.rows} 行，请分成几个文件导入`)
+  const rows = Array.from(cells, (row) =>
+    Array.from((row ?? []).slice(0, limits.columns), (cell) => textOf(cell, from1904)),
+  )
+  for (const { s: first, e: last } of sheet['!merges'] ?? []) {
+    // A heading over several cells is that of each of them; an amount is there only once.
+    const cell = cells[first.r]?.[first.c]
+    if (cell?.t !== 's' || first.c >= limits.columns) continue
+    const text = textOf(cell, from1904)
+    for (const row of rows.slice(first.r, last.r + 1)) {
+      for (let column = first.c; column <= Math.min(last.c, limits.columns - 1); column++) {
+        row[column] ||= text
+      }
+    }
+  }
+  return rows.map((row) => Array.from(row, (text = '') => text))
+}
+
+function textOf(cell: CellObject | undefined, from1904: boolean): string {
+  if (cell?.v === undefined || cell.t === 'e') return ''
+  if (typeof cell.v === 'number' && cell.z && SSF.is_date(String(cell.z))) {
+    const date = SSF.parse_date_code(cell.v, { date1904: from1904 }) as { y: number; m: number; d: number }
+    const digits = (value: number) => String(value).padStart(2, '0')
+    if (date) return `${date.y}-${digits(date.m)}-${digits(date.d)}`
+  }
+  return String(cell.v).trim()
+}

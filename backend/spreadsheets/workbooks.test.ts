@@ -1,0 +1,58 @@
+import { strToU8, unzipSync, zipSync } from 'fflate'
+import { afterEach, expect, test } from 'vitest'
+import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
+import { readWorkbook } from './readWorkbook'
+import { writeWorkbook } from './writeWorkbook'
+
+const rows = Array.from({ length: 5000 }, (_, place) => [String(100_000 + place), '稳健', 100 + place, 1.5])
+const columns = ['基金代码', '基金名称', '持有份额', '基金净值'].map((title) => ({ title }))
+const large = writeWorkbook([{ name: '持仓', columns, rows }])
+
+/** A workbook whose only sheet says this. */
+const crafted = (sheet: Uint8Array) =>
+  zipSync({
+    ...unzipSync(writeWorkbook([{ name: '持仓', columns, rows: [] }])),
+    'xl/worksheets/sheet1.xml': sheet,
+  })
+const sheetOf = (xml: string) => crafted(strToU8(`<worksheet>${xml}`))
+
+afterEach(closeBackend)
+
+test('5,000 funds are read row for row while other calls are answered, and a broken file is refused', async () => {
+  openBackend()
+  await signIn()
+  const parse = (content: Uint8Array) => {
+    const file_base64 = Buffer.from(content).toString('base64')
+    return send('POST', '/imports/e_account/parse-base64', { file_base64, file_name: '持仓.xlsx' })
+  }
+  const answered: string[] = []
+  const [{ answer }] = await Promise.all([
+    parse(large).finally(() => answered.push('file')),
+    ask('GET', '/portfolios/').then(() => answered.push('portfolios')),
+  ])
+  expect(answered).toEqual(['portfolios', 'file'])
+  const { summary, items } = answer as { summary: object; items: { shares: number }[] }
+  expect(summary).toMatchObject({ total: 5000, auto_created: 5000, failed: 0 })
+  expect(items.map(({ shares }) => shares)).toEqual(rows.map(([, , shares]) => shares))
+
+  expect(await parse(large.subarray(0, large.length / 2))).toEqual({
+    status: 422,
+    answer: { detail: '文件无法识别，请使用原始的 .xlsx 或 .xls 文件' },
+  })
+})
+
+test('what was made to do harm is read as little as it says, or refused', async () => {
+  const far =
+    '<sheetData><row r="2"><c r="A2" t="str"><v>基金</v></c><c r="ZZZZZ2"><v>3</v></c></row></sheetData>'
+  const [rowsOfFar] = await readWorkbook(sheetOf(far))
+  expect(rowsOfFar!.map((row) => row.filter(Boolean))).toEqual([[], ['基金']])
+  const unclosed = `<sheetData>${'<row r="1"><c r="A1"><v>1</v>'.repeat(50_000)}`
+  expect(await readWorkbook(sheetOf(unclosed))).toEqual([[]])
+  const merges = '<mergeCell ref="A1:XFD1048576"/>'.repeat(1000)
+  const merged = `<sheetData><row r="1"><c r="A1" t="str"><v>x</v></c></row></sheetData><mergeCells>${merges}</mergeCells>`
+  expect((await readWorkbook(sheetOf(merged)))[0]).toHaveLength(1)
+  await expect(readWorkbook(crafted(new Uint8Array(90_000_000)))).rejects.toThrow('文件内容太多')
+  const many = Array.from({ length: 20_001 }, () => ['1'])
+  const long = writeWorkbook([{ name: '持仓', columns, rows: many }])
+  await expect(readWorkbook(long)).rejects.toThrow('表格超过 20000 行')
+})

@@ -1,0 +1,63 @@
+import { fork } from 'node:child_process'
+import { join } from 'node:path'
+import { fail } from '../context'
+import type { SheetRows } from './readWorkbook'
+import type { Answer, Question } from './workbookProcess'
+import type { Sheet } from './writeWorkbook'
+
+/**
+ * Each workbook is read or written in a process of its own, with a limit on its memory and time: other answers go on
+ * meanwhile, and a file that was made to do harm stops nothing but that process.
+ */
+const program = join(import.meta.dirname, 'workbookProcess.ts')
+const memory = 1024
+const longest = 15_000
+const mostAtOnce = 3
+
+let running = 0
+const waiting: (() => void)[] = []
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (running >= mostAtOnce) await new Promise<void>((begin) => waiting.push(begin))
+  else running += 1
+  try {
+    return await work()
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else running -= 1
+  }
+}
+
+/** Nothing when the process came to its limits. */
+const ask = (question: Question): Promise<Answer | undefined> =>
+  inTurn(
+    () =>
+      new Promise((resolve) => {
+        const child = fork(program, {
+          execArgv: [`--max-old-space-size=${memory}`, '--import', 'tsx'],
+          serialization: 'advanced',
+          stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+        })
+        const limit = setTimeout(() => child.kill('SIGKILL'), longest)
+        child.once('message', (answer: Answer) => resolve(answer))
+        child.once('error', () => resolve(undefined))
+        child.once('exit', () => {
+          clearTimeout(limit)
+          resolve(undefined)
+        })
+        child.send(question, () => {})
+      }),
+  )
+
+/** The rows of a workbook's sheets; what can't be read is refused with the reason. */
+export async function readSheets(content: Uint8Array): Promise<SheetRows[]> {
+  const answer = await ask({ read: content })
+  if (answer && 'sheets' in answer) return answer.sheets
+  return fail(422, answer && 'refusal' in answer ? answer.refusal : '文件太大或已损坏，读不出来')
+}
+
+export async function writeSheets(sheets: Sheet[]): Promise<Uint8Array> {
+  const answer = await ask({ write: sheets })
+  return answer && 'content' in answer ? answer.content : fail(503, '文件暂时无法生成，请稍后重试')
+}

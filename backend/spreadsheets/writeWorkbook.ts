@@ -1,0 +1,94 @@
+import { strToU8, zipSync } from 'fflate'
+
+/** What a column holds; without a kind it holds texts. */
+export type ColumnKind = 'text' | 'date' | 'money' | 'number'
+
+export interface Sheet {
+  name: string
+  columns: { title: string; kind?: ColumnKind }[]
+  /** Dates come as 2026-03-02. */
+  rows: (string | number | null | undefined)[][]
+}
+
+const escaped = (text: string) =>
+  text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+    // Control characters are no part of a sheet.
+    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, '')
+
+/** The order of the formats in `styles`, behind that of headings. */
+const kinds: ColumnKind[] = ['text', 'date', 'money', 'number']
+const styles = `<numFmts count="3"><numFmt numFmtId="164" formatCode="yyyy-mm-dd"/><numFmt numFmtId="165" formatCode="#,##0.00"/><numFmt numFmtId="166" formatCode="#,##0.00##"/></numFmts><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FFEEF2F6"/></patternFill></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5"><xf xfId="0" fontId="1" fillId="2" applyFont="1" applyFill="1"/>${[0, 164, 165, 166].map((format) => `<xf xfId="0" numFmtId="${format}" applyNumberFormat="1"/>`).join('')}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>`
+
+/** Days since the last one of 1899, as spreadsheets count them. */
+const dayNumber = (date: string) => Date.parse(`${date}T00:00:00Z`) / 86_400_000 + 25_569
+
+function cellXml(value: Sheet['rows'][number][number], kind: ColumnKind = 'text'): string {
+  if (value === null || value === undefined || value === '') return '<c/>'
+  const style = `s="${kinds.indexOf(kind) + 1}"`
+  if (typeof value === 'number') return `<c ${style}><v>${value}</v></c>`
+  const day = kind === 'date' ? dayNumber(value) : NaN
+  if (day >= 0) return `<c ${style}><v>${day}</v></c>`
+  return `<c t="inlineStr"><is><t xml:space="preserve">${escaped(value)}</t></is></c>`
+}
+
+const headCell = ({ title }: Sheet['columns'][number]) =>
+  `<c s="0" t="inlineStr"><is><t xml:space="preserve">${escaped(title)}</t></is></c>`
+
+/** In digits; a Chinese character takes two. */
+function widthOf(value: string | number): number {
+  // A comma for every three digits, a point and decimals.
+  if (typeof value === 'number') return Math.log10(Math.abs(value) + 1) * 1.34 + 6
+  let width = value.length
+  for (let place = 0; place < value.length; place++) if (value.charCodeAt(place) > 0xff) width += 1
+  return width
+}
+const [narrowest, widest] = [8, 48]
+
+function columnWidth({ columns, rows }: Sheet, place: number): number {
+  const width = rows.reduce(
+    (most, row) => Math.max(most, widthOf(row[place] ?? '')),
+    widthOf(columns[place]!.title),
+  )
+  return Math.min(widest, Math.max(narrowest, Math.ceil(width) + 2))
+}
+
+function sheetXml(sheet: Sheet): string {
+  const { columns, rows } = sheet
+  const widths = columns.map(
+    (_, place) =>
+      `<col min="${place + 1}" max="${place + 1}" width="${columnWidth(sheet, place)}" customWidth="1"/>`,
+  )
+  const lines = rows.map(
+    (row) => `<row>${columns.map(({ kind }, place) => cellXml(row[place], kind)).join('')}</row>`,
+  )
+  const view =
+    '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews>'
+  return `<worksheet xmlns="${main}">${view}<cols>${widths.join('')}</cols><sheetData><row>${columns.map(headCell).join('')}</row>${lines.join('')}</sheetData></worksheet>`
+}
+
+const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
+const schemas = 'http://schemas.openxmlformats.org'
+const main = `${schemas}/spreadsheetml/2006/main`
+const relations = `${schemas}/officeDocument/2006/relationships`
+const types = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
+
+/** A workbook that every spreadsheet program opens: its headings stay in sight, and its columns are wide enough. */
+export function writeWorkbook(sheets: Sheet[]): Uint8Array {
+  const each = (line: (number: number, sheet: Sheet) => string) =>
+    sheets.map((sheet, index) => line(index + 1, sheet)).join('')
+  const files: Record<string, string> = {
+    '[Content_Types].xml': `<Types xmlns="${schemas}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/xl/workbook.xml" ContentType="${types}.sheet.main+xml"/><Override PartName="/xl/styles.xml" ContentType="${types}.styles+xml"/>${each((number) => `<Override PartName="/xl/worksheets/sheet${number}.xml" ContentType="${types}.worksheet+xml"/>`)}</Types>`,
+    '_rels/.rels': `<Relationships xmlns="${schemas}/package/2006/relationships"><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
+    'xl/workbook.xml': `<workbook xmlns="${main}" xmlns:r="${relations}"><sheets>${each((number, { name }) => `<sheet name="${escaped(name)}" sheetId="${number}" r:id="rId${number}"/>`)}</sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${schemas}/package/2006/relationships">${each((number) => `<Relationship Id="rId${number}" Type="${relations}/worksheet" Target="worksheets/sheet${number}.xml"/>`)}<Relationship Id="rId0" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+    'xl/styles.xml': `<styleSheet xmlns="${main}">${styles}</styleSheet>`,
+  }
+  for (const [index, sheet] of sheets.entries()) {
+    files[`xl/worksheets/sheet${index + 1}.xml`] = sheetXml(sheet)
+  }
+  return zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(head + xml)])))
+}
