@@ -1,5 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useChartPreview } from '@/components/charts/chart-preview/useChartPreview'
+import { findChart } from '@/components/charts/findChart'
 import { useAnswer } from '@/composables/useAnswer'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useWrite } from '@/composables/useWrite'
@@ -82,6 +83,7 @@ export function useWizard(id: string | undefined) {
       draft,
       send: (once) =>
         id ? call(updateChart, { id, body: draft }, once) : call(createChart, { body: draft }, once),
+      ...(!id && { findSame: () => findChart(draft) }),
       refused: '保存失败，请重试',
       onStored: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
     })
