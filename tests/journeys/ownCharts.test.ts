@@ -54,3 +54,42 @@ test('a chart is made, changed, given a target and put on the home tab, and is s
   await chart('风险与目标').scrollIntoViewIfNeeded()
   await chart('风险与目标').getByText('12.5%').first().waitFor()
 })
+
+test('what is said of a template can neither run, nor lie over the page, nor lead out of the app unasked', async () => {
+  const run = 'window.top.harmed=1'
+  const attacks = [
+    `<script>${run}</script><img src=x onerror="${run}"><svg onload="${run}"><video><source onerror="${run}"></video>`,
+    `<iframe srcdoc="<script>${run}</script>"></iframe><object data="javascript:${run}"></object><details open ontoggle="${run}">`,
+    `<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=${run}&gt;">`,
+    `<form action="javascript:${run}"><button>提交</button></form><b style="position:fixed;inset:0" id="app">盖住</b>`,
+    `<a href="javascript:${run}">一</a><a href=" java&#9;script:${run}">二</a><a href="data:text/html,<script>${run}</script>">三</a>`,
+    `<a href="//evil.example/">四</a><a href="/\\evil.example">五</a><a href="file:///etc/passwd" onclick="${run}">六</a>`,
+    `<a href="/subpages/common/webview/webview?url=javascript:${run}">七</a>`,
+  ]
+  walk = await startWalk({ today: '2026-12-22' })
+  page = walk.page
+  await walk.signIn()
+  await page.route('**/api/v1/chart-templates/', async (route) => {
+    const answer = await route.fetch()
+    const [template] = (await answer.json()) as object[]
+    const json = [{ ...template, description: `<p>${attacks.join('')}</p>` }]
+    await route.fulfill({ response: answer, json })
+  })
+  await walk.open('subpages/analysis/templates/templates')
+  const { origin } = new URL(page.url())
+  const words = page.locator('.description')
+  for (const name of ['一', '二', '三', '四', '五', '六', '七']) {
+    if (!(await words.isVisible())) await page.getByRole('button', { name: /说明$/ }).click()
+    await words.getByText(name, { exact: true }).click()
+  }
+  const tags = await page.evaluate(() => [
+    ...new Set([...document.querySelectorAll('.description *')].map((one) => one.tagName)),
+  ])
+  expect(tags.filter((tag) => !['P', 'A', 'B'].includes(tag))).toEqual([])
+  expect(
+    await page.evaluate(() => document.querySelectorAll('.description [style], .description [id]').length),
+  ).toBe(0)
+  expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
+  expect(new URL(page.url()).origin).toBe(origin)
+  expect(page.context().pages()).toHaveLength(1)
+})
