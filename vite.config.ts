@@ -10,6 +10,7 @@ export default defineConfig(() => {
   const mode = process.env.VELMORA_MODE ?? 'local'
   if (!modes.includes(mode))
     throw new Error(`VELMORA_MODE is "${mode}"; it must be one of ${modes.join(', ')}`)
+  const backend = { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false }
   return {
     plugins: [vue()],
     resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
@@ -18,7 +19,7 @@ export default defineConfig(() => {
     server: {
       host: '127.0.0.1',
       // The backend answers pages of its own address only, so the address stays.
-      proxy: { '/api': { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false } },
+      proxy: { '/api': backend, '/web-login': backend },
     },
     // The oldest phones that the app starts on; `lib` in tsconfig.json and public/start.js go with them.
     build: { target: ['chrome87', 'safari14.1'], chunkSizeWarningLimit: 700 },

@@ -19,6 +19,8 @@ import { openStore } from './store'
 import { exportFiles } from './exportFiles'
 import { policyFiles } from './policyFiles'
 import { uploads } from './uploads'
+import { webSignInPage } from './webSignIn/page'
+import { createScenes } from './webSignIn/scenes'
 import { findByIdentity, openNewAccount, operatorPhone, samplePhone } from './users'
 
 export interface BackendOptions {
@@ -59,9 +61,10 @@ export function createBackend(options: BackendOptions): Backend {
   const { log = () => {}, sendMail } = options
   const codes = createSignInCodes({ clock, log, sendMail, fixedCode: options.loginCode })
   const passwordTries = createPasswordTries(clock)
+  const scenes = createScenes(clock)
   const accountOf = openAccounts(store, clock)
   const pictures = createPictureReader()
-  const services = { store, clock, codes, passwordTries, accountOf, sendMail, pictures }
+  const services = { store, clock, codes, passwordTries, scenes, accountOf, sendMail, pictures }
   const tasks = createTaskRunner(services)
   const context: Context = { ...services, tasks }
   const badDays = readBadDays(options.badDays)
@@ -77,6 +80,7 @@ export function createBackend(options: BackendOptions): Backend {
   app.get('/health', (call) => call.json({ status: 'ok' }))
   app.route('/api/v1', createApi(context, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
+  app.route('/web-login', webSignInPage(context))
   if (options.appFolder) app.route('/', serveApp(options.appFolder))
   app.notFound((call) => call.json({ detail: '页面不存在' }, 404))
   app.onError((error, call) => {

@@ -6,6 +6,7 @@ import type { PasswordTries } from './passwordTries'
 import type { PictureReader } from './pictures/placedText'
 import type { SignInCodes } from './signInCodes'
 import type { Store } from './store'
+import type { Scenes } from './webSignIn/scenes'
 
 export interface Clock {
   now(): Date
@@ -21,6 +22,7 @@ export interface Context {
   clock: Clock
   codes: SignInCodes
   passwordTries: PasswordTries
+  scenes: Scenes
   accountOf(user: string): Account
   /** None where no mail server is set. */
   sendMail?: SendMail

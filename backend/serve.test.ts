@@ -17,6 +17,7 @@ import { createPictureReader } from './pictures/pictureReader'
 import { createSignInCodes } from './signInCodes'
 import { openStore } from './store'
 import { openNewAccount, signIn } from './users'
+import { createScenes } from './webSignIn/scenes'
 
 let folder: string
 let context: Context
@@ -31,6 +32,7 @@ function open(file: string): Context {
     clock,
     codes,
     passwordTries: createPasswordTries(clock),
+    scenes: createScenes(clock),
     accountOf: openAccounts(store, clock),
     pictures: createPictureReader(),
   }

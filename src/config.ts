@@ -9,7 +9,7 @@ interface EnvConfig {
 /** The service is named by its address, with or without the path of its interface. */
 const apiOf = (service: string) => `${service.replace(/(\/api\/v1)?\/*$/, '')}/api/v1`
 
-const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000' }
+const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000/web-login' }
 const helpSiteUrl = import.meta.env.VITE_HELP_SITE_URL || 'https://help.velmora.example'
 
 const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
@@ -31,7 +31,7 @@ const ownBackend = ENV_MODE === 'local' && /^https?:$/.test(location.protocol) ?
 
 export const ENV_NAME = config.name
 export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
-export const WEB_URL = ownBackend ?? config.webUrl
+export const WEB_URL = ownBackend ? `${ownBackend}/web-login` : config.webUrl
 export const HELP_SITE_URL = config.helpSiteUrl
 /** The host of example pictures. */
 export const PICTURES_URL =

@@ -4,6 +4,7 @@ import {
   bindPhone,
   bindWeChat,
   changePassword,
+  confirmWebSignIn,
   deleteMe,
   getAppConfig,
   getMe,
@@ -13,6 +14,7 @@ import {
   removeSetting,
   saveSetting,
   saveSettings,
+  scanWebSignIn,
   sendOtp,
   setPassword,
   signInWithApple,
@@ -95,6 +97,13 @@ export const account = [
     if (!isSimulated(body.identity_token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
     bind(around, account, 'apple_id', body.identity_token, strategyOf(body))
   }),
+
+  serve(scanWebSignIn, ({ account, body }, { scenes }) => ({
+    status: scenes.scan(text(body.scene_id), account.id),
+  })),
+  serve(confirmWebSignIn, ({ account, body }, { scenes }) => ({
+    status: scenes.confirm(text(body.scene_id), account.id),
+  })),
 
   serveAnyone(getAppConfig, ({ keys = '' }) =>
     Object.fromEntries(

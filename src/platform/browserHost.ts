@@ -1,4 +1,4 @@
-import { keepFile, readFile } from './files'
+import { dropFile, keepFile, readFile } from './files'
 import type { PhoneHost, PickedFile } from './host'
 
 const notAvailable = async (what: string): Promise<never> => {
@@ -52,7 +52,13 @@ export const browserHost: PhoneHost = {
     const [file] = await pick(extensions.map((extension) => `.${extension}`).join(','), 1)
     return file ?? Promise.reject({ errMsg: 'choose:fail cancel' })
   },
-  scanCode: () => notAvailable('scanCode'),
+  // Phones offer their camera here, too.
+  async scanCode() {
+    const [picture] = await pick('image/*', 1)
+    if (!picture) throw { errMsg: 'scanCode:fail cancel' }
+    const { readCode } = await import('./codeReader')
+    return readCode(picture.path).finally(() => dropFile(picture.path))
+  },
   async openAddress(address) {
     const opened = window.open(address, '_blank', 'noopener,noreferrer')
     // A window without opener is never handed back; only an address of another scheme can be told to have failed.

@@ -47,3 +47,16 @@ export async function encodeJpeg(
   if (!blob) throw { errMsg: 'encodeJpeg:fail' }
   return { path: keepFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
 }
+
+/** The picture's colours, made smaller where its longer side has more pixels than that. */
+export async function picturePixels(path: string, longest: number): Promise<ImageData> {
+  const image = await drawable(path)
+  const scale = Math.min(1, longest / Math.max(image.naturalWidth, image.naturalHeight))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(image.naturalWidth * scale)
+  canvas.height = Math.round(image.naturalHeight * scale)
+  const context = canvas.getContext('2d')
+  if (!context) throw { errMsg: 'picturePixels:fail no canvas' }
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return context.getImageData(0, 0, canvas.width, canvas.height)
+}

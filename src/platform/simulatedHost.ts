@@ -10,7 +10,7 @@ const phones = {
 } as const
 
 /**
- * A made-up phone for the desk: it signs in with WeChat and Apple, scans codes and knows its device,
+ * A made-up phone for the desk: it signs in with WeChat and Apple and knows its device,
  * with well-formed answers that the local backend accepts and no other service would.
  */
 export function simulatedHost(phone: SimulatedPhone): PhoneHost {
@@ -27,7 +27,6 @@ export function simulatedHost(phone: SimulatedPhone): PhoneHost {
       language: 'zh-CN',
     }),
     networkType: () => (navigator.onLine ? 'wifi' : 'none'),
-    scanCode: async () => 'velmora://web-login?scene_id=simulated-scene-0001',
     signInProviders: () => (phone === 'ios' ? ['wechat', 'apple'] : ['wechat']),
     signInWithWeChat: async () => ({ code: 'simulated-wechat-0001' }),
     signInWithApple: async () => ({

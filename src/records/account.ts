@@ -93,6 +93,11 @@ export interface AccountDeletion {
   code?: string
 }
 
+/** How far a sign-in on a computer has come: "pending", "scanned" or "confirmed"; anything else is a void code. */
+export interface WebSignIn {
+  status?: string
+}
+
 /** A preference of the user's; null or missing when it isn't set. */
 export interface UserSetting {
   key?: string
@@ -134,6 +139,14 @@ export const getMe = get('/auth/me', orNone(record<UserProfile>('id')))
 export const updateMe = put('/auth/me', record<UserProfile>('id'), sends<ProfileChange>())
 export const deleteMe = post('/auth/me/delete', done, sends<AccountDeletion>())
 export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
+
+/** By the code on the computer's screen. */
+export const scanWebSignIn = post('/auth/qrcode/scan', record<WebSignIn>(), sends<{ scene_id: string }>())
+export const confirmWebSignIn = post(
+  '/auth/qrcode/confirm',
+  record<WebSignIn>(),
+  sends<{ scene_id: string }>(),
+)
 
 /** Wakes the service. */
 export const checkHealth = get('/health', done)

@@ -90,3 +90,28 @@ test('whoever deletes their account leaves nothing on the phone, pictures of dra
   expect(left.pictures).toEqual([])
   expect(left.entries.filter((text) => text.includes(id) || text.includes(samplePhone))).toEqual([])
 })
+
+test('a computer is signed in by the code on its screen', async () => {
+  walk = await startWalk()
+  const { page, open, address } = walk
+  const computer = await (await page.context().browser()!.newContext({ locale: 'zh-CN' })).newPage()
+  await computer.goto(`${address}/web-login`)
+  await computer.getByRole('img', { name: '登录二维码' }).waitFor()
+  const screen = await computer.screenshot()
+
+  await walk.signIn()
+  await open('subpages/my/web-version/web-version')
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '扫一扫登录网页端' }).click()
+  await (await choosing).setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: screen })
+  await page.getByText('确认登录网页版？').waitFor()
+  expect(page.url()).not.toContain('scene_id')
+  await computer.getByText('已扫描，请在手机上确认').waitFor()
+  await page.getByRole('button', { name: '确认登录' }).click()
+  await page.getByText('已确认，请在网页端查看登录结果').waitFor()
+
+  await computer.locator('[data-page="pages/home/home"]').waitFor()
+  await computer.goto(`${address}/#/pages/my/my`)
+  await computer.getByText('示例账户').waitFor()
+  await computer.context().close()
+})

@@ -4,6 +4,8 @@ import BindIdentity from './account/bind-identity.vue'
 import DeleteAccount from './account/delete-account.vue'
 import EditProfile from './account/edit-profile.vue'
 import Password from './account/password.vue'
+import ScanLoginConfirm from './account/scan-login-confirm.vue'
+import WebVersion from './account/web-version.vue'
 import CommonSettings from './common-settings/common-settings.vue'
 import DataExport from './data-export/data-export.vue'
 import AssetPicker from './data-import/asset-picker.vue'
@@ -20,6 +22,8 @@ export default {
   'bind-email/bind-email': BindIdentity,
   'password/password': Password,
   'delete-account/delete-account': DeleteAccount,
+  'web-version/web-version': WebVersion,
+  'scan-login-confirm/scan-login-confirm': ScanLoginConfirm,
   'common-settings/common-settings': CommonSettings,
   'data-export/data-export': DataExport,
   'data-import/data-import': DataImport,

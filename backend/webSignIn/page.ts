@@ -1,0 +1,35 @@
+import { Hono } from 'hono'
+import { readFileSync } from 'node:fs'
+import encodeQR from 'qr'
+import { parseBody } from '../body'
+import type { Context } from '../context'
+import { signIn } from '../users'
+
+const file = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
+
+const contentPolicy =
+  "default-src 'none'; script-src 'self'; style-src 'unsafe-inline'; img-src 'self' data:; connect-src 'self'; " +
+  "base-uri 'none'; form-action 'none'; frame-ancestors 'self'"
+
+/** Stands for the web version's own sign-in page: it shows a code, and signs in whoever confirmed it on their phone. */
+export function webSignInPage({ scenes, accountOf }: Context): Hono {
+  return new Hono()
+    .get('/', (call) => {
+      call.header('Content-Security-Policy', contentPolicy)
+      call.header('Referrer-Policy', 'no-referrer')
+      return call.html(file('./screen.html'))
+    })
+    .get('/screen.js', (call) => call.body(file('./screen.js'), 200, { 'Content-Type': 'text/javascript' }))
+    .post('/code', (call) => {
+      const { id, secret } = scenes.open()
+      const address = `${new URL(call.req.url).origin}/web/scan-login?scene_id=${id}`
+      return call.json({ secret, picture: encodeQR(address, 'svg', { border: 4 }) })
+    })
+    .post('/progress', async (call) => {
+      const { secret } = parseBody(await call.req.text())
+      const scene = typeof secret === 'string' ? scenes.look(secret) : undefined
+      if (scene?.progress !== 'confirmed' || !scene.user)
+        return call.json({ progress: scene?.progress ?? 'expired' })
+      return call.json({ progress: 'confirmed', ...signIn(accountOf(scene.user), false) })
+    })
+}

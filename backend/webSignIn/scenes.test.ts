@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { createScenes } from './scenes'
+
+test('only who scanned a code can confirm it, as often as it takes, and until it is void', () => {
+  let now = new Date('2026-03-02T04:00:00Z')
+  const scenes = createScenes({ now: () => now, today: () => '2026-03-02' })
+  const { id, secret } = scenes.open()
+  const isVoid = '二维码已过期或已被使用'
+  expect(() => scenes.confirm(id, 'ann')).toThrow(isVoid)
+  expect([scenes.scan(id, 'ann'), scenes.scan(id, 'ann')]).toEqual(['scanned', 'scanned'])
+  expect(() => scenes.scan(id, 'ben')).toThrow(isVoid)
+  expect(() => scenes.confirm(id, 'ben')).toThrow(isVoid)
+  expect([scenes.confirm(id, 'ann'), scenes.confirm(id, 'ann')]).toEqual(['confirmed', 'confirmed'])
+  expect(scenes.look(secret)).toMatchObject({ progress: 'confirmed', user: 'ann' })
+  // What stands in the code signs nobody in.
+  expect(scenes.look(id)).toBeUndefined()
+
+  now = new Date('2026-03-02T04:05:00Z')
+  expect(() => scenes.confirm(id, 'ann')).toThrow(isVoid)
+  expect(scenes.look(secret)).toBeUndefined()
+})

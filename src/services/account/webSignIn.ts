@@ -1,0 +1,16 @@
+/**
+ * What a sign-in code of the web version names, given where that stands; nothing for every other text. A code is read,
+ * never opened.
+ */
+export function readSceneId(text: string, webAddress: string): string | undefined {
+  let code: URL
+  try {
+    code = new URL(text)
+  } catch {
+    return undefined
+  }
+  const domain = new URL(webAddress).hostname
+  const isOurs = code.hostname === domain || code.hostname.endsWith(`.${domain}`)
+  if (!isOurs || !/^https?:$/.test(code.protocol) || code.pathname !== '/web/scan-login') return undefined
+  return /^\?scene_id=([\w-]+)/.exec(code.search)?.[1]
+}
