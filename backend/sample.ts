@@ -16,6 +16,7 @@ import { addPremiums } from './books/insurance/payments'
 import { addPolicy } from './books/insurance/policies'
 import { addSubject } from './books/insurance/subjects'
 import { isBaseline } from './books/ledger'
+import { remindAfter } from './books/messages/reminders'
 import { addPlan } from './books/plans/plans'
 import { setAnchor } from './books/market/anchorBook'
 import { addRebalancePlan } from './books/rebalancing/plans'
@@ -35,6 +36,8 @@ import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sam
  */
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
+    // Of all that is entered here nobody is reminded before it stands.
+    remindAfter(account, account.today)
     const household = openHousehold(account)
     const tags = saveTags(account)
     for (const plan of portfolios) {
@@ -52,7 +55,18 @@ export function fillSampleHousehold(account: Account): void {
     saveCharts(account)
     saveVisits(account)
     household.settleDown()
+    saveMessages(account)
   })
+}
+
+/** What they were reminded of in the last month; what mattered is read. */
+function saveMessages(account: Account) {
+  remindAfter(account, shiftDate(account.today, -30))
+  settleDue(account)
+  for (const message of account.list('notifications')) {
+    if (message.type === 'important' && message.action_type === 'open_page')
+      account.put('notifications', String(message.id), { ...message, is_read: true })
+  }
 }
 
 function savePortfolio(account: Account, plan: PortfolioPlan, tags: TagType[]): StoredPortfolio {

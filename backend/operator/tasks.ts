@@ -87,7 +87,7 @@ const tasks: Task[] = [
   {
     name: 'settle_due',
     display_name: '到期入账',
-    description: '逐户执行到期的定投和还款计划，并自动记录已派发的分红。用户打开应用时也会处理。',
+    description: '逐户执行到期的定投和还款计划，自动记录已派发的分红，并发送提醒。用户打开应用时也会处理。',
     group: '业务运营',
     schedule: { dailyAt: '00:05' },
     work: settleEverybody,

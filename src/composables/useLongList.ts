@@ -8,13 +8,17 @@ interface Slice<Item> {
   total: number
 }
 
-type SliceOf<E> = AnswerOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } ? Item : never
+type SliceOf<E> =
+  AnswerOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } | { list: (infer Item)[] }
+    ? Item
+    : never
 type Place = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
 
 /** What a service may say of a piece. Without a total, a full piece has another one behind it. */
 interface Piece<Item> {
   items?: Item[]
   records?: Item[]
+  list?: Item[]
   total?: number
 }
 
@@ -48,7 +52,7 @@ export function useLongList<E extends Endpoint>(
     const page = Math.floor(skip / pageSize)
     const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
     const piece = (await call(endpoint, { ...asked, ...place } as never, display)) as Piece<Item>
-    const items = piece.items ?? piece.records ?? []
+    const items = piece.items ?? piece.records ?? piece.list ?? []
     const known = (byPage ? page * pageSize : skip) + items.length
     return { ...piece, items, total: piece.total ?? known + Number(items.length >= pageSize) }
   }

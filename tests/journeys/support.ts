@@ -15,7 +15,8 @@ export interface Walk {
   address: string
   /** Opens a page of the app by its path and query. */
   open(path: string): Promise<void>
-  signIn(identity?: string): Promise<void>
+  /** What the service has told the user is read already, as it would open over whatever a journey is about. */
+  signIn(identity?: string, messages?: 'read' | 'unread'): Promise<void>
   end(): Promise<void>
 }
 
@@ -90,8 +91,11 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
     page,
     address,
     open,
-    async signIn(identity = samplePhone) {
-      await signInByToken(page, address, identity)
+    async signIn(identity = samplePhone, messages = 'read') {
+      const token = await signInByToken(page, address, identity)
+      const headers = { Authorization: `Bearer ${token}` }
+      if (messages === 'read')
+        await fetch(`${address}/api/v1/notifications/read-all`, { method: 'POST', headers })
     },
     async end() {
       await context.close()
@@ -102,7 +106,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
 }
 
 /** Signs in over the API and hands the app what its sign-in page would have stored. */
-async function signInByToken(page: Page, address: string, identity: string): Promise<void> {
+async function signInByToken(page: Page, address: string, identity: string): Promise<string> {
   const post = async (path: string, body: object) => {
     const answer = await fetch(`${address}/api/v1${path}`, {
       method: 'POST',
@@ -117,9 +121,6 @@ async function signInByToken(page: Page, address: string, identity: string): Pro
     string,
     unknown
   >
-  // The welcome and the day's reminders are read already: they would open over whatever a journey is about.
-  const headers = { Authorization: `Bearer ${String(access_token)}` }
-  await fetch(`${address}/api/v1/notifications/read-all`, { method: 'POST', headers })
   await page.goto(`${address}/static/icon.svg`)
   await page.evaluate(
     ([token, profile]) => {
@@ -128,6 +129,7 @@ async function signInByToken(page: Page, address: string, identity: string): Pro
     },
     [access_token, user],
   )
+  return String(access_token)
 }
 
 function close(server: Server): Promise<void> {

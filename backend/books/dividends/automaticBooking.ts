@@ -66,7 +66,7 @@ function notify(account: Account, holding: Holding, entry: Entry, paidOn: string
   const name = account.book.nameOf(holding)
   const kind = entry.sub_type === 'reinvest' ? '红利再投' : '现金分红'
   tell(account, {
-    ...{ date: paidOn, name, about: `dividend ${holding.id}` },
+    ...{ date: paidOn, about: `dividend ${holding.id}` },
     title: '分红已自动记账',
     content: `「${name}」${entry.date} 的${kind}已自动记账。`,
     ...{ page: '/subpages/transaction/detail/detail', params: { id: entry.id } },

@@ -1,6 +1,6 @@
 import type { Notification } from '../../../src/records/messages'
 import type { Account } from '../../account'
-import { shiftDate } from '../../market/calendar'
+import { chinaDate, shiftDate } from '../../market/calendar'
 
 export type News = Pick<Notification, 'title' | 'content'> & {
   /** The day it belongs to, which may have passed while nobody opened the app. */
@@ -9,8 +9,6 @@ export type News = Pick<Notification, 'title' | 'content'> & {
   /** The page that it leads to. */
   page: string
   params?: Record<string, string>
-  /** What the user calls the thing that the text speaks of as 「name」: hidden where names are. */
-  name?: string
   /** Of what comes again and again: what it is about. */
   about?: string
 }
@@ -28,10 +26,11 @@ const month = 31
 /** Nobody is interrupted by what is older; a weekend is not. */
 const freshDays = 3
 
-/** Writes a message to the user. */
+/** Writes a message to the user. Names of the user's own things stand in 「」, where the app can hide them. */
 export function tell(account: Account, news: News): void {
-  const { date, type = 'normal', page, params, name, about, title, content } = news
+  const { date, type = 'normal', page, params, about, title, content } = news
   const { today } = account
+  const now = account.clock.now()
   const isLongPast = date < shiftDate(today, -month)
   const pile = about !== undefined && isLongPast ? pileUp(account, about, date) : undefined
   const id = pile?.id ?? nextId(account)
@@ -43,11 +42,9 @@ export function tell(account: Account, news: News): void {
       ? `${content}\n${pile.since} 以来这样的消息共有 ${pile.count} 条，这是最近的一条。`
       : content,
     is_read: false,
-    create_time:
-      date < today ? new Date(`${date}T09:00:00+08:00`).toISOString() : account.clock.now().toISOString(),
+    create_time: (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString(),
     action_type: 'open_page',
     action_data: { page, params },
-    ...(name !== undefined && { extra_data: { name } }),
     ...(pile && { pile: { about, since: pile.since, count: pile.count, told_on: today } as Pile }),
   })
 }

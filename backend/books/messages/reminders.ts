@@ -22,6 +22,10 @@ type Reminder = News & { about: string }
 /** Those of the days from the first to the last, both included. */
 type Source = (account: Account, from: string, to: string) => Reminder[]
 
+/** Leaves out what falls on earlier days, and that day. */
+export const remindAfter = (account: Account, day: string): void =>
+  account.put('reminded', 'until', { until: shiftDate(day, 1), told: [] })
+
 /** Tells what falls on the days up to and including this one, each day once. */
 export function remindUntil(account: Account, day: string): void {
   const known = account.get('reminded', 'until')
@@ -50,7 +54,7 @@ const endings: Source = ({ book }, from, to) =>
     if (book.valuation(holding).value.own <= 0) return []
     const name = book.nameOf(holding)
     const about = {
-      ...{ about: `ending ${holding.id}`, name },
+      ...{ about: `ending ${holding.id}` },
       ...{ page: '/subpages/asset/detail/detail', params: { assetId: holding.id } },
     }
     return [
@@ -84,7 +88,6 @@ const reachedAnchors: Source = (account, from, to) =>
     return {
       about: `anchor ${anchor.id}`,
       date,
-      name,
       title: `价格${move}${kind}`,
       content:
         `「${name}」${day} 的价格为 ${price}，已${move}你设的${kind} ${symbol}${anchor.anchor_price}。` +
@@ -112,7 +115,7 @@ const repayments: Source = (account, from, to) => {
     if (debt.owed <= 0) return []
     const { id, name, repayment_day, advance_days: ahead, start_date } = liability
     const about = {
-      ...{ about: `debt ${id}`, name },
+      ...{ about: `debt ${id}` },
       ...{ page: '/subpages/liability/detail/detail', params: { id } },
     }
     const confirmations = plans
@@ -145,7 +148,7 @@ const premiums: Source = (account, from, to) =>
     const { id, name, next_payment_date: date } = policy
     if (!date || date < from || date > to || !policyRecord(account, policy).next_payment_date) return []
     return {
-      ...{ about: `premium ${id}`, date, name },
+      ...{ about: `premium ${id}`, date },
       title: '保费到期',
       content: `「${name}」有一期保费在 ${date} 到期，缴费后请记一笔。`,
       ...{ page: '/subpages/insurance/detail', params: { id } },

@@ -126,7 +126,7 @@ function runAndTell(account: Account, execution: StoredExecution): void {
   const isDone = status === 'executed'
   tell(account, {
     date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
-    ...{ name, about: `${status} ${plan_id}` },
+    about: `${status} ${plan_id}`,
     ...(isDone
       ? { title: '定投已执行', content: `${run}已执行，并记入交易。` }
       : { title: '定投未能执行', content: `${run}未能执行：${failure_reason}。`, type: 'important' }),
