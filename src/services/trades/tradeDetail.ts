@@ -14,6 +14,8 @@ export interface DetailRow {
   label: string
   text: string
   isOwn?: boolean
+  /** The figure that people open the page for. */
+  isMain?: boolean
 }
 
 const row = (label: string, text: string): DetailRow => ({ label, text, isOwn: true })
@@ -22,6 +24,8 @@ export function detailTypeLabel({ type, sub_type }: Pick<TransactionDetail, 'typ
   if (type === 'dividend') return dividendLabel(sub_type)
   return isBaselineType(type) ? '基准点' : getTransactionTypeLabel(type)
 }
+
+const mainRow = (label: string, text: string): DetailRow => ({ ...row(label, text), isMain: true })
 
 const quantityText = ({ quantity, asset_info: { type, unit } }: TransactionDetail) =>
   `${formatQuantity(quantity || 0, { type })} ${getAssetUnit(type, unit).per}`
@@ -38,15 +42,15 @@ const remarkRows = ({ remark }: TransactionDetail): DetailRow[] =>
 function amountRows(entry: TransactionDetail): DetailRow[] {
   const actual = tradeAmount(entry)
   if (entry.type !== 'dividend') {
-    return entry.type === 'adjustment' && !actual.value ? [] : [row('金额', moneyText(actual))]
+    return entry.type === 'adjustment' && !actual.value ? [] : [mainRow('金额', moneyText(actual))]
   }
-  if (entry.sub_type === 'reinvest') return [row('分红总额', moneyText(actual))]
+  if (entry.sub_type === 'reinvest') return [mainRow('分红总额', moneyText(actual))]
   const gross = { ...actual, value: Number(entry.gross_amount ?? actual.value) || 0 }
   const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
   return [
     row('分红总额（应得）', moneyText(gross)),
     row('红利税', moneyText(tax)),
-    row('实际到账', moneyText(actual)),
+    mainRow('实际到账', moneyText(actual)),
   ]
 }
 
@@ -88,7 +92,7 @@ export function baselineRows(entry: TransactionDetail): DetailRow[] {
     // What the user values by hand has no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
     ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
-    ...(worth.value > 0 ? [row('金额（市值）', moneyText(worth))] : []),
+    ...(worth.value > 0 ? [mainRow('金额（市值）', moneyText(worth))] : []),
     ...(cost
       ? [
           row('单位成本', money(cost.original_cost_price_at_anchor, 4)),
