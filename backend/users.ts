@@ -33,9 +33,12 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 export const userOf = (account: Account): StoredUser =>
   account.get('users', account.id) ?? fail(401, '请先登录')
 
+/** Whether this user runs the service. */
+export const isOperator = (account: Account) => userOf(account).role === 'admin'
+
 /** Ends the call of anybody else. */
 export function requireOperator(account: Account): void {
-  if (userOf(account).role !== 'admin') fail(403, '权限不足')
+  if (!isOperator(account)) fail(403, '权限不足')
 }
 
 export function profile({ password, since: _since, ...user }: StoredUser): UserProfile {

@@ -3,6 +3,7 @@ import {
   createPriceAnchor,
   deletePriceAnchor,
   getDailyQuoteEntry,
+  getDailyQuotes,
   getEditableAnchors,
   getExchangeRate,
   getPriceAnchorMonitor,
@@ -26,12 +27,14 @@ import {
   watchedPrices,
 } from '../books/market/anchorBook'
 import { anchorRecord } from '../books/market/anchors'
+import { dailyQuotes } from '../books/market/dailyQuotes'
 import { fail } from '../context'
 import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { publishedPrice, recentPriceDates } from '../market/prices'
 import { serve, serveAnyone } from '../serve'
+import { isOperator } from '../users'
 
 const markets = ['a', 'hk', 'us'] as const
 
@@ -85,5 +88,6 @@ export const market = [
   serve(getEditableAnchors, ({ account, id }) => editableAnchors(account, id)),
   serve(savePriceAnchors, ({ account, body }) => setAnchors(account, body)),
 
+  serve(getDailyQuotes, ({ account }) => dailyQuotes(account, isOperator(account))),
   serveAnyone(getDailyQuoteEntry, () => ({ visible: true })),
 ]

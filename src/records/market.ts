@@ -118,6 +118,100 @@ export interface PriceAnchorBatchItem {
   remark: string | null
 }
 
+/** How a day on the stock exchange stands, as users read it. */
+export const marketStatusTexts = {
+  pre_market: '未开盘',
+  intraday: '盘中',
+  lunch_break: '午间休市',
+  post_market: '已收盘',
+  /** The day's net values are out, too. */
+  disclosed: '已收盘',
+  closed: '休市',
+}
+export type MarketStatus = keyof typeof marketStatusTexts
+
+export interface MarketSession {
+  market: string
+  label: string
+  /** One of the texts above. */
+  text: string
+  /** Of the quotes, as HH:MM; may be empty. */
+  time: string
+}
+
+/** How far an estimate can be trusted. */
+export interface QuoteConfidence {
+  /** Dots that are filled; none means no grade. */
+  score?: number
+  max_score?: number
+  grade?: 'high' | 'medium' | 'low'
+  label?: string
+  hint?: string
+}
+
+/** How one listed asset moves today, whichever portfolios hold it. */
+export interface DailyQuoteHolding {
+  system_asset_id: string
+  name: string
+  code: string
+  type: AssetType
+  market: string
+  is_exchange_traded: boolean
+  /** "none" when nothing tells yet what the day brings. */
+  kind: string
+  /** In percent. */
+  change_pct?: number | null
+  /** The sign of the change, where that isn't known. */
+  direction?: number
+  /** Change, price and gains are worked out ahead of the published ones. Only operators get such figures. */
+  is_estimate?: boolean
+  confidence?: QuoteConfidence | null
+  price?: number | null
+  currency?: string
+  /** Of a fund: its newest published net value, and what that changed. */
+  last_nav_price?: number | null
+  last_nav_pct?: number | null
+  data_date?: string
+  /** Market value in CNY. */
+  amount: number
+  /** The same in the currency in which the asset is settled. */
+  book_amount?: number | null
+  book_currency?: string
+  gain?: number | null
+  gain_book?: number | null
+  gain_display?: number | null
+  /** The index that a fund tracks, with its level and change on the day of the row. */
+  index_code?: string
+  index_name?: string
+  index_price?: number | null
+  index_change_pct?: number | null
+  portfolio_names?: string[]
+  portfolio_count?: number
+}
+
+export interface DailyQuotes {
+  /** False while the service has switched today's quotes off. */
+  estimate_enabled?: boolean
+  holdings?: DailyQuoteHolding[]
+  /** In CNY, but for the gain. */
+  summary?: {
+    total_amount?: number
+    /** The part of it whose change is known. */
+    covered_amount?: number
+    total_gain?: number
+    total_pct?: number
+  }
+  /** Of the A-shares. */
+  market_status?: MarketStatus | ''
+  market_sessions?: MarketSession[]
+  /** The day to which today's profit belongs. */
+  ref_date?: string
+  display_currency?: string
+  /** Of the quotes, as YYYY-MM-DD HH:MM:SS. */
+  data_time?: string
+  has_estimate?: boolean
+}
+
 /** The newest rate, or that of an earlier day. */
 export const getExchangeRate = get(
   '/exchange-rates/latest/:from/:to',
@@ -151,5 +245,6 @@ export const updatePriceAnchor = put('/price-anchors/:id', done, sends<PriceAnch
 export const deletePriceAnchor = remove('/price-anchors/:id', done)
 export const getEditableAnchors = get('/price-anchors/portfolio/:id/editable', list<EditableAnchorAsset>())
 export const savePriceAnchors = post('/price-anchors/batch', done, sends<PriceAnchorBatch>())
+export const getDailyQuotes = get('/daily-quote/portfolio', record<DailyQuotes>(), asks<{ refresh?: 1 }>())
 /** Whether the operators offer today's quotes to this user. */
 export const getDailyQuoteEntry = get('/daily-quote/entry', record<{ visible: boolean }>('visible'))

@@ -156,13 +156,12 @@ const besideTheBooks = [
   'utils',
   'exchange-rates',
   'surveys',
-  'daily-quote',
   'admin',
 ]
 /** How things should be changes nothing of how they are. */
 const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
-/** What is known of listed instruments, whoever holds them. */
-const ofTheMarket = /^\/assets\/(system|market-prices)\b/
+/** What is known of listed instruments, whoever holds them, and whether their quotes are offered. */
+const ofTheMarket = /^\/(assets\/(system|market-prices)|daily-quote\/entry)\b/
 
 /** The settings by which the backend reckons, with the answers that each one changes. */
 const settingReach: Record<string, string> = {

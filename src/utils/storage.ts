@@ -57,6 +57,8 @@ export interface StorageTable {
   asset_detail_show_cost_line: boolean
   /** By asset: the lines beside its market value. */
   asset_market_value_line_prefs: Record<string, { cost?: boolean; invest?: boolean }>
+  /** How each user looks at today's quotes. */
+  [choice: `daily_quote_${string}_${string}`]: string
   time_range_memory: Partial<Record<string, string>>
   home_trend_time_range: string
   home_trend_chart_line_config: object

@@ -1,0 +1,162 @@
+import {
+  marketStatusTexts,
+  type DailyQuoteHolding,
+  type DailyQuotes,
+  type MarketCode,
+  type QuoteConfidence,
+} from '../../../src/records/market'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../account'
+import { toDate, toDay, tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
+import { latestLevel, levelOn } from '../../market/indexLevels'
+import { indexOf } from '../../market/indexes'
+import { findInstrument, type Instrument } from '../../market/instruments'
+import { accumulated, isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
+import { sessionOf } from '../../market/sessions'
+import { groupBy, mainCurrency, settledIn, showIn, sum } from '../display'
+import type { Money } from '../ledger'
+import { arrangedHoldings, listPortfolios } from '../portfolios/portfolioRecord'
+import { rateOf } from '../rates'
+import { countedOf, type Counted } from '../totals'
+
+const marketNames: Record<MarketCode, string> = { a: 'A股', hk: '港股', us: '美股' }
+
+const before = ({ market }: Pick<Instrument, 'market'>, date: string) =>
+  toDate(tradingDayBefore(market, toDay(date)))
+
+const percent = (now: number, then: number) => round((now / then - 1) * 100, 4)
+
+/** What a trading day changed of a price, in percent; of a money-market fund, what the day earned. */
+function changeOn(instrument: Instrument, date: string): number {
+  const on = isMoneyMarketFund(instrument) ? accumulated : priceOn
+  return percent(on(instrument, date), on(instrument, before(instrument, date)))
+}
+
+/** A fund is a fund wherever it trades. */
+function typeOf({ type }: Instrument): string {
+  if (['etf', 'etf_hk', 'reits'].includes(type)) return 'fund'
+  return type.startsWith('stock') ? 'stock' : type
+}
+
+/** The index that a fund follows, as it moved on the newest day. */
+function trackedIndex(instrument: Instrument, today: string) {
+  const index = instrument.exchangeTraded ? undefined : indexOf(instrument)
+  if (!index) return undefined
+  const { date, close } = latestLevel(index, today)
+  return { index, date, close, change: percent(close, levelOn(index, before({ market: 'a' }, date))!.close) }
+}
+
+const confidenceIn = ({ name }: Instrument): QuoteConfidence =>
+  name.includes('增强')
+    ? { score: 3, max_score: 5, grade: 'medium', label: '中', hint: '增强型基金会偏离指数，估算可能有出入。' }
+    : { score: 5, max_score: 5, grade: 'high', label: '高', hint: '指数基金紧跟指数，估算通常接近净值。' }
+
+const scaled = ({ own, cny }: Money, factor: number): Money => ({
+  own: round(own * factor, 2),
+  cny: round(cny * factor, 2),
+})
+
+interface Row {
+  quote: DailyQuoteHolding
+  /** What today's change was made on. */
+  base: number
+}
+
+export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuotes {
+  const { book, today, clock } = account
+  const currency = mainCurrency(account)
+  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const refDate = toDate(tradingDayUpTo('a', toDay(today)))
+
+  function rowOf(instrument: Instrument, held: Counted[]): Row {
+    const published = latestQuote(instrument, today)
+    const tracked = trackedIndex(instrument, today)
+    const isOut = instrument.exchangeTraded || published.date >= refDate
+    const isEstimate = !isOut && tracked !== undefined && seesEstimates
+    const change = isOut ? changeOn(instrument, published.date) : isEstimate ? tracked.change : null
+
+    const gains = held.map(({ figures: { daily, value } }) =>
+      isOut ? daily : isEstimate ? scaled(value, tracked.change / 100) : undefined,
+    )
+    const currencies = new Set(held.map(({ holding }) => settledIn(holding)))
+    const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
+    const booked = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
+    const gain = (read: (money: Money, place: number) => number) => {
+      const known = gains.flatMap((money, place) => (money ? [read(money, place)] : []))
+      return known.length ? sum(known) : null
+    }
+    const portfolios = [...new Set(held.map(({ holding }) => names.get(holding.portfolio_id) ?? ''))]
+    const quote: DailyQuoteHolding = {
+      system_asset_id: instrument.id,
+      name: book.nameOf(held[0]!.holding),
+      code: instrument.code,
+      type: typeOf(instrument),
+      // Gold is no share of any country.
+      market: instrument.type === 'gold' ? '' : instrument.market,
+      is_exchange_traded: instrument.exchangeTraded,
+      kind: isOut ? 'published' : isEstimate ? 'estimate' : 'none',
+      change_pct: change,
+      is_estimate: isEstimate,
+      confidence: isEstimate ? confidenceIn(instrument) : null,
+      price: isOut ? published.price : isEstimate ? round(published.price * (1 + change! / 100), 4) : null,
+      currency: instrument.currency,
+      ...(!instrument.exchangeTraded && {
+        last_nav_price: published.price,
+        last_nav_pct: changeOn(instrument, published.date),
+      }),
+      data_date: tracked?.date ?? published.date,
+      amount: sum(held.map(({ figures }) => figures.value.cny)),
+      book_amount: sum(held.map(({ figures }) => booked(figures.value))),
+      book_currency,
+      gain: gain(({ cny }) => cny),
+      gain_book: gain(booked),
+      gain_display: gain((money, place) => showIn(currency, money, held[place]!.holding, today)),
+      ...(tracked && {
+        ...{ index_code: tracked.index.code, index_name: tracked.index.name },
+        ...{ index_price: tracked.close, index_change_pct: tracked.change },
+      }),
+      portfolio_names: portfolios,
+      portfolio_count: portfolios.length,
+    }
+    const bases = held.map(({ figures: { daily, dailyOpening, value } }) =>
+      isEstimate ? value.cny : isOut && daily ? dailyOpening.cny : 0,
+    )
+    return { quote, base: sum(bases) }
+  }
+
+  const held = countedOf(
+    book,
+    arrangedHoldings(account).filter(({ system_asset_id }) => system_asset_id),
+  ).filter(({ figures }) => figures.quantity > 0)
+  const rows = [...groupBy(held, ({ holding }) => holding.system_asset_id!)].map(([id, group]) =>
+    rowOf(findInstrument(id)!, group),
+  )
+  const holdings = rows.map(({ quote }) => quote)
+  const covered = holdings.filter(({ kind }) => kind !== 'none')
+  const added = (of: DailyQuoteHolding[], name: 'amount' | 'gain' | 'gain_display') =>
+    sum(of.map((quote) => quote[name] ?? 0))
+
+  const markets = new Set(held.map(({ holding }) => findInstrument(holding.system_asset_id)!.market))
+  const day = sessionOf('a', clock)
+  return {
+    estimate_enabled: true,
+    holdings,
+    summary: {
+      total_amount: added(holdings, 'amount'),
+      covered_amount: added(covered, 'amount'),
+      total_gain: added(covered, 'gain_display'),
+      total_pct: rateOf(added(covered, 'gain'), sum(rows.map(({ base }) => base))) ?? 0,
+    },
+    market_status: day.status,
+    market_sessions: (['a', 'hk', 'us'] as const)
+      .filter((market) => markets.has(market))
+      .map((market) => {
+        const { status, time } = sessionOf(market, clock)
+        return { market, label: marketNames[market], text: marketStatusTexts[status], time }
+      }),
+    ref_date: refDate,
+    display_currency: currency,
+    data_time: `${refDate} ${day.time || '15:00'}:00`,
+    has_estimate: holdings.some(({ is_estimate }) => is_estimate),
+  }
+}

@@ -1,0 +1,35 @@
+import type { MarketCode, MarketStatus } from '../../src/records/market'
+import type { Clock } from '../context'
+import { isTradingDay, toDay } from './calendar'
+
+const minute = (text: string) => Number(text.slice(0, 2)) * 60 + Number(text.slice(3))
+
+/** In the time of their own city. */
+const hours: Record<MarketCode, { city: string; open: string; close: string; lunch?: [string, string] }> = {
+  a: { city: 'Asia/Shanghai', open: '09:30', close: '15:00', lunch: ['11:30', '13:00'] },
+  hk: { city: 'Asia/Hong_Kong', open: '09:30', close: '16:00', lunch: ['12:00', '13:00'] },
+  us: { city: 'America/New_York', open: '09:30', close: '16:00' },
+}
+
+function cityTime(city: string, moment: Date): { day: number; time: string } {
+  const [date = '', time = ''] = moment.toLocaleString('sv-SE', { timeZone: city }).split(' ')
+  return { day: toDay(date), time: time.slice(0, 5) }
+}
+
+/**
+ * How the day of a market stands, and the time of the quotes that are known. This market knows the prices of a day from
+ * its first minute, so none is still to open; New York's are always those of its last close.
+ */
+export function sessionOf(market: MarketCode, clock: Clock): { status: MarketStatus; time: string } {
+  const { city, open, close, lunch } = hours[market]
+  const [there, here] = [cityTime(city, clock.now()), cityTime(hours.a.city, clock.now())]
+  // Also on a day that the settings fixed, New York is still at the day before while China sleeps.
+  const day = toDay(clock.today()) + there.day - here.day
+  const at = (status: MarketStatus, time: string) => ({ status, time: market === 'us' ? '' : time })
+  if (!isTradingDay(market, day)) return at('closed', '')
+  const now = minute(there.time)
+  if (now < minute(open)) return at('post_market', '')
+  if (now >= minute(close)) return at('post_market', close)
+  if (lunch && now >= minute(lunch[0]) && now < minute(lunch[1])) return at('lunch_break', lunch[0])
+  return at('intraday', there.time)
+}

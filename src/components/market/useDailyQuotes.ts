@@ -1,0 +1,47 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { onPullDownRefresh } from '@/platform/pageLife'
+import { getDailyQuotes, type DailyQuotes } from '@/records/market'
+import { quoteCopy } from '@/services/market/quoteCopy'
+import { analytics } from '@/utils/analytics'
+import { call, type CallOptions } from '@/utils/call'
+
+/** Today's quotes, which two pages show. `report` tells of each answer what its page counts. */
+export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
+  let isForced = false
+
+  async function ask(_question: object, options: CallOptions): Promise<DailyQuotes> {
+    const is_refresh = isForced
+    try {
+      const quotes = await call(getDailyQuotes, is_refresh ? { refresh: 1 } : {}, options)
+      analytics.track('daily_quote_loaded', { ...report(quotes), is_refresh })
+      return quotes
+    } catch (failure) {
+      // That is how the service says that it has switched them off.
+      if ((failure as { statusCode?: number }).statusCode === 403) return { estimate_enabled: false }
+      throw failure
+    }
+  }
+  const answer = useAnswer('daily quotes', () => ({}), ask, {
+    ...{ freshFor: 60_000, copy: quoteCopy, about: getDailyQuotes, tellsWhenOld: true },
+  })
+
+  async function refresh(trigger: 'button' | 'pull'): Promise<void> {
+    if (trigger === 'button' && answer.isAsking.value) return
+    analytics.track('daily_quote_refresh', { trigger })
+    isForced = true
+    const isDone = answer.reload()
+    isForced = false
+    await isDone
+  }
+  onPullDownRefresh(() => refresh('pull'))
+
+  return {
+    answer,
+    refresh,
+    holdings: computed(() => {
+      const holdings = answer.data.value?.holdings
+      return Array.isArray(holdings) ? holdings : []
+    }),
+  }
+}

@@ -1,0 +1,16 @@
+import { shallowRef } from 'vue'
+import { useUserStore } from '@/stores/user'
+import { resolveUserId, storage } from '@/utils/storage'
+
+/** How a user looks at today's quotes, kept on the device; the first choice holds until there is another. */
+export function useQuoteChoice<const Choice extends string>(name: string, choices: readonly Choice[]) {
+  const key = `daily_quote_${name}_${resolveUserId(useUserStore().userInfo) || 'anon'}` as const
+  const stored = storage.get(key)
+  const choice = shallowRef(choices.find((one) => one === stored) ?? choices[0]!)
+
+  function choose(next: Choice) {
+    choice.value = next
+    storage.keep(key, next)
+  }
+  return [choice, choose] as const
+}

@@ -1,0 +1,156 @@
+import type { DailyQuoteHolding } from '@/records/market'
+import { shareOf } from '@/records/numbers'
+import { toRoundedString } from '@/utils/format'
+
+/** How today's quotes of the user's holdings are grouped and ordered. Rows that compare equal keep the given order. */
+
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
+
+const amountOf = ({ amount }: { amount?: number }) => (isFiniteNumber(amount) ? amount : 0)
+const totalOf = (holdings: DailyQuoteHolding[]) => holdings.reduce((sum, one) => sum + amountOf(one), 0)
+
+/** In percent of the whole; null without one. */
+const partOf = (part: number, whole: number) => (whole > 0 ? shareOf(part, whole) : null)
+
+/** What can be seen of a holding's change today, in percent: a fund moves with the index that it tracks. */
+function getQuoteChangeValue(holding: DailyQuoteHolding): number | null {
+  const { is_exchange_traded, change_pct, index_code, index_change_pct } = holding
+  const change = is_exchange_traded ? change_pct : index_code ? index_change_pct : null
+  return isFiniteNumber(change) ? change : null
+}
+
+export const quoteSortModes = [
+  { value: 'amount', label: '市值 ↓' },
+  { value: 'pct_desc', label: '涨跌 ↓' },
+  { value: 'pct_asc', label: '涨跌 ↑' },
+] as const
+export type QuoteSortMode = (typeof quoteSortModes)[number]['value']
+
+export function nextQuoteSortMode(mode: QuoteSortMode): QuoteSortMode {
+  const place = quoteSortModes.findIndex(({ value }) => value === mode)
+  return quoteSortModes[(place + 1) % quoteSortModes.length]!.value
+}
+
+function sortBy<Item extends { amount?: number }>(
+  items: Item[],
+  mode: QuoteSortMode,
+  changeOf: (item: Item) => number | null | undefined,
+): Item[] {
+  const change = (item: Item) => changeOf(item) ?? 0
+  return [...items].sort((one, other) => {
+    if (mode === 'amount') return amountOf(other) - amountOf(one)
+    return (change(other) - change(one)) * (mode === 'pct_desc' ? 1 : -1)
+  })
+}
+
+export interface IndexGroup {
+  code: string
+  name: string
+  level: number | null | undefined
+  change: number
+  date: string
+  amount: number
+  /** Of all holdings on the page, in percent. */
+  share: number | null
+  items: { holding: DailyQuoteHolding; share: number }[]
+}
+
+/** Level, change and date of a group are those of its newest row. */
+function indexGroups(holdings: DailyQuoteHolding[], total: number, mode: QuoteSortMode): IndexGroup[] {
+  const groups = new Map<string, DailyQuoteHolding[]>()
+  for (const holding of holdings) {
+    const code = holding.index_code
+    if (!code || holding.is_exchange_traded || getQuoteChangeValue(holding) === null) continue
+    groups.set(code, [...(groups.get(code) ?? []), holding])
+  }
+  const found = [...groups].map(([code, items]) => {
+    const newest = items.reduce((known, one) =>
+      (one.data_date ?? '') > (known.data_date ?? '') ? one : known,
+    )
+    const amount = totalOf(items)
+    return {
+      ...{ code, name: newest.index_name || code, level: newest.index_price },
+      ...{ change: newest.index_change_pct!, date: newest.data_date ?? '' },
+      ...{ amount, share: partOf(amount, total) },
+      items: sortBy(items, 'amount', getQuoteChangeValue).map((holding) => ({
+        holding,
+        share: partOf(amountOf(holding), amount) ?? 0,
+      })),
+    }
+  })
+  return sortBy(found, mode, ({ change }) => change)
+}
+
+const liveGroups = [
+  { key: 'stock_a', title: '股票 · A股' },
+  { key: 'stock_hk', title: '股票 · 港股' },
+  { key: 'stock_us', title: '股票 · 美股' },
+  { key: 'fund_ex', title: '基金 · 场内' },
+  { key: 'gold', title: '黄金' },
+  { key: 'bond_other', title: '可转债' },
+] as const
+
+type LiveGroupKey = (typeof liveGroups)[number]['key']
+
+const ownGroups: Record<string, LiveGroupKey> = { fund: 'fund_ex', gold: 'gold', bond_cb: 'bond_other' }
+const marketGroups: Record<string, LiveGroupKey> = { hk: 'stock_hk', us: 'stock_us' }
+
+export const getLiveGroupKey = ({ type, market }: Partial<DailyQuoteHolding>): LiveGroupKey =>
+  ownGroups[(type ?? '').toLowerCase()] ?? marketGroups[(market ?? '').toLowerCase()] ?? 'stock_a'
+
+/** Everything that the page shows of the holdings: each of them stands in one place. */
+export function arrangeQuotes(holdings: DailyQuoteHolding[], total: number, mode: QuoteSortMode) {
+  const changes = new Map(holdings.map((holding) => [holding, getQuoteChangeValue(holding)]))
+  const live = holdings.filter((one) => one.is_exchange_traded && changes.get(one) !== null)
+  const bucket = (label: string, tone: 'up' | 'down' | 'unknown', isIn: (change: number) => boolean) => {
+    // Without a move there is no direction to tell.
+    const found = holdings.filter((one) => isIn(changes.get(one) ?? 0))
+    const amount = totalOf(found)
+    return { label, tone, count: found.length, amount, share: partOf(amount, total) }
+  }
+  return {
+    distribution: [
+      bucket('上涨', 'up', (change) => change > 0),
+      bucket('下跌', 'down', (change) => change < 0),
+      bucket('未知', 'unknown', (change) => change === 0),
+    ] as const,
+    indexes: indexGroups(holdings, total, mode),
+    live: liveGroups
+      .map((group) => ({
+        ...group,
+        rows: sortBy(
+          live.filter((one) => getLiveGroupKey(one) === group.key),
+          mode,
+          ({ change_pct }) => change_pct,
+        ).map((holding) => ({ holding, share: partOf(amountOf(holding), total) })),
+      }))
+      .filter(({ rows }) => rows.length),
+    unseen: sortBy(
+      holdings.filter((one) => changes.get(one) === null),
+      'amount',
+      getQuoteChangeValue,
+    ),
+  }
+}
+
+/** The portfolio that holds it, or how many do. */
+export function formatPortfolioLabel(
+  { portfolio_names, portfolio_count = 1 }: Pick<DailyQuoteHolding, 'portfolio_names' | 'portfolio_count'>,
+  maskName: (name: string) => string,
+): string {
+  const names = (portfolio_names ?? []).filter(Boolean)
+  if (names.length === 1) return maskName(names[0]!)
+  return `${names.length || Math.max(1, portfolio_count)} 个组合`
+}
+
+/** "0.0%" would say that there is nothing. */
+export function shareText(share: number | null): string {
+  if (!isFiniteNumber(share)) return '—'
+  return share > 0 && share < 0.1 ? '<0.1%' : `${share.toFixed(1)}%`
+}
+
+/** With as many decimals as is usual, and more where the price has them. */
+export function quotedPrice(price: number, decimals: number): string {
+  const exact = toRoundedString(price, 4)
+  return (exact.split('.')[1] ?? '').length > decimals ? exact : price.toFixed(decimals)
+}
