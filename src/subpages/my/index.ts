@@ -6,6 +6,7 @@ import EditProfile from './account/edit-profile.vue'
 import Password from './account/password.vue'
 import ScanLoginConfirm from './account/scan-login-confirm.vue'
 import WebVersion from './account/web-version.vue'
+import AutoUpdateSetting from './auto-update-setting/auto-update-setting.vue'
 import CommonSettings from './common-settings/common-settings.vue'
 import DataExport from './data-export/data-export.vue'
 import AssetPicker from './data-import/asset-picker.vue'
@@ -24,6 +25,7 @@ export default {
   'delete-account/delete-account': DeleteAccount,
   'web-version/web-version': WebVersion,
   'scan-login-confirm/scan-login-confirm': ScanLoginConfirm,
+  'auto-update-setting/auto-update-setting': AutoUpdateSetting,
   'common-settings/common-settings': CommonSettings,
   'data-export/data-export': DataExport,
   'data-import/data-import': DataImport,

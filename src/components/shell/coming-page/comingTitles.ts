@@ -3,5 +3,4 @@ export const comingTitles: Record<string, string> = {
   'subpages/my/help-feedback/help-feedback': '帮助与反馈',
   'subpages/my/feedback-detail/feedback-detail': '反馈详情',
   'subpages/my/about/about': '关于我们',
-  'subpages/my/auto-update-setting/auto-update-setting': '自动更新机制',
 }
