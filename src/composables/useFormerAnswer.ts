@@ -16,7 +16,8 @@ export function useFormerAnswer<Question, Answer>(
   const known = computed<Known>((before) => {
     const [data, asked] = [answer.data.value, answer.shown.value]
     if (data !== undefined && asked !== undefined) return { asked, data }
-    return answer.state.value === 'idle' ? undefined : before
+    const isGone = (answer.failure.value as { statusCode?: number } | undefined)?.statusCode === 404
+    return isGone || answer.state.value === 'idle' ? undefined : before
   })
   watch(
     () => answer.state.value === 'failed' && known.value,

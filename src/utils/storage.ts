@@ -60,6 +60,10 @@ export interface StorageTable {
   /** How each user looks at today's quotes. */
   [choice: `daily_quote_${string}_${string}`]: string
   time_range_memory: Partial<Record<string, string>>
+  /** What is drawn beside the levels of an index, and how its assets are sorted. */
+  index_cost_show_cost_line: boolean
+  index_cost_show_mark_point: boolean
+  index_cost_sort_mode: string
   home_trend_time_range: string
   home_trend_chart_line_config: object
   home_ring_chart_label_config: object

@@ -60,6 +60,24 @@ const investedLine = {
 }
 export const lineKeys = { cost: costLine.itemStyle.color, invest: investedLine.itemStyle.color }
 
+/** Across a chart, at what something has cost. */
+export const costLineAt = (height: number, text: string) => ({
+  ...{ silent: true, animation: false, symbol: 'none' },
+  lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
+  label: {
+    ...{ formatter: `成本 ${text}`, color: '#FAAD14' },
+    ...{ position: 'insideStartTop', fontSize: 10 },
+  },
+  data: [{ yAxis: height }],
+})
+
+/** An axis that leaves some room above and below what it shows. */
+export function boundsAround(heights: number[]): { min: number; max: number } {
+  const [low, high] = [Math.min(...heights), Math.max(...heights)]
+  const room = (high - low) * 0.08 || Math.max(Math.abs(low), Math.abs(high)) * 0.02 || 1
+  return { min: low - room, max: high + room }
+}
+
 /** Ten years have more days than a phone has points across. */
 export const longLine = (count: number) => (count > 800 ? { sampling: 'minmax' } : {})
 

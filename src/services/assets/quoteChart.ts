@@ -11,6 +11,8 @@ import { formatGroupedPrice, formatPrice } from '@/utils/format'
 import { withoutBaselines, type Trade } from './assetTrades'
 import { assetRangeOptions, getCalendarRangeStart, sliceSeriesByRange } from './chartRange'
 import {
+  boundsAround,
+  costLineAt,
   extremesOf,
   longLine,
   markColors,
@@ -171,12 +173,12 @@ export function quoteChart(
               color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
             },
             markPoint: { ...extremes, animation: false, data: [...extremes.data, ...marks] },
-            ...(drawsCost && { markLine: costMark() }),
+            ...(drawsCost && { markLine: costLineAt(cost!, mask(costText!)) }),
           },
         ],
       },
       options: {
-        yAxis: { scale: true, ...(drawsCost && boundsAround(cost!)) },
+        yAxis: { scale: true, ...(drawsCost && boundsAround([...known.map(({ value }) => value), cost!])) },
         tooltip: readingTooltip(dates, (index) => {
           const value = values[index]
           const text = value == null ? '暂无数据' : `净值 ${symbol}${formatPrice(value)}`
@@ -184,25 +186,6 @@ export function quoteChart(
         }),
       },
     }
-  }
-
-  function costMark() {
-    return {
-      ...{ silent: true, animation: false, symbol: 'none' },
-      lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
-      label: {
-        ...{ formatter: `成本 ${mask(costText!)}`, color: '#FAAD14' },
-        ...{ position: 'insideStartTop', fontSize: 10 },
-      },
-      data: [{ yAxis: cost }],
-    }
-  }
-
-  function boundsAround(costValue: number) {
-    const heights = [...known.map(({ value }) => value), costValue]
-    const [low, high] = [Math.min(...heights), Math.max(...heights)]
-    const room = (high - low) * 0.08 || Math.max(Math.abs(low), Math.abs(high)) * 0.02 || 1
-    return { min: low - room, max: high + room }
   }
 }
 

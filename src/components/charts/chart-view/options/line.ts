@@ -60,6 +60,8 @@ export function buildLines(
       axisLabel: {
         color: axisLabel,
         fontSize: 10,
+        // Bounds that were asked for are no round figures, and lie close to one.
+        ...(asked.min !== undefined && { showMinLabel: false, showMaxLabel: false }),
         formatter: context.hideAssets ? () => hiddenAmount : formatLabel,
       },
     },

@@ -1,0 +1,16 @@
+import type { IndexMember } from '@/records/indexes'
+
+/** The members whose trades can be looked at alone. Of two that are called alike each says where it lies. */
+export function tradeFilters(assets: IndexMember[]): { value: string; label: string }[] {
+  const traded = assets.filter(({ tx_count }) => tx_count > 0)
+  const labelOf = ({ asset_name, code }: IndexMember) => asset_name || code || '--'
+  const isShared = (label: string) => traded.filter((asset) => labelOf(asset) === label).length > 1
+  return [
+    { value: 'all', label: '全部资产' },
+    ...traded.map((asset) => {
+      const label = labelOf(asset)
+      const place = isShared(label) && asset.portfolio_name
+      return { value: asset.asset_id, label: place ? `${label} · ${place}` : label }
+    }),
+  ]
+}

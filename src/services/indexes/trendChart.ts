@@ -1,0 +1,74 @@
+import type { IndexAnalysis } from '@/records/indexes'
+import { readFigure } from '@/records/numbers'
+import {
+  boundsAround,
+  costLineAt,
+  longLine,
+  markColors,
+  type DrawnChart,
+} from '@/services/assets/historyChart'
+import { verticalGradient } from '@/services/charts/chartColors'
+import { getLineSmooth, normalizeDateKeys } from '@/services/charts/charts'
+import { escapeHtml } from '@/utils/escapeHtml'
+import { levelText } from './figures'
+
+type Analysed = Pick<IndexAnalysis, 'index_name' | 'quotes' | 'timeline' | 'has_position' | 'cost_point'>
+
+/** The levels of an index, with what they have cost the user and the days on which it was traded. */
+export function indexTrendChart(
+  { index_name, quotes = [], timeline = [], has_position, cost_point }: Analysed,
+  shows: { cost: boolean; trades: boolean },
+): DrawnChart | undefined {
+  if (!quotes.length) return undefined
+  const closes = quotes.map(({ close }) => readFigure(close) ?? null)
+  const known = closes.filter((close) => close !== null)
+  const cost = shows.cost && has_position ? readFigure(cost_point) : undefined
+  const marks = shows.trades ? tradeMarks() : []
+  return {
+    data: {
+      categories: normalizeDateKeys(quotes),
+      series: [
+        {
+          ...{ name: index_name || '指数', data: closes, symbol: 'none' },
+          ...{ smooth: getLineSmooth(quotes.length), ...longLine(quotes.length) },
+          lineStyle: { color: '#0052D9', width: 2 },
+          itemStyle: { color: '#0052D9' },
+          areaStyle: {
+            origin: 'start',
+            color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
+          },
+          ...(marks.length && { markPoint: { animation: false, label: { show: false }, data: marks } }),
+          ...(cost !== undefined && { markLine: costLineAt(cost, `${levelText(cost)} 点`) }),
+        },
+      ],
+    },
+    options: known.length
+      ? {
+          yAxis: {
+            ...{ scale: true, ...boundsAround([...known, ...(cost === undefined ? [] : [cost])]) },
+            axisLabel: { formatter: levelText },
+          },
+          tooltip: {
+            formatter(shown) {
+              const entry = Array.isArray(shown) ? shown[0] : shown
+              if (!entry) return ''
+              const day = quotes[entry.dataIndex]?.date ?? entry.name
+              return `${escapeHtml(day)}<br/>${entry.marker}${escapeHtml(entry.seriesName)}: ${levelText(entry.value)}`
+            },
+          },
+        }
+      : {},
+  }
+
+  /** Their colours say what was done, not whether it went well: they are the same in every scheme. */
+  function tradeMarks() {
+    const places = new Map(quotes.map(({ date }, place) => [date, place]))
+    return timeline.flatMap(({ date, point_date, point, direction }) => {
+      const [place, height] = [places.get(point_date ?? date), readFigure(point)]
+      if (place === undefined || height === undefined) return []
+      const color = direction === 'buy' ? markColors.buy : markColors.sell
+      const itemStyle = { color, borderColor: '#FFFFFF', borderWidth: 1 }
+      return [{ coord: [place, height], symbol: 'circle', symbolSize: 7, itemStyle }]
+    })
+  }
+}

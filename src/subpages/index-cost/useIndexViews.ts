@@ -1,0 +1,32 @@
+import { useChoices } from '@/composables/useChoices'
+import type { IndexOverviewItem, IndexPreference } from '@/records/indexes'
+import { updateIndexPreference } from '@/records/indexes'
+import { withPreference } from '@/services/indexes/indexList'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+
+/** What the user wants to see of the indexes: in force at once, and taken back where the server refuses. */
+export function useIndexViews(keep: (code: string, change: IndexPreference) => void) {
+  const { waiting, choose } = useChoices()
+  const waitingFor = (code: string) => waiting(`index ${code}`) as { value: IndexPreference } | undefined
+
+  return {
+    isBusy: (code: string) => waitingFor(code) !== undefined,
+    asChosen(item: IndexOverviewItem): IndexOverviewItem {
+      const choice = waitingFor(item.index_code)
+      return choice ? withPreference(item, choice.value) : item
+    },
+    change(code: string, change: IndexPreference) {
+      if (!code || waitingFor(code)) return
+      void choose({
+        ...{ name: `index ${code}`, value: change, refused: '操作失败，请重试' },
+        send: (once) => call(updateIndexPreference, { code, body: change }, once),
+        onStored() {
+          keep(code, change)
+          const { is_hidden = false, force_show = false } = change
+          analytics.track('index_analysis_toggle_hidden', { index_code: code, hidden: is_hidden, force_show })
+        },
+      })
+    },
+  }
+}
