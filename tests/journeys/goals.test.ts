@@ -18,6 +18,8 @@ test('a goal over two portfolios and one asset is set, counts each asset once, a
     await page.getByRole('button', { name: '新建目标账户' }).click()
     await page.getByRole('group', { name: '名称' }).getByRole('textbox').fill('留学')
     await page.getByRole('group', { name: '目标金额' }).getByRole('textbox').fill('100000')
+    await page.getByRole('group', { name: '目标日期' }).getByRole('button').click()
+    await page.getByRole('button', { name: '明天' }).click()
     await page.getByRole('button', { name: '创建' }).click()
     await page.getByRole('button', { name: /添加资产/ }).click()
     const cards = page.locator('.page:not([inert]) section')
@@ -27,6 +29,8 @@ test('a goal over two portfolios and one asset is set, counts each asset once, a
     await page.getByText(`已选 ${inFirst.length + 1} 项`, { exact: true }).waitFor()
     await page.getByRole('button', { name: '完成' }).click()
     await page.getByText(/· 超出/).waitFor()
+    await page.getByText('目标日期 2026-12-23 · 还有 1 天').waitFor()
+    await page.getByText('今天', { exact: true }).waitFor()
 
     const goals = await ask<{ name: string; current_amount: number; achieved: boolean }[]>(
       page,

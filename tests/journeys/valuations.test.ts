@@ -36,6 +36,20 @@ test('a flat is valued, counted in the total, valued again, and gone with all it
     await page.getByText('¥4,800,000.00').waitFor()
     expect(await total()).toBe(4_800_000)
 
+    await press('更新估值')
+    await field('估值金额').fill('6000000')
+    await page.getByRole('group', { name: '估值日期' }).getByRole('button').click()
+    await press('昨天')
+    await press('保存')
+    await page.getByText('较上次 -20% (-1,200,000.00)').waitFor()
+    expect(await total()).toBe(4_800_000)
+
+    await press('编辑')
+    await page.getByRole('switch', { name: '计入总资产' }).click()
+    await press('保存')
+    await page.getByText('此项已计入总资产').waitFor({ state: 'detached' })
+    expect(await total()).toBe(0)
+
     await press('编辑')
     await page.getByRole('dialog', { name: '编辑资产' }).getByRole('button', { name: '删除' }).click()
     await page.getByText('删除该资产？').waitFor()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Goal } from '@/records/goals'
-import { goalMoney, goalShare, inOrder, readGoalOrder, savedMoney, timeLeft } from './goals'
+import { goalMoney, goalShare, inOrder, readGoalOrder, ringText, savedMoney, timeLeft } from './goals'
 
 const goal = (more: Partial<Goal>): Goal => ({
   ...{ id: '1', name: '养老金', target_amount: 1_000_000, target_currency: 'CNY', target_cny: 1_000_000 },
@@ -24,6 +24,10 @@ test.each([
   [99.99, '99.9%'],
   [130.25, '130.3%'],
 ])('a share of %s percent reads %s', (percent, text) => expect(goalShare(percent)).toBe(text))
+
+test('a ring tells whole percents, and only a reached goal is whole', () => {
+  expect([0, 0.4, 34.9, 99.99, 100, 135.4].map(ringText)).toEqual(['0%', '<1%', '34%', '99%', '100%', '135%'])
+})
 
 test('goals are ordered by what they are worth, whatever their currency', () => {
   const dollars = goal({ id: 'usd', target_amount: 500, target_cny: 3560 })
