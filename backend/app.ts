@@ -11,7 +11,7 @@ import { publishFirstVersions } from './operator/versions'
 import { createPasswordTries } from './passwordTries'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
-import { fillSampleHousehold } from './sample'
+import { fillOperatorPortfolio, fillSampleHousehold } from './sample'
 import { answerCalls } from './serve'
 import { serveApp } from './serveApp'
 import { createSignInCodes } from './signInCodes'
@@ -127,7 +127,9 @@ function openSampleAccount(context: Context): void {
 function openOperatorAccount(context: Context): void {
   if (findByIdentity(context, 'phone', operatorPhone)) return
   const beginnings = { nick_name: '示例运营', since: context.clock.today(), role: 'admin' }
-  openNewAccount(context, 'phone', operatorPhone, beginnings)
+  context.store.transaction(() =>
+    fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, beginnings)),
+  )
 }
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']

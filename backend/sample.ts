@@ -28,7 +28,13 @@ import { findInstrument, type Instrument } from './market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from './market/prices'
 import { putVisit } from './operator/statistics'
 import { sampleInsured, samplePolicies } from './samplePolicies'
-import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sampleHousehold'
+import {
+  operatorPortfolio,
+  portfolios,
+  type Habit,
+  type Keepsake,
+  type PortfolioPlan,
+} from './sampleHousehold'
 
 /**
  * A household of sample data: five years of buys and dividends at the prices of the sample market,
@@ -36,17 +42,7 @@ import { portfolios, type Habit, type Keepsake, type PortfolioPlan } from './sam
  */
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
-    // Of all that is entered here nobody is reminded before it stands.
-    remindAfter(account, account.today)
-    const household = openHousehold(account)
-    const tags = saveTags(account)
-    for (const plan of portfolios) {
-      const portfolio = savePortfolio(account, plan, tags)
-      for (const habit of plan.listed) household.invest(portfolio, habit)
-      for (const asset of plan.standing ?? [])
-        createHolding(account, { ...asset, portfolio_id: portfolio.id })
-      for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
-    }
+    const household = fillPortfolios(account, portfolios)
     saveExtras(account)
     saveDebts(account)
     savePolicies(account)
@@ -57,6 +53,24 @@ export function fillSampleHousehold(account: Account): void {
     household.settleDown()
     saveMessages(account)
   })
+}
+
+/** Something of their own for those who run the service: the quotes that only they see are of what they hold. */
+export const fillOperatorPortfolio = (account: Account) =>
+  account.transaction(() => fillPortfolios(account, [operatorPortfolio]).settleDown())
+
+function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
+  // Of all that is entered here nobody is reminded before it stands.
+  remindAfter(account, account.today)
+  const household = openHousehold(account)
+  const tags = saveTags(account)
+  for (const plan of plans) {
+    const portfolio = savePortfolio(account, plan, tags)
+    for (const habit of plan.listed) household.invest(portfolio, habit)
+    for (const asset of plan.standing ?? []) createHolding(account, { ...asset, portfolio_id: portfolio.id })
+    for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
+  }
+  return household
 }
 
 /** What they were reminded of in the last month; what mattered is read. */

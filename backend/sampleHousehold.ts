@@ -171,3 +171,22 @@ export const portfolios: PortfolioPlan[] = [
     ],
   },
 ]
+
+export const operatorPortfolio: PortfolioPlan = {
+  name: '示例持仓',
+  description: '',
+  color: '#1A6DFF',
+  avatar_icon: 'chart-line',
+  tag: '核心',
+  listed: [
+    { id: 'a-980101-otc', amount: 6000, every: 6, from: 14 },
+    { id: 'a-980112-otc', amount: 4000, every: 6, from: 13 },
+    { id: 'a-980125-otc', amount: 5000, every: 6, from: 12 },
+    { id: 'a-980201-otc', amount: 8000, every: 6, from: 11 },
+    { id: 'a-609101', amount: 9000, every: 6, from: 14 },
+    { id: 'a-519835', amount: 5000, every: 6, from: 10 },
+    { id: 'hk-09812', amount: 9000, every: 6, from: 12, connect: true },
+    { id: 'us-hlwt', amount: 2600, every: 6, from: 12 },
+    { id: 'a-au9999', amount: 3000, every: 6, from: 9 },
+  ],
+}

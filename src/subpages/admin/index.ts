@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import DailyQuote from './daily-quote/daily-quote.vue'
 import Dashboard from './dashboard/dashboard.vue'
 import Home from './index.vue'
 import TaskList from './task-list/task-list.vue'
@@ -8,6 +9,7 @@ import VersionList from './version-list/version-list.vue'
 
 export default {
   index: Home,
+  'daily-quote/index': DailyQuote,
   'dashboard/dashboard': Dashboard,
   'task-list/task-list': TaskList,
   'task-status/task-status': TaskStatus,
