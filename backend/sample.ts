@@ -8,6 +8,7 @@ import { requireChart, saveCategory } from './books/charts/charts'
 import { applyTemplate } from './books/charts/templates'
 import { defaultDisplay, type StoredPortfolio } from './books/display'
 import { settleDue } from './books/due'
+import { addThread, type StoredThread } from './books/feedback/threads'
 import type { Holding } from './books/holding'
 import { addGoal, changeGoal, linkMembers } from './books/goals/goals'
 import { addLiability, requireLiability } from './books/liabilities/liabilities'
@@ -50,6 +51,7 @@ export function fillSampleHousehold(account: Account): void {
     saveGoals(account)
     saveCharts(account)
     saveVisits(account)
+    saveFeedback(account)
     household.settleDown()
     saveMessages(account)
   })
@@ -431,6 +433,37 @@ function saveCharts(account: Account) {
 function saveVisits(account: Account): void {
   const today = toDay(account.today)
   for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) putVisit(account, toDate(day))
+}
+
+/** One is answered, the other one waits. */
+function saveFeedback(account: Account): void {
+  const at = (daysAgo: number, time: string) => `${shiftDate(account.today, -daysAgo)}T${time}:00+08:00`
+  const write = (
+    body: Body,
+    create_time: string,
+    replies: [StoredThread['replies'][0]['sender_type'], string, string][],
+  ) => {
+    const thread = addThread(account, body)
+    account.put('feedback', thread.id, {
+      ...{ ...thread, create_time, mail_status: 'sent', status: replies.length ? 'processed' : 'pending' },
+      replies: replies.map(([sender_type, content, time]) => ({
+        ...{ id: account.newId(), sender_type, content, create_time: time },
+      })),
+    })
+  }
+  write({ type: 'suggestion', content: '希望首页可以把几个组合的每日收益放在一起看。' }, at(9, '20:14'), [
+    ['admin', '谢谢建议！在首页点一下「每日收益」，就能看到所有组合里每项资产当天的涨跌。', at(8, '10:32')],
+    ['user', '找到了，正是想要的，谢谢。', at(8, '12:05')],
+  ])
+  const application = [
+    '【资产申请】',
+    '资产代码：600000',
+    '市场：A股',
+    '资产类型：股票',
+    '资产名称：未填写',
+    '备注：无',
+  ]
+  write({ type: 'asset_apply', content: application.join('\n') }, at(2, '09:40'), [])
 }
 
 function saveGoals(account: Account): void {

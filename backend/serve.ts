@@ -9,7 +9,10 @@ import { answerOnce } from './keptAnswers'
 import { noteVisit } from './operator/statistics'
 import { readSession, requireOperator, signedInUser } from './users'
 
-/** What arrived with a call: path ids and query side by side, and a body that nobody has checked yet. */
+/**
+ * What arrived with a call: path ids and query side by side, a list as one text with commas, and a body that nobody has
+ * checked yet.
+ */
 type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } & {
   [Name in keyof Query]?: string
 } & ([Sent] extends [never] ? object : { body: Body })
@@ -107,7 +110,8 @@ function receive({ forAnyone }: Served, context: Context, call: Call, text: stri
   const account = user && context.accountOf(user)
   if (!forAnyone && !account) fail(401, '请先登录')
   const { origin, search } = new URL(call.req.url)
-  const received = { ...call.req.query(), ...call.req.param(), body: parseBody(text), account }
+  const query = Object.entries(call.req.queries()).map(([name, values]) => [name, values.join(',')])
+  const received = { ...Object.fromEntries(query), ...call.req.param(), body: parseBody(text), account }
   return { received, around: { ...context, origin, session }, search }
 }
 

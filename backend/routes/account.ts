@@ -47,7 +47,11 @@ const shortestPassword = 6
 /** Of one user's settings together, in characters. */
 const mostSettings = 1_000_000
 
-const appConfig: Record<string, unknown> = { vision_import_enabled: true }
+const appConfig: Record<string, unknown> = {
+  vision_import_enabled: true,
+  contact_wechat: { id: 'velmora-example', name: '示例客服' },
+  social_xiaohongshu: { id: 'velmora-example', name: '示例账号' },
+}
 
 /** Signing in, who is signed in, and what they prefer. */
 export const account = [

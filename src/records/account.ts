@@ -150,8 +150,12 @@ export const confirmWebSignIn = post(
 
 /** Wakes the service. */
 export const checkHealth = get('/health', done)
-/** Switches that the service sets for everybody; `keys` separates their names by commas. */
-export const getAppConfig = get('/config/batch', record<Record<string, unknown>>(), asks<{ keys: string }>())
+/** What the service sets for everybody. */
+export const getAppConfig = get(
+  '/config/batch',
+  record<Record<string, unknown>>(),
+  asks<{ keys: string[] }>(),
+)
 
 export const getSettings = get('/settings/', record<{ settings: Record<string, unknown> }>('settings'))
 export const getSetting = get('/settings/:key', record<UserSetting>())

@@ -19,7 +19,8 @@ export interface RequestOptions {
   method?: string
   /** Query parameters of a GET, the JSON body of any other method. */
   data?: unknown
-  params?: Record<string, string | number | boolean | null | undefined>
+  /** A list goes as so many pairs of one name. */
+  params?: Record<string, string | number | boolean | string[] | null | undefined>
   header?: Record<string, string>
   timeout?: number
   retryCount?: number | null
@@ -138,6 +139,7 @@ const outdated: Readonly<TransportFailure> = Object.freeze({
 function addressOf({ url, params = {} }: RequestOptions): string {
   const base = url.startsWith('http') ? url : `${API_BASE_URL}${url.startsWith('/') ? '' : '/'}${url}`
   const query = Object.entries(params)
+    .flatMap(([name, value]) => (Array.isArray(value) ? value : [value]).map((one) => [name, one] as const))
     .filter((pair): pair is [string, string | number | boolean] => pair[1] !== undefined && pair[1] !== null)
     .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`)
     .join('&')

@@ -27,12 +27,12 @@ const hour = 60 * minute
 const day = 24 * hour
 
 /** How long ago something was sent; after a week, its day. */
-export function timeAgo(sent: string | undefined, now = Date.now()): string {
+export function timeAgo(sent: string | undefined, now = Date.now(), asDay = formatDate): string {
   const date = parseServerDate(sent)
   if (!date) return ''
   const age = now - date.getTime()
   if (age < minute) return '刚刚'
   if (age < hour) return `${Math.floor(age / minute)}分钟前`
   if (age < day) return `${Math.floor(age / hour)}小时前`
-  return age < 7 * day ? `${Math.floor(age / day)}天前` : formatDate(date)
+  return age < 7 * day ? `${Math.floor(age / day)}天前` : asDay(date)
 }

@@ -12,9 +12,13 @@ import DataExport from './data-export/data-export.vue'
 import AssetPicker from './data-import/asset-picker.vue'
 import DataImport from './data-import/data-import.vue'
 import EAccountImport from './data-import/e-account-import.vue'
+import HelpFeedback from './help-feedback/help-feedback.vue'
 import ImportDetail from './data-import/import-detail.vue'
 import ImportHistory from './data-import/import-history.vue'
 import VisionImport from './data-import/vision-import.vue'
+import Feedback from './feedback/feedback.vue'
+import FeedbackDetail from './feedback-detail/feedback-detail.vue'
+import FeedbackList from './feedback-list/feedback-list.vue'
 
 export default {
   'account-settings/account-settings': AccountSettings,
@@ -26,6 +30,10 @@ export default {
   'web-version/web-version': WebVersion,
   'scan-login-confirm/scan-login-confirm': ScanLoginConfirm,
   'auto-update-setting/auto-update-setting': AutoUpdateSetting,
+  feedback: Feedback,
+  'help-feedback/help-feedback': HelpFeedback,
+  'feedback-list/feedback-list': FeedbackList,
+  'feedback-detail/feedback-detail': FeedbackDetail,
   'common-settings/common-settings': CommonSettings,
   'data-export/data-export': DataExport,
   'data-import/data-import': DataImport,

@@ -1,0 +1,51 @@
+import type { FeedbackThread, FeedbackType } from '@/records/feedback'
+import { withoutLinks } from '@/services/messages/messageText'
+import { parseServerDate } from '@/utils/format'
+
+/** How users and operators read a feedback. */
+
+export const feedbackTypeLabels: Record<FeedbackType, string> = {
+  suggestion: '功能建议',
+  bug: '故障反馈',
+  correction: '内容纠错',
+  other: '其他',
+  asset_apply: '资产申请',
+  index_apply: '指数申请',
+  price_issue: '净值问题',
+  ocr_issue: '图片识别',
+  asset_attribute_issue: '基础信息',
+}
+
+/** A kind that this app doesn't know yet stands as it came. */
+export const feedbackTypeLabel = (type: string): string =>
+  Object.hasOwn(feedbackTypeLabels, type) ? feedbackTypeLabels[type as FeedbackType] : type
+
+const longestPreview = 80
+
+/** One line for a list. A report's heading says what its tag says already, and is left out. */
+export function feedbackPreview(content = ''): string {
+  const [first = '', ...rest] = content.split('\n')
+  const hasHeading = rest.length > 0 && /^【.*】$/.test(first.trim())
+  const text = (hasHeading ? rest : [first, ...rest]).join(' ')
+  const isCut = hasHeading || text.length > longestPreview
+  return text.slice(0, longestPreview) + (isCut ? '...' : '')
+}
+
+export function replyPreview(reply: string): string {
+  const text = withoutLinks(reply)
+  return text.length > 20 ? `${text.slice(0, 20)}...` : text
+}
+
+const day = 24 * 60 * 60 * 1000
+const mostReplies = 100
+
+/** Why a feedback takes no more words of its user; "" when it does. */
+export function replyObstacle(
+  { create_time, status, replies }: Pick<FeedbackThread, 'create_time' | 'status' | 'replies'>,
+  now = Date.now(),
+): string {
+  const sent = parseServerDate(create_time)
+  if (sent && now - sent.getTime() > 30 * day) return '反馈已超过30天，无法回复'
+  if (status === 'ignored') return '等待回复中'
+  return replies.length >= mostReplies ? '对话轮数已达上限' : ''
+}

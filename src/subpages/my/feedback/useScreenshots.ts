@@ -1,0 +1,61 @@
+import { computed, ref } from 'vue'
+import { chooseAlbumImages, uploadFeedbackImage } from '@/utils/image'
+import { serverReason, showError, showInfo } from '@/utils/toast'
+
+interface Screenshot {
+  path: string
+  /** Names it once it is uploaded. */
+  key?: string
+  state?: 'uploading' | 'failed'
+}
+
+const most = 3
+
+/** Screenshots that are uploaded as soon as they are chosen, all at once. */
+export function useScreenshots() {
+  const pictures = ref<Screenshot[]>([])
+  const flights = new Set<Promise<void>>()
+  const hasRoom = computed(() => pictures.value.length < most)
+
+  async function add() {
+    try {
+      const { tempFilePaths } = await chooseAlbumImages(most - pictures.value.length)
+      for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
+    } catch (failure) {
+      const { errMsg, message } = failure as { errMsg?: string; message?: string }
+      if (!/cancel/i.test(errMsg ?? message ?? '')) showError(message, '选择图片失败')
+    }
+  }
+
+  function upload(place: number) {
+    const picture = pictures.value[place]!
+    picture.state = 'uploading'
+    const flight = uploadFeedbackImage(picture.path).then(
+      ({ key }) => Object.assign(picture, { key, state: undefined }),
+      (failure) => {
+        picture.state = 'failed'
+        console.error('[Feedback] 截图上传失败:', failure)
+        const number = pictures.value.indexOf(picture) + 1
+        if (number) showInfo(serverReason(failure) || `第${number}张截图上传失败`)
+      },
+    )
+    const landed = flight.then(() => void flights.delete(landed))
+    flights.add(landed)
+  }
+
+  return {
+    pictures,
+    hasRoom,
+    add,
+    retry: upload,
+    remove: (place: number) => void pictures.value.splice(place, 1),
+    /** The keys of all, once each is uploaded; undefined when one isn't, which the user has been told. */
+    async settled(): Promise<string[] | undefined> {
+      while (flights.size) await Promise.all(flights)
+      const failed = pictures.value.findIndex(({ key }) => !key)
+      if (failed < 0) return pictures.value.map(({ key }) => key!)
+      showInfo(`第${failed + 1}张截图没有上传，请重试或移除`)
+      return undefined
+    },
+  }
+}

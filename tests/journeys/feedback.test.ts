@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import type { OperatorListItem, OperatorThread } from '@/records/feedback'
+import { code, startWalk } from './support'
+
+const operatorPhone = '13900139000'
+
+/** The operators' side, asked directly. */
+async function operatorOf(address: string) {
+  let token = ''
+  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
+    const answer = await fetch(`${address}/api/v1${path}`, { method, headers, body: JSON.stringify(body) })
+    return ((await answer.json()) as { data: T }).data
+  }
+  const post = (path: string, body: object) =>
+    fetch(`${address}/api/v1${path}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+  await post('/otp/send', { receiver: operatorPhone, purpose: 'login' })
+  const answer = await post('/auth/login/otp', { identity: operatorPhone, code })
+  token = ((await answer.json()) as { access_token: string }).access_token
+  return ask
+}
+
+test('a feedback with three pictures is sent, answered, read from its message, and answered again', async () => {
+  const walk = await startWalk()
+  const { page, address } = walk
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  try {
+    await walk.signIn('13900006161')
+    await walk.open('subpages/my/help-feedback/help-feedback')
+    await press('去反馈')
+    await page.getByRole('radio', { name: '故障反馈' }).click()
+    await page.getByLabel('详细描述').fill('净值少了一天\n第二行说明')
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('添加截图')])
+    const picture = await page.screenshot()
+    await chooser.setFiles(
+      ['a', 'b', 'c'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer: picture })),
+    )
+    await press('提交反馈')
+    await page.getByText('感谢您的反馈！').waitFor()
+    await press('历史反馈')
+    await page.getByRole('button', { name: '净值少了一天 第二行说明' }).click()
+    await page.getByText('等待回复中').waitFor()
+
+    const operator = await operatorOf(address)
+    const { items } = await operator<{ items: OperatorListItem[] }>('GET', '/feedback/admin/list?type=bug')
+    const thread = `/feedback/admin/${items[0]!.id}`
+    const { images } = await operator<OperatorThread>('GET', thread)
+    const seen = await Promise.all(images.map((image) => fetch(image)))
+    expect(seen.map(({ status, headers }) => [status, headers.get('Content-Type')])).toEqual(
+      Array(3).fill([200, 'image/png']),
+    )
+    const reply = encodeURIComponent('已补上，见[说明](https://help.example.com/a)')
+    await operator('POST', `${thread}/reply?reply=${reply}`)
+
+    await walk.open('subpages/notification/list')
+    await page.getByRole('button', { name: /你的反馈有新回复/ }).click()
+    await press('立即查看')
+    await page.getByRole('link', { name: '说明' }).waitFor()
+    const mine = '谢谢，[这里](https://example.com)也对了'
+    await page.getByRole('textbox', { name: '回复内容' }).fill(mine)
+    await press('发送')
+    // What users write holds no live links.
+    await page.getByRole('listitem').filter({ hasText: mine }).waitFor()
+    expect(await operator<OperatorThread>('GET', thread)).toMatchObject({
+      last_reply_type: 'user',
+      replies: [{ sender_type: 'admin' }, { sender_type: 'user', content: mine }],
+    })
+  } finally {
+    await walk.end()
+  }
+})
