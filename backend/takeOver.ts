@@ -10,6 +10,8 @@ const arranged = ['portfolios', 'goals']
 /** Brings all that another account holds into this one; after that there is no other account. */
 export function takeOver({ store }: Context, account: Account, other: Account): void {
   const named = joinCashAccounts(account, other)
+  // What both were told, such as a welcome, stands there once.
+  const told = new Set(account.list('notifications').map(textOf))
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || named.has(id)) continue
     const text = [...named].reduce(
@@ -17,8 +19,10 @@ export function takeOver({ store }: Context, account: Account, other: Account): 
       JSON.stringify(doc),
     )
     const found = JSON.parse(text) as object
-    if (collection === 'notifications') addMessage(account, found as Collections['notifications'])
-    else if (collection === 'cash_settings') joinCashSettings(account, found)
+    if (collection === 'notifications') {
+      const message = found as Collections['notifications']
+      if (!told.has(textOf(message))) addMessage(account, message)
+    } else if (collection === 'cash_settings') joinCashSettings(account, found)
     else if (arranged.includes(collection))
       store.put(collection, account.id, id, { ...found, sort_order: undefined })
     else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, found)
@@ -44,6 +48,8 @@ function joinCashSettings(account: Account, theirs: Collections['cash_settings']
   const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(theirs.excluded_asset_ids ?? [])]
   account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
 }
+
+const textOf = ({ title, content }: Collections['notifications']) => `${title}\n${content}`
 
 function addMessage(account: Account, message: Collections['notifications']) {
   let id = Number(message.id)

@@ -2,6 +2,7 @@ import { shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { getMe } from '@/records/account'
 import { useUserStore } from '@/stores/user'
+import { call, type CallOptions } from '@/utils/call'
 
 /**
  * The signed-in user's record: the one on the device at once, then what other devices made of it. Without any there is
@@ -9,18 +10,16 @@ import { useUserStore } from '@/stores/user'
  */
 export function useProfile() {
   const user = useUserStore()
-  const { problem, isAsking, reload } = useAnswer(
-    'profile',
-    () => (user.isLoggedIn ? {} : undefined),
-    getMe,
-    {
-      forEverybody: true,
-      copy: {
-        read: () => user.userInfo && { data: user.userInfo, timestamp: 0 },
-        keep: (_, latest) => latest && user.setUserInfo(latest),
-      },
+  // Whoever deletes their account is no longer known before the page has told them: that is no expired sign-in.
+  const ask = (_: object, options: CallOptions) => call(getMe, {}, { ...options, skipAuthHandler: true })
+  const { problem, isAsking, reload } = useAnswer('profile', () => (user.isLoggedIn ? {} : undefined), ask, {
+    about: getMe,
+    forEverybody: true,
+    copy: {
+      read: () => user.userInfo && { data: user.userInfo, timestamp: 0 },
+      keep: (_, latest) => latest && user.setUserInfo(latest),
     },
-  )
+  })
   const profile = shallowRef(user.userInfo)
   watch(
     () => user.userInfo,
