@@ -46,7 +46,7 @@ beforeEach(async () => {
   const interest = { interest_enabled: true, annual_rate: 0.02, interest_days_basis: 365 }
   deposit = await add('三年存款', { ...interest, custom_start_date: '2026-02-20' })
   car = await add('旧车')
-  page = await openPage('subpages/portfolio/detail/detail', host)
+  page = await openPage('subpages/portfolio/detail/detail?id=p', host)
 })
 afterEach(() => {
   page.unmount()

@@ -48,7 +48,7 @@ beforeEach(async () => {
     if (losesAnswers) throw new TypeError('connection lost')
     return Response.json({ id: '1' })
   })
-  page = await openPage('subpages/portfolio/detail/detail', host)
+  page = await openPage('subpages/portfolio/detail/detail?id=p', host)
   fill()
 })
 afterEach(() => {

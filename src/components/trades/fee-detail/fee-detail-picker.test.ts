@@ -33,7 +33,7 @@ test('a fee that can’t be read is refused; preferences that could not be read 
   const place = defineComponent(
     () => () => h(FeeDetailPicker, { ref: picker, onChange: (change) => changes.push(change) }),
   )
-  const app = await openPage('subpages/transaction/record/record', place)
+  const app = await openPage('subpages/transaction/record/record?assetId=a', place)
   picker.value?.open()
   await flushPromises()
 

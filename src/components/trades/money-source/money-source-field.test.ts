@@ -49,7 +49,7 @@ afterEach(() => {
   setTransport()
 })
 
-const open = () => openPage('subpages/transaction/record/record', place)
+const open = () => openPage('subpages/transaction/record/record?assetId=a', place)
 const row = () => document.querySelector('.money-source-field .value')?.textContent?.trim()
 const sheet = () => document.querySelector('.picker')?.textContent ?? ''
 const buttonOf = (text: string) =>

@@ -48,7 +48,7 @@ beforeEach(async () => {
   car = await add('旧车')
   const type = await call(createTagType, { body: { name: '周期' } })
   await call(saveTagValues, { id: type.id, body: { values: [{ value: '长期' }, { value: '短期' }] } })
-  page = await openPage('subpages/portfolio/detail/detail', host)
+  page = await openPage('subpages/portfolio/detail/detail?id=p', host)
 })
 afterEach(() => {
   page.unmount()
