@@ -116,20 +116,24 @@ const systemError = {
 /** The household that a first start brings, all or nothing. */
 function openSampleAccount(context: Context): void {
   if (findByIdentity(context, 'phone', samplePhone)) return
-  const [year = '', month = ''] = context.clock.today().split('-')
-  const beginnings = { nick_name: '示例账户', since: `${Number(year) - 5}-${month}-01` }
+  const beginnings = { nick_name: '示例账户', since: yearsAgo(context, 5) }
   context.store.transaction(() =>
     fillSampleHousehold(openNewAccount(context, 'phone', samplePhone, beginnings)),
   )
 }
 
-/** Who signs in with its number sees the console. */
+/** Who signs in with its number sees the console, and has a few holdings to look at there. */
 function openOperatorAccount(context: Context): void {
   if (findByIdentity(context, 'phone', operatorPhone)) return
-  const beginnings = { nick_name: '示例运营', since: context.clock.today(), role: 'admin' }
+  const beginnings = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
     fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, beginnings)),
   )
+}
+
+function yearsAgo({ clock }: Context, count: number): string {
+  const [year, month] = clock.today().split('-')
+  return `${Number(year) - count}-${month}-01`
 }
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']

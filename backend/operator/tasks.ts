@@ -1,6 +1,8 @@
 import type { AdminTask, AdminTaskAction } from '../../src/records/operator'
 import type { Account } from '../account'
 import { settleDue } from '../books/due'
+import { mailOperators } from '../books/feedback/operators'
+import type { StoredThread } from '../books/feedback/threads'
 import { settlePending } from '../books/trades/pending'
 import type { Services } from '../context'
 import { forgetOldAnswers } from '../keptAnswers'
@@ -56,6 +58,20 @@ const publishPrices: Work = async (context, pause) => {
   return `${instruments.length} 个品种，其中 ${fresh} 个有当天价格；${count} 笔待确认交易入账`
 }
 
+const mostRetries = 5
+
+const mailAgain: Work = async (services) => {
+  const failed = services.store
+    .listAll<StoredThread>('feedback')
+    .filter((thread) => thread.mail_status === 'failed' && thread.retry_count < mostRetries)
+  for (const thread of failed) {
+    const mail_status = mailOperators(services, thread)
+    const retried = { ...thread, mail_status, retry_count: thread.retry_count + 1 }
+    services.accountOf(thread.user_id).put('feedback', thread.id, retried)
+  }
+  return `补发 ${failed.length} 封`
+}
+
 const reckonAgain: Work = async (context, pause) => {
   const { users, count } = await forEverybody(context, pause, ({ book }) => {
     for (const holding of book.holdings()) {
@@ -91,6 +107,14 @@ const tasks: Task[] = [
     group: '业务运营',
     schedule: { dailyAt: '00:05' },
     work: settleEverybody,
+  },
+  {
+    name: 'mail_feedback',
+    display_name: '补发反馈邮件',
+    description: '用户提交反馈时会发邮件通知运营人员；没有发出的，由此重试。',
+    group: '业务运营',
+    schedule: { everyMinutes: 60 },
+    work: mailAgain,
   },
   {
     name: 'clean_up',

@@ -1,6 +1,8 @@
 import type { Component } from 'vue'
 import DailyQuote from './daily-quote/daily-quote.vue'
 import Dashboard from './dashboard/dashboard.vue'
+import FeedbackDetail from './feedback-detail/feedback-detail.vue'
+import FeedbackList from './feedback-list/feedback-list.vue'
 import Home from './index.vue'
 import TaskList from './task-list/task-list.vue'
 import TaskStatus from './task-status/task-status.vue'
@@ -11,6 +13,8 @@ export default {
   index: Home,
   'daily-quote/index': DailyQuote,
   'dashboard/dashboard': Dashboard,
+  'feedback-detail/feedback-detail': FeedbackDetail,
+  'feedback-list/feedback-list': FeedbackList,
   'task-list/task-list': TaskList,
   'task-status/task-status': TaskStatus,
   'version-form/version-form': VersionForm,
