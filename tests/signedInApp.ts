@@ -33,16 +33,16 @@ export async function answer(request: Request): Promise<Response> {
   return given
 }
 
-/** The app of a new user who just signed in, at noon of this day. */
-export async function openApp(day: string) {
+/** The app of a new user who just signed in, or of one of the sample accounts, at noon of this day. */
+export async function openApp(day: string, sampleIdentity?: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   setActivePinia(createPinia())
   Object.assign(network, { trouble: untroubled, asked: [], keepsKeys: true })
   held = []
-  backend = startLocalBackend({ today: day })
+  backend = startLocalBackend({ today: day, sampleAccount: sampleIdentity !== undefined })
   setTransport(answer)
-  const { access_token, user } = await backend.signIn()
+  const { access_token, user } = await backend.signIn(sampleIdentity)
   useUserStore().setAuth(access_token, user)
 }
 

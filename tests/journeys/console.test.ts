@@ -60,7 +60,7 @@ test('an operator runs a task to its end, answers a user, and publishes a versio
     await walk.open('subpages/notification/list')
     await press(/你的反馈有新回复/)
     await press('立即查看')
-    await page.getByText('下个版本补上').waitFor()
+    await page.locator('ol').getByText('下个版本补上').waitFor()
     expect(await ask(page, '/feedback/admin/stats')).toEqual({ detail: '权限不足' })
   } finally {
     await walk.end()

@@ -1,0 +1,107 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { getAdminFeedbackDetail, getAdminFeedbackList, sendFeedback } from '@/records/feedback'
+import { getAdminVersions } from '@/records/operator'
+import { call } from '@/utils/call'
+import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import FeedbackDetail from './feedback-detail/feedback-detail.vue'
+import FeedbackList from './feedback-list/feedback-list.vue'
+import TaskList from './task-list/task-list.vue'
+import VersionForm from './version-form/version-form.vue'
+
+let page: VueWrapper
+
+beforeEach(() => openApp('2026-12-23', '13900139000'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+const write = async (count: number) => {
+  for (let number = 1; number <= count; number++) {
+    vi.setSystemTime(Date.now() + 1000)
+    await call(sendFeedback, { body: { type: 'bug', content: `第${number}条` } })
+  }
+  return (await call(getAdminFeedbackList, { page: 1, size: 50, type: 'bug' })).items
+}
+const type = (text: string) => {
+  const field = document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!
+  field.value = text
+  field.dispatchEvent(new Event('input'))
+}
+const said = () => openLayers.toast?.title ?? openLayers.dialogs.at(-1)?.content
+
+test('a task runs once, and only what has ended is told as done', async () => {
+  page = await openPage('subpages/admin/task-list/task-list', TaskList)
+  await settle()
+  await press('重算持仓')
+  openLayers.dialogs[0]!.close({ confirm: false, content: '' })
+  await settle()
+  // Nothing holds the next one up.
+  await press('重算持仓')
+  network.trouble = (path) => (path.endsWith('/execution-status') ? 'held' : undefined)
+  openLayers.dialogs[0]!.close({ confirm: true, content: '' })
+  await settle()
+  expect(network.asked.filter((path) => path.endsWith('/trigger'))).toHaveLength(1)
+  expect(said()).toBeUndefined()
+  network.trouble = () => undefined
+  await arrive()
+  await settle(2500)
+  expect(said()).toBe('执行成功')
+})
+
+test('who handles some of a long list is shown all the others', async () => {
+  await write(27)
+  page = await openPage('subpages/admin/feedback-list/feedback-list', FeedbackList)
+  await settle()
+  await press('全部状态')
+  await press('处理中')
+  await settle()
+  expect(page.text()).toContain('暂无反馈数据')
+  await press('处理中')
+  await press('待处理')
+  await settle()
+  const rows = () => page.findAll('.feedback-row').map((row) => /第\d+条/.exec(row.text())?.[0])
+  expect(rows()[0]).toBe('第27条')
+  for (let count = 0; count < 3; count++) {
+    await page.get('.feedback-row .handle').trigger('click')
+    await press('已忽略')
+    await press('确定')
+    await settle(1000)
+  }
+  await press('加载更多')
+  await settle()
+  expect(rows().slice(0, 24)).toEqual(Array.from({ length: 24 }, (_, place) => `第${24 - place}条`))
+})
+
+test('a remark can be taken back, and a reply that was refused is still there', async () => {
+  const [thread] = await write(1)
+  page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${thread!.id}`, FeedbackDetail)
+  await settle()
+  for (const remark of ['已复现', '']) {
+    await press('处理')
+    type(remark)
+    await press('确定')
+    await settle(1000)
+    expect(await call(getAdminFeedbackDetail, { id: thread!.id })).toMatchObject({ admin_remark: remark })
+  }
+  await press('回复用户')
+  type('下个版本修复')
+  network.trouble = (_, method) => (method === 'POST' ? 'refused' : undefined)
+  await press('发送回复')
+  await settle()
+  expect(said()).toBe('回复失败')
+  expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('下个版本修复')
+})
+
+test('a form without the version that it should change saves nothing, and goes back', async () => {
+  const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
+  page = await openPage(`subpages/admin/version-form/version-form?id=${items[0]!.id}`, VersionForm)
+  expect(said()).toBe('没有找到要编辑的版本')
+  await press('保存')
+  await settle(2000)
+  expect(network.asked.filter((path) => path.includes('/versions/'))).toEqual([])
+  expect(whereWeAre().path).toBe('pages/home/home')
+})
