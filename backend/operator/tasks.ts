@@ -61,15 +61,22 @@ const publishPrices: Work = async (context, pause) => {
 const mostRetries = 5
 
 const mailAgain: Work = async (services) => {
-  const failed = services.store
-    .listAll<StoredThread>('feedback')
-    .filter((thread) => thread.mail_status === 'failed' && thread.retry_count < mostRetries)
-  for (const thread of failed) {
-    const mail_status = mailOperators(services, thread)
-    const retried = { ...thread, mail_status, retry_count: thread.retry_count + 1 }
-    services.accountOf(thread.user_id).put('feedback', thread.id, retried)
+  /** One that was written since may be on its way. */
+  const anHourAgo = new Date(services.clock.now().getTime() - 60 * 60_000).toISOString()
+  const isLeft = ({ mail_status, create_time, retry_count }: StoredThread) =>
+    (mail_status === 'failed' || (mail_status === 'pending' && create_time < anHourAgo)) &&
+    retry_count < mostRetries
+  const waiting = services.store.listAll<StoredThread>('feedback').filter(isLeft)
+  let sent = 0
+  for (const thread of waiting) {
+    const account = services.accountOf(thread.user_id)
+    await mailOperators(services, account, thread)
+    const tried = account.get('feedback', thread.id)
+    if (!tried) continue
+    account.put('feedback', thread.id, { ...tried, retry_count: tried.retry_count + 1 })
+    if (tried.mail_status === 'sent') sent += 1
   }
-  return `补发 ${failed.length} 封`
+  return `补发 ${waiting.length} 封，成功 ${sent} 封`
 }
 
 const reckonAgain: Work = async (context, pause) => {
@@ -109,14 +116,6 @@ const tasks: Task[] = [
     work: settleEverybody,
   },
   {
-    name: 'mail_feedback',
-    display_name: '补发反馈邮件',
-    description: '用户提交反馈时会发邮件通知运营人员；没有发出的，由此重试。',
-    group: '业务运营',
-    schedule: { everyMinutes: 60 },
-    work: mailAgain,
-  },
-  {
     name: 'clean_up',
     display_name: '清理过期数据',
     description: '删除一周前的提交凭据和三十天前的任务执行记录。',
@@ -127,6 +126,17 @@ const tasks: Task[] = [
   },
 ]
 
+/** Only where a mail server is set. */
+const mailFeedback: Task = {
+  name: 'mail_feedback',
+  display_name: '补发反馈邮件',
+  description: '用户提交反馈时会发邮件通知运营人员；没有发出的，由此重试。',
+  group: '业务运营',
+  schedule: { everyMinutes: 60 },
+  work: mailAgain,
+}
+
+/** Only where the settings fixed the day. */
 const nextDay: Task = {
   name: 'next_day',
   display_name: '进入下一天',
@@ -138,4 +148,8 @@ const nextDay: Task = {
   },
 }
 
-export const tasksOf = ({ clock }: Services): Task[] => (clock.moveOn ? [...tasks, nextDay] : tasks)
+export const tasksOf = ({ clock, sendMail }: Services): Task[] => [
+  ...tasks,
+  ...(sendMail ? [mailFeedback] : []),
+  ...(clock.moveOn ? [nextDay] : []),
+]
