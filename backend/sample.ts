@@ -299,9 +299,14 @@ function saveExtras(account: Account) {
     interest_terms: [interest],
   })
   savePlans(account, of)
-  const chips = findInstrument('a-309011')!
-  const { price: chipsToday } = latestQuote(chips, today)
-  const chipsNext = priceOn(chips, toDate(tradingDayAfter('a', toDay(today))))
+  const next = toDate(tradingDayAfter('a', toDay(today)))
+  const [lively] = ['a-309011', 'a-009052', 'a-609101']
+    .map((id) => {
+      const instrument = findInstrument(id)!
+      const price = priceOn(instrument, next)
+      return { id, price, move: price / latestQuote(instrument, today).price - 1 }
+    })
+    .sort((one, other) => Math.abs(other.move) - Math.abs(one.move))
   const away = (id: string, factor: number) =>
     round(latestQuote(findInstrument(id)!, today).price * factor, 2)
   for (const [id, direction, anchor_price, remark] of [
@@ -309,7 +314,7 @@ function saveExtras(account: Account) {
     ['us-lksp', 'sell', away('us-lksp', 1.15), ''],
     ['a-519801', 'buy', away('a-519801', 0.96), '加仓 1 手'],
     // Reached on the next trading day, so that one sees what happens then.
-    ['a-309011', chipsNext < chipsToday ? 'buy' : 'sell', chipsNext, ''],
+    [lively!.id, lively!.move < 0 ? 'buy' : 'sell', lively!.price, ''],
   ] as const) {
     setAnchor(account, of(id), direction, { anchor_price, remark })
   }

@@ -57,7 +57,11 @@ test('prices of a whole portfolio are awaited at once; the one that is reached t
     await start('2026-12-23')
     ;({ page } = walk)
     await page.getByText('已触发 · 1').waitFor()
-    await page.getByRole('listitem').first().getByText('沐光芯片').waitFor()
+    await page
+      .getByRole('listitem')
+      .first()
+      .getByText(/已(跌破|涨破)/)
+      .waitFor()
     await page.getByRole('button', { name: '重置' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
     await page.getByText('未触发 · 5').waitFor()

@@ -4,6 +4,7 @@ import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import { groupBy } from '../display'
 import { requireHolding, type Holding } from '../holding'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import { anchorRecord, type StoredAnchor } from './anchors'
@@ -44,13 +45,19 @@ export function changeAnchor(account: Account, anchor: StoredAnchor, change: Cha
   return changed
 }
 
-/** A holding has one anchor in each direction: a second one takes the place of the first. */
-export function setAnchor(account: Account, holding: Holding, wanted: unknown, change: Change): StoredAnchor {
+/** A holding has one anchor in each direction: `before`, where there is one, which the new price changes. */
+export function setAnchor(
+  account: Account,
+  holding: Holding,
+  wanted: unknown,
+  change: Change,
+  before: StoredAnchor | null = anchorsOf(account, holding).find(({ direction }) => direction === wanted) ??
+    null,
+): StoredAnchor {
   if (!watchedBy(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
   const direction = oneOf(wanted, ['buy', 'sell'], '方向')
   const { anchor_price } = change
   if (!anchor_price) fail(422, '请输入锚点价格')
-  const before = anchorsOf(account, holding).find((anchor) => anchor.direction === direction)
   if (before) return changeAnchor(account, before, change)
   const anchor: StoredAnchor = {
     ...{ id: account.newId(), asset_id: holding.id, direction, armed_on: account.today },
@@ -63,16 +70,22 @@ export function setAnchor(account: Account, holding: Holding, wanted: unknown, c
 /** Those of one portfolio at once; an anchor without a price is taken away. */
 export function setAnchors(account: Account, body: Body): void {
   const portfolio = requirePortfolio(account, body.portfolio_id)
+  const known = new Map(
+    account.list('price_anchors').map((anchor) => [`${anchor.direction} ${anchor.asset_id}`, anchor]),
+  )
   for (const { asset_id, direction, ...item } of readRecords(body.items, '锚点')) {
     const holding = requireHolding(account, asset_id)
     if (holding.portfolio_id !== portfolio.id) fail(422, '资产不在所选的组合里')
+    const place = `${String(direction)} ${holding.id}`
+    const before = known.get(place) ?? null
     if (item.anchor_price === null) {
-      const former = anchorsOf(account, holding).find((anchor) => anchor.direction === direction)
-      if (former) account.remove('price_anchors', former.id)
+      if (before) account.remove('price_anchors', before.id)
+      known.delete(place)
       continue
     }
     const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
-    setAnchor(account, holding, direction, readAnchor({ ...item, notify_enabled }))
+    const change = readAnchor({ ...item, notify_enabled })
+    known.set(place, setAnchor(account, holding, direction, change, before))
   }
 }
 
@@ -83,6 +96,7 @@ export const anchorRecords = (account: Account, holding: Holding) =>
 export function editableAnchors(account: Account, portfolioId: string): EditableAnchorAsset[] {
   const { id } = requirePortfolio(account, portfolioId)
   const isSoldOut = (holding: Holding) => Number(account.book.valuation(holding).cleared)
+  const known = groupBy(account.list('price_anchors'), ({ asset_id }) => asset_id)
   return arrangedHoldings(account)
     .filter((holding) => holding.portfolio_id === id)
     .sort((one, other) => isSoldOut(one) - isSoldOut(other))
@@ -90,7 +104,7 @@ export function editableAnchors(account: Account, portfolioId: string): Editable
       const instrument = watchedBy(holding)
       if (!instrument) return []
       const quote = latestQuote(instrument, account.today)
-      const anchors = anchorRecords(account, holding)
+      const anchors = (known.get(holding.id) ?? []).map((anchor) => anchorRecord(account, anchor))
       return {
         asset_id: holding.id,
         asset_name: account.book.nameOf(holding),
