@@ -36,12 +36,13 @@ export function tell(account: Account, news: News): void {
   const id = pile?.id ?? nextId(account)
   account.put('notifications', String(id), {
     id,
-    type: date < shiftDate(today, -freshDays) ? 'normal' : type,
+    type,
     title,
     content: pile?.id
       ? `${content}\n${pile.since} 以来这样的消息共有 ${pile.count} 条，这是最近的一条。`
       : content,
     is_read: false,
+    popup_dismissed: date < shiftDate(today, -freshDays),
     create_time: (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString(),
     action_type: 'open_page',
     action_data: { page, params },

@@ -141,7 +141,9 @@ test('a year away leaves no flood: what came again and again is told as one, but
   expect(days()).toHaveLength(8)
   const [oldest] = told().filter(([, title]) => title === '定投已执行')
   expect(oldest![2]).toContain('2026-01-26 以来这样的消息共有 46 条')
-  expect(account.list('notifications').every(({ type }) => type === 'normal')).toBe(true)
+  // And none of it opens by itself.
+  const important = account.list('notifications').filter(({ type }) => type === 'important')
+  expect(important.map(({ popup_dismissed }) => popup_dismissed)).toEqual([true, true])
 })
 
 test("a message whose id the app can't ask for gets a number", () => {

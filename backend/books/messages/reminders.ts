@@ -54,8 +54,9 @@ const endings: Source = ({ book }, from, to) =>
     if (book.valuation(holding).value.own <= 0) return []
     const name = book.nameOf(holding)
     const about = {
-      ...{ about: `ending ${holding.id}` },
-      ...{ page: '/subpages/asset/detail/detail', params: { assetId: holding.id } },
+      about: `ending ${holding.id}`,
+      page: '/subpages/portfolio/detail/detail',
+      params: { id: holding.portfolio_id, assetId: holding.id, action: 'showAsset' },
     }
     return [
       {

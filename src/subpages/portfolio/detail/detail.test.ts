@@ -226,12 +226,17 @@ test('the address may ask for the form of a custom holding, also when nothing co
   expect(document.body.textContent).toContain('添加自定义资产')
 })
 
-test('the address may ask for the tags of a holding, once', async () => {
-  await open(`&action=editTags&assetId=${car}`)
-  expect(document.body.textContent).toMatch(/设置资产标签.*旧车/)
+test.each([
+  ['the tags', 'editTags', '设置资产标签'],
+  ['the particulars', 'showAsset', '资产信息'],
+])('the address may ask for %s of a holding, once', async (_, action, title) => {
+  await open(`&action=${action}&assetId=${car}`)
+  const sheet = () => document.querySelector('[role="dialog"]')?.textContent ?? ''
+  expect(sheet()).toMatch(title)
+  expect(sheet()).toContain('旧车')
   await press('关闭')
   await comeBack()
-  expect(document.body.textContent).not.toContain('设置资产标签')
+  expect(document.body.textContent).not.toContain(title)
 })
 
 test('holdings that could not be loaded are not none', async () => {
