@@ -93,6 +93,7 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     'all holdings': () => ask('GET', '/assets/'),
     'trend of a year': () => ask('GET', '/assets/trend?time_range=1y'),
     'all dividends': () => ask('GET', '/analysis/dividends/'),
+    'cost of an index': () => ask('GET', '/index-analysis/990300.SH'),
     'profits of one day': () => ask('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
     'history of a portfolio': () => ask('GET', `/portfolios/${portfolio!.id}/history`),
     'profit calendar and trend': async () => {

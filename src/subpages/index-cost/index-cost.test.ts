@@ -1,0 +1,130 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { createAsset } from '@/records/assets'
+import { getFeedbackList } from '@/records/feedback'
+import { getIndexAnalysis, getIndexOverview, updateIndexMembers } from '@/records/indexes'
+import { createPortfolio } from '@/records/portfolios'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import AllIndexes from './all-indexes.vue'
+import Analysis from './index.vue'
+
+let page: VueWrapper
+let portfolio_id: string
+const code = '990300.SH'
+
+/** Counted, not bought: it has no part in the cost point. */
+const hold = async (system_asset_id: string, name: string) => {
+  const body = {
+    ...{ portfolio_id, system_asset_id, name, type: 'fund', code: '', quantity: 100 },
+    is_custom: false as const,
+  }
+  return (await call(createAsset, { body })).id
+}
+const tap = async (text: string) => {
+  await page
+    .findAll('button')
+    .find((button) => button.text() === text)!
+    .trigger('click')
+  await settle()
+}
+const members = async () => (await call(getIndexAnalysis, { code })).assets.map(({ asset_id }) => asset_id)
+const openAnalysis = async (address = `index_code=${code}`) => {
+  page = await openPage(`subpages/index-cost/index?${address}`, Analysis)
+  await settle(2000)
+}
+
+beforeEach(async () => {
+  await openApp('2026-12-22')
+  portfolio_id = (await call(createPortfolio, { body: { name: '股票账户' } })).id
+})
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('an index is hidden at once, and comes back where the service refuses', async () => {
+  await hold('a-519801', '澜石大盘300ETF')
+  page = await openPage('subpages/index-cost/all-indexes', AllIndexes)
+  await settle(2000)
+  network.trouble = (_path, method) => (method === 'PUT' ? 'held' : undefined)
+  await tap('隐藏')
+  expect(page.text()).toMatch(/显示中 0.*已隐藏 1/)
+  await arrive()
+  await settle(2000)
+  expect((await call(getIndexOverview)).indexes).toMatchObject([{ is_hidden: true, visible: false }])
+
+  network.trouble = (_path, method) => (method === 'PUT' ? 'refused' : undefined)
+  await press('已隐藏')
+  await tap('显示')
+  await settle(500)
+  expect(page.text()).toMatch(/显示中 0.*已隐藏 1/)
+  expect(openLayers.toast?.title).toBe('操作失败，请重试')
+})
+
+test('an index that is missing can be asked for', async () => {
+  page = await openPage('subpages/index-cost/all-indexes?feedback=1', AllIndexes)
+  await settle(2000)
+  await press('提交反馈')
+  expect(openLayers.toast?.title).toBe('请填写指数名称')
+  const [name] = document.querySelectorAll<HTMLInputElement>('[role=dialog] input')
+  name!.value = ' 全球债券 '
+  name!.dispatchEvent(new Event('input'))
+  await press('提交反馈')
+  await settle(2000)
+  expect(await call(getFeedbackList)).toMatchObject([
+    { type: 'index_apply', content: '【指数申请】\n指数名称：全球债券\n指数代码：未填写' },
+  ])
+})
+
+test('who takes a member out leaves those that came meanwhile', async () => {
+  const etf = await hold('a-519801', '澜石大盘300ETF')
+  await openAnalysis()
+  const fund = await hold('a-980101-otc', '澜石大盘300指数联接A')
+  const share = await hold('a-609101', '澜川银行')
+  await call(updateIndexMembers, { code, body: { asset_ids: [etf, fund, share] } })
+  await tap('未计入')
+  network.trouble = (path, method) => (path.endsWith(code) && method === 'GET' ? 'refused' : undefined)
+  await press('从方案移除')
+  await settle(5000)
+  expect(await call(getIndexOverview)).toMatchObject({ indexes: [{ asset_count: 3 }] })
+  network.trouble = () => undefined
+  await press('从方案移除')
+  await settle(1000)
+  await press('移除')
+  await settle(2000)
+  expect(await members()).toEqual([fund, share])
+  expect(page.text()).toContain('2 只')
+})
+
+test('the last answer that was asked for stays, and an unknown index is told', async () => {
+  await hold('a-519801', '澜石大盘300ETF')
+  await openAnalysis()
+  const change = () => page.get('.change').text()
+  const year = change()
+  network.trouble = (path) => (path.endsWith(code) ? 'held' : undefined)
+  await press('近3月')
+  expect(change()).toBe(year)
+  network.trouble = () => undefined
+  await press('近1月')
+  await settle(1000)
+  const month = change()
+  await arrive()
+  expect([change(), month === year]).toEqual([month, false])
+
+  network.trouble = (path) => (path.endsWith(code) ? 'refused' : undefined)
+  await press('近2年')
+  await settle(5000)
+  expect(change()).toBe(month)
+  expect(page.get('[aria-selected=true]').text()).toBe('近1月')
+  page.unmount()
+
+  network.trouble = () => undefined
+  for (const address of ['index_code=990000.SH', 'plan_id=gone', '']) {
+    await openAnalysis(address)
+    expect(page.text()).toContain('这条指数不存在')
+    page.unmount()
+  }
+})
