@@ -18,7 +18,9 @@ test('what an index has cost follows from its trades, also once an asset was tak
     await top.getByText('买卖记录').waitFor()
     const before = await figure('成本点位')
     await top.getByRole('tab', { name: '近3月' }).click()
-    await expect.poll(() => top.getByRole('tab', { name: '近3月' }).getAttribute('aria-selected')).toBe('true')
+    await expect
+      .poll(() => top.getByRole('tab', { name: '近3月' }).getAttribute('aria-selected'))
+      .toBe('true')
     expect(await figure('成本点位')).toBe(before)
 
     await top.getByRole('button', { name: '管理' }).click()

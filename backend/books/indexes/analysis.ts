@@ -18,38 +18,57 @@ const both = <Name extends string>(name: Name, total: Total | undefined) =>
     number | null
   >
 
-/** What counts for an index, each with its trades, oldest first. */
+type Named = Pick<IndexTrade, 'asset_id' | 'asset_name' | 'code' | 'portfolio_name'>
+
+/** By the entries of a holding, which are listed anew when one of them changes. */
+const kept = new WeakMap<object, { about: string; trades: IndexTrade[] }>()
+
+/** The buys and sells of a holding up to today, oldest first. */
+function tradesOf({ book, today }: Account, index: Index, holding: Holding, named: Named, currency: string) {
+  const entries = book.entries(holding.id)
+  const about = JSON.stringify([index.code, today, currency, named])
+  const known = kept.get(entries)
+  if (known?.about === about) return known.trades
+  const { asset_id, asset_name, code, portfolio_name } = named
+  const trades: IndexTrade[] = []
+  for (const { date, type, amount, original_amount } of entries) {
+    if (date > today) break
+    if (type !== 'buy' && type !== 'sell') continue
+    const level = tradingLevel(index, date, today)
+    const money = { own: original_amount ?? 0, cny: amount ?? 0 }
+    trades.push({
+      date,
+      point_date: level?.date === date ? undefined : level?.date,
+      direction: type === 'buy' ? 'buy' : 'sell',
+      point: level?.close ?? null,
+      asset_id,
+      asset_name,
+      code,
+      portfolio_name,
+      amount: round(money.cny, 2),
+      display_amount: round(showIn(currency, money, holding, today), 2),
+    })
+  }
+  kept.set(entries, { about, trades })
+  return trades
+}
+
+/** What counts for an index, each with its trades. */
 function countedFor(account: Account, index: Index, holdings: Holding[], currency: string) {
   const { book, today } = account
   const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
   return holdings.map((holding) => {
-    const asset_id = holding.id
-    const asset_name = book.nameOf(holding)
-    const code = findInstrument(holding.system_asset_id)?.code ?? ''
-    const portfolio_name = portfolios.get(holding.portfolio_id) ?? ''
-    const trades: IndexTrade[] = []
-    for (const { date, type, amount: cny = 0, original_amount: own } of book.entries(holding.id)) {
-      if (date > today) break
-      if (type !== 'buy' && type !== 'sell') continue
-      const level = tradingLevel(index, date, today)
-      const money = { own: own ?? 0, cny: cny ?? 0 }
-      trades.push({
-        date,
-        point_date: level?.date === date ? undefined : level?.date,
-        direction: type === 'buy' ? 'buy' : 'sell',
-        point: level?.close ?? null,
-        asset_id,
-        asset_name,
-        code,
-        portfolio_name,
-        amount: round(money.cny, 2),
-        display_amount: round(showIn(currency, money, holding, today), 2),
-      })
+    const named = {
+      asset_id: holding.id,
+      asset_name: book.nameOf(holding),
+      code: findInstrument(holding.system_asset_id)?.code ?? '',
+      portfolio_name: portfolios.get(holding.portfolio_id) ?? '',
     }
+    const trades = tradesOf(account, index, holding, named, currency)
     const { cleared, value } = book.valuation(holding)
     const reason = excludedBecause(trades, cleared)
     const member: IndexMember = {
-      ...{ asset_id, asset_name, code, portfolio_name },
+      ...named,
       ...{ market_value: value.cny, display_market_value: showIn(currency, value, holding, today) },
       ...{ cost_included: reason === undefined, cost_excluded_reason: reason ?? null },
       recorded_net_buy: investedBy(trades, 'amount'),
