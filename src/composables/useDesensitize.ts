@@ -51,8 +51,11 @@ export function useDesensitize() {
     return point < 0 ? hidden : text.slice(0, point) + hidden + text.slice(point + 1)
   }
 
-  /** The same for "1.2万": a hidden amount doesn't tell either that it has five digits. */
-  const maskCompact = (text: string) => maskFormatted(text).replace('*万', '*')
+  /**
+   * The same for "1.2万": a hidden amount doesn't tell either that it has five digits. Where there is no figure, as in
+   * "--", there is none to hide.
+   */
+  const maskCompact = (text: string) => (/\d/.test(text) ? maskFormatted(text).replace('*万', '*') : text)
 
   /** Hides the names that a sentence of the service quotes. */
   const maskQuoted = (text: string) => text.replace(/(?<=「)[^」]+/g, maskName)
