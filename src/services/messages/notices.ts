@@ -25,6 +25,12 @@ export function readActionData(data: ImportantNotice['action_data']): Notificati
   }
 }
 
+/** The books quote names in 「」; people do so with any word. What the books tell leads to a page of theirs. */
+export function quotesNames({ action_data: data }: Pick<ImportantNotice, 'action_data'>): boolean {
+  const { page } = readActionData(data)
+  return page !== undefined && !page.includes('subpages/my/')
+}
+
 /** The page that an action leads to, with its query. */
 export function actionPath({
   page = '',

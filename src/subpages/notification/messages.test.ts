@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { navigateTo, topPage } from '@/platform/pages'
 import { createLiability } from '@/records/liabilities'
+import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
@@ -47,6 +48,11 @@ test('a message leads to what it tells of, and is read from then on', async () =
   await settle(2000)
   expect(page.text()).toContain('未读 22')
   expect(rows()[0]!.classes()).not.toContain('unread')
+
+  useUserStore().setHideAssets(true)
+  useUserStore().setUserHideName(true)
+  await settle()
+  expect(rows()[0]!.text()).toContain('「借**2」的还款日是 2026-12-20')
 })
 
 test('a piece that fails leaves the others and is fetched once more; all are read together, or none', async () => {
