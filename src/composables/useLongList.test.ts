@@ -18,6 +18,11 @@ const getRows = get(
   record<Slice>('items'),
   asks<{ type?: string; skip?: number; limit?: number }>(),
 )
+const getPages = get(
+  '/transactions/pages',
+  record<{ records: Slice['items'] }>('records'),
+  asks<{ page: number; size: number }>(),
+)
 const book = post('/transactions/', done)
 
 /** Newest first. */
@@ -39,6 +44,9 @@ beforeEach(() => {
     }
     if (fails) return Response.json({}, { status: 400 })
     const query = new URL(request.url).searchParams
+    const [page, size] = [Number(query.get('page')), Number(query.get('size'))]
+    if (page)
+      return Response.json({ records: rows.slice((page - 1) * size, page * size).map((id) => ({ id })) })
     const [skip, limit] = [Number(query.get('skip')), Number(query.get('limit'))]
     const found = rows.filter((id) => query.get('type') !== 'even' || id % 2 === 0)
     return Response.json({
@@ -78,4 +86,20 @@ test('after a write as much is there as before, and another filter begins at its
   type.value = 'even'
   await flushPromises()
   expect([ids(list).length, ids(list)[0], list.total.value]).toEqual([20, 50, 25])
+})
+
+test('a service that tells no total has more to come until a piece is not full', async () => {
+  rows = rows.slice(0, 40)
+  const { result: list } = onPage(() => useLongList('pages', () => ({}), getPages, { byPage: 'size' }))
+  await flushPromises()
+  const seen = []
+  for (let turn = 0; turn < 3; turn++) {
+    seen.push([list.items.value.length, list.hasMore.value])
+    await list.loadMore()
+  }
+  expect(seen).toEqual([
+    [20, true],
+    [40, true],
+    [40, false],
+  ])
 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { done, get, list, orNone, post, record, sends } from '@/records/endpoint'
+import { done, get, list, orNone, post, record, sealed, sends } from '@/records/endpoint'
 import { call } from './call'
 
 interface Fund {
@@ -13,9 +13,11 @@ const getFund = get('/funds/:id', record<Fund>('id'))
 const getSettings = get('/settings', record<{ mode?: string }>())
 const getFunds = get('/funds/', list<Fund>())
 const getCharts = get('/charts', list<Fund>('list'))
+const getTasks = get('/admin/tasks', sealed(orNone(list<Fund>())))
 const getEntry = get('/entry', orNone(record<Fund>('id')))
 const save = post('/funds/', record<Fund>('id'), sends<{ name: string }, { from?: string }>())
 const confirm = post('/confirm', done)
+const publish = post('/admin/versions', sealed(done))
 
 let answer: unknown
 let asked: Request[]
@@ -31,10 +33,10 @@ beforeEach(() => {
 afterEach(() => setTransport())
 
 const fund = { id: 'a', code: '110011' }
-const sealed = (data: unknown) => ({ code: 0, data })
+const sealedIn = (data: unknown) => ({ code: 0, data })
 test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ['a bare record', () => call(getFund, { id: 'a' }), fund, fund],
-  ['a record in an envelope', () => call(getFund, { id: 'a' }), sealed(fund), fund],
+  ['a record in an envelope', () => call(getFund, { id: 'a' }), sealedIn(fund), fund],
   ['a record in an envelope without a code', () => call(getFund, { id: 'a' }), { data: fund }, fund],
   [
     'a record that has data itself',
@@ -42,11 +44,13 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
     { id: 'a', data: [1] },
     { id: 'a', data: [1] },
   ],
-  ['settings of which none is set', () => call(getSettings), sealed({}), {}],
+  ['settings of which none is set', () => call(getSettings), sealedIn({}), {}],
   ['a list', () => call(getFunds), [fund], [fund]],
-  ['an empty list in an envelope', () => call(getFunds), sealed([]), []],
-  ['a list below its name', () => call(getCharts), sealed({ list: [fund] }), [fund]],
-  ['nothing, where that is an answer', () => call(getEntry), sealed(null), null],
+  ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
+  ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],
+  ['nothing, where that is an answer', () => call(getEntry), sealedIn(null), null],
+  ['a sealed list', () => call(getTasks), sealedIn([fund]), [fund]],
+  ['a seal around nothing', () => call(getTasks), { code: 0 }, null],
   [
     'a stored entry that the backend says little of',
     () => call(save, { body: { name: 'x' } }),
@@ -82,6 +86,8 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
     { code: 1, message: '重名了', data: null },
     '重名了',
   ],
+  ['a list that should be sealed', () => call(getTasks), [fund], '请求失败'],
+  ['a seal of another kind', () => call(publish), { code: '0' }, '请求失败'],
   ['a refusal where none would be an answer', () => call(getEntry), { code: 7, message: '请稍候' }, '请稍候'],
 ])('%s is a failure, told once', async (_, ask, body, said) => {
   vi.useFakeTimers({ now: Date.now() + (later += 60_000) })
