@@ -33,6 +33,14 @@ export const ENV_NAME = config.name
 export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
 export const WEB_URL = ownBackend ? `${ownBackend}/web-login` : config.webUrl
 export const HELP_SITE_URL = config.helpSiteUrl
+/** Without it the app's own help pages answer. */
+export const HAS_HELP_SITE = Boolean(import.meta.env.VITE_HELP_SITE_URL)
+export const WEBSITE_URL = import.meta.env.VITE_WEBSITE_URL || 'https://velmora.example'
+/** Under which the service is registered, where that can be looked up. */
+export const SITE_FILING = {
+  number: import.meta.env.VITE_SITE_FILING || '示例 ICP 备 00000000 号',
+  address: 'https://beian.miit.gov.cn/',
+}
 /** The host of example pictures. */
 export const PICTURES_URL =
   import.meta.env.VITE_PICTURES_URL || (ownBackend ?? 'https://pictures.velmora.example')

@@ -176,6 +176,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['webview/webview', '加载中...', 'system-bar'],
     ],
   ],
+  ['subpages/help', [['help', '使用帮助']]],
   [
     'subpages/notification',
     [

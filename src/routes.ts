@@ -39,7 +39,8 @@ async function loadPage(folder: string, path: string): Promise<Component> {
     folder === 'pages'
       ? await pageFiles[`./pages/${path}.vue`]?.()
       : (await areas[`./${folder}/index.ts`]?.())?.[path]
-  return built ?? (await import('./components/shell/coming-page/coming-page.vue')).default
+  if (!built) throw new Error(`There is no page ${folder}/${path}`)
+  return built
 }
 
 const listed: Route[] = pageTable.flatMap(([folder, rows]) =>

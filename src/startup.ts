@@ -17,7 +17,7 @@ import { storage } from '@/utils/storage'
 /** Pages that a signed-out user may open. */
 const routeWhitelist = {
   paths: ['/pages/login/login', '/pages/home/home', '/pages/my/my', '/subpages/my/about/about'],
-  folder: '/subpages/common/',
+  folders: ['/subpages/common/', '/subpages/help/'],
 }
 
 const operatorFolder = '/subpages/admin/'
@@ -75,7 +75,8 @@ function installRouteGuard(): void {
       showToast({ title: '无权限' })
       return false
     }
-    const isOpen = routeWhitelist.paths.includes(url) || url.startsWith(routeWhitelist.folder)
+    const isOpen =
+      routeWhitelist.paths.includes(url) || routeWhitelist.folders.some((folder) => url.startsWith(folder))
     if (isOpen || user.isLoggedIn) return true
     if (kind !== 'navigateBack') setTimeout(openSignInPage)
     return false

@@ -19,9 +19,8 @@ const firstVersions: VersionDraft[] = [
 
 function release(build: number, version_name: string, changelog: string): VersionDraft {
   const title = `Velmora ${version_name.slice(0, 3)}`
-  const detail_url = `${site}/releases/${version_name}`
   const reach = { platform: 'all', channels: null, update_level: 'normal', enabled: true } as const
-  return { ...reach, build, version_name, title, changelog, detail_url }
+  return { ...reach, build, version_name, title, changelog, detail_url: null }
 }
 
 /** Once for each store: what operators delete later stays deleted. */

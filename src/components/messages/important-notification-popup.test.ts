@@ -148,10 +148,5 @@ test.each([
   expect([opened, openLayers.dialogs.length > 0]).toEqual([expected, needsHelp])
   if (!needsHelp) return
   await press('查看如何更新')
-  const { path, query } = whereWeAre()
-  expect(path).toBe('subpages/common/webview/webview')
-  expect(query).toMatchObject({
-    title: '如何更新',
-    url: expect.stringContaining('/docs/guide/update?theme=light'),
-  })
+  expect(whereWeAre()).toMatchObject({ path: 'subpages/help/help', query: { topic: 'update' } })
 })

@@ -1,6 +1,5 @@
 import { computed, type Ref } from 'vue'
 import type { IconName } from '@/components/controls/app-icon/icons'
-import { HELP_SITE_URL } from '@/config'
 import { showDialog } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
 import { navigateTo, reLaunch } from '@/platform/pages'
@@ -8,7 +7,7 @@ import type { QueryInput } from '@/platform/query'
 import type { VersionInfo } from '@/records/messages'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { buildHelpUrl } from '@/services/messages/helpUrl'
+import { openHelp } from '@/services/messages/helpUrl'
 
 interface Entry {
   icon: IconName
@@ -73,11 +72,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
       {
         icon: 'help',
         title: '使用帮助',
-        open: () =>
-          go('/subpages/common/webview/webview', {
-            url: buildHelpUrl(HELP_SITE_URL, '/docs/'),
-            title: '使用帮助',
-          }),
+        open: () => openHelp('/docs/', '使用帮助'),
       },
       { icon: 'message', title: '意见反馈', open: () => go('/subpages/my/help-feedback/help-feedback') },
     ]

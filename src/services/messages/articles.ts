@@ -13,3 +13,18 @@ export function readArticles(value: unknown): HelpArticle[] | undefined {
     .filter((one): one is HelpArticle => typeof one?.path === 'string' && typeof one.title === 'string')
     .sort((one, other) => (Number(one.sort) || 0) - (Number(other.sort) || 0))
 }
+
+/** Of the app's own help pages. */
+export const ownArticles: HelpArticle[] = [
+  { path: '/docs/guide/quick-start', title: '快速上手', summary: '把分散的资产记到一本账里' },
+  {
+    path: '/docs/guide/profit/profit-introduction',
+    title: '持仓收益与累计收益',
+    summary: '两个数字各看什么',
+  },
+  {
+    path: '/docs/guide/transaction/recurring-plan',
+    title: '定投',
+    summary: '设好金额和日子，按计划自动记录',
+  },
+]

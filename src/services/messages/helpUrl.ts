@@ -1,3 +1,5 @@
+import { HAS_HELP_SITE, HELP_SITE_URL } from '@/config'
+import { navigateTo } from '@/platform/pages'
 import { useThemeStore } from '@/stores/theme'
 
 /** Articles of the help site that pages lead to. */
@@ -35,4 +37,11 @@ export function buildHelpUrl(base: string, path = ''): string {
     console.warn('[help-url] 读取主题失败，帮助站维持默认外观:', error)
     return address
   }
+}
+
+/** Opens a page of the help site inside the app; without a site, the app's own page on that topic. */
+export function openHelp(path: string, title: string): void {
+  if (HAS_HELP_SITE)
+    void navigateTo('/subpages/common/webview/webview', { url: buildHelpUrl(HELP_SITE_URL, path), title })
+  else void navigateTo('/subpages/help/help', { topic: path.replace(/^.*\//, '') || undefined })
 }

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import About from './about/about.vue'
 import AccountSettings from './account/account-settings.vue'
 import BindIdentity from './account/bind-identity.vue'
 import DeleteAccount from './account/delete-account.vue'
@@ -30,6 +31,7 @@ export default {
   'web-version/web-version': WebVersion,
   'scan-login-confirm/scan-login-confirm': ScanLoginConfirm,
   'auto-update-setting/auto-update-setting': AutoUpdateSetting,
+  'about/about': About,
   feedback: Feedback,
   'help-feedback/help-feedback': HelpFeedback,
   'feedback-list/feedback-list': FeedbackList,

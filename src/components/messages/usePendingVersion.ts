@@ -19,14 +19,17 @@ import {
 
 const checkInterval = 60_000
 
-/** The installed version, and the newer one that waits; in a browser none ever does. */
-export function usePendingVersion() {
+/**
+ * The installed version, and the newer one that waits; in a browser none ever does. Whoever shows the notes of the
+ * version in use asks for them there, too.
+ */
+export function usePendingVersion({ showsNotes = false } = {}) {
   const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
   void getAppVersion().then((version) => (installed.value = version))
 
   const question = () => {
     const version = installed.value
-    if (!version || !isInstalledApp()) return undefined
+    if (!version || !(showsNotes || isInstalledApp())) return undefined
     const { build, versionName } = version
     return {
       platform: getVersionPlatform(version),
@@ -35,10 +38,19 @@ export function usePendingVersion() {
       channel: getAppChannel() || undefined,
     }
   }
-  const check = useAnswer('version', question, checkVersion, { freshFor: checkInterval })
+  const check = useAnswer('version', question, checkVersion, {
+    freshFor: checkInterval,
+    forEverybody: showsNotes,
+  })
   const offered = computed(() => {
-    const answer = check.data.value
+    const answer = isInstalledApp() ? check.data.value : undefined
     return answer && ((answer.has_update && answer.version_info) || null)
+  })
+
+  /** A browser always runs the newest. */
+  const current = computed(() => {
+    const { current_version_info: own, latest_version_info: latest } = check.data.value ?? {}
+    return (isInstalledApp() ? own : latest) ?? null
   })
 
   /** Until the service has told, what this device has heard of before. */
@@ -59,5 +71,5 @@ export function usePendingVersion() {
     if (isInstalledApp()) pending.value = getPendingVersionInfo(installed.value?.build)
   })
 
-  return { installed, pending }
+  return { installed, pending, current, recheck: check.reload }
 }
