@@ -25,7 +25,7 @@ export const quoteCopy = {
   read() {
     const known = readSwrCache<Partial<Copy>>(name, useUserStore().userInfo)
     const { v, payload } = known?.data ?? {}
-    if (v !== 2 || typeof payload !== 'object') return undefined
+    if (v !== 2 || !payload || typeof payload !== 'object') return undefined
     return isGood(payload, Date.now() - known!.timestamp) ? { data: payload, timestamp: 0 } : undefined
   },
   /** Nothing is kept while the service has switched quotes off. */
