@@ -90,7 +90,8 @@ function cutName(name: string): string {
 function pieSeries(context: ChartContext): DrawnOption {
   const { isFullscreen } = context
   return {
-    radius: isFullscreen ? '70%' : '65%',
+    // On a phone's width, names and amounts stand beside it on lines of their own, and whole.
+    radius: isFullscreen ? '60%' : '65%',
     center: ['50%', isFullscreen ? '50%' : '40%'],
     label: {
       ...outsideLabel,
