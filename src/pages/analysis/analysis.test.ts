@@ -120,11 +120,11 @@ test('what cannot be read says so and offers another try; the device shows the l
       : backend.answer(request),
   )
   const analysis = await open()
-  expect(analysis.textContent).toContain('收益总览加载失败')
+  expect(analysis.textContent).toContain('数据加载失败')
   expect(analysis.textContent).toContain('覆盖率 --')
   expect(analysis.textContent).not.toContain('100%')
   fails = false
-  await press('收益总览加载失败')
+  await press('数据加载失败')
   await settle()
   const total = formatSignedMoney((await call(getProfitOverview, {})).total_pnl)
   expect(analysis.textContent).toContain(total)

@@ -1,0 +1,37 @@
+import {
+  computed,
+  inject,
+  onBeforeUnmount,
+  onMounted,
+  provide,
+  shallowReactive,
+  type InjectionKey,
+} from 'vue'
+
+type Retry = () => void
+interface Outage {
+  failures: Set<Retry>
+  isToldAbove: () => boolean
+}
+const outageKey: InjectionKey<Outage> = Symbol('outage')
+
+/**
+ * One outage is told once: where several parts of a page couldn't be read, the page says so above them, with one retry
+ * for all, and they fall silent. `isToldAbove` says that it does so anyway.
+ */
+export function gatherFailures(isToldAbove = () => false) {
+  const failures = shallowReactive(new Set<Retry>())
+  provide(outageKey, { failures, isToldAbove })
+  return {
+    isOutage: computed(() => failures.size > 1),
+    retryAll: () => [...failures].forEach((retry) => retry()),
+  }
+}
+
+/** For what tells of a failure within a page: whether the page does that for it. */
+export function useFailure(retry: Retry) {
+  const outage = inject(outageKey, undefined)
+  onMounted(() => outage?.failures.add(retry))
+  onBeforeUnmount(() => outage?.failures.delete(retry))
+  return computed(() => Boolean(outage && (outage.isToldAbove() || outage.failures.size > 1)))
+}
