@@ -54,19 +54,18 @@ test('a portfolio unfolds into its assets, which say what they are worth', () =>
   expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
 })
 
-test('an order turns what the backend ordered, and sorts the rest by the figure that is shown', () => {
+test('every ranking begins with its largest figure or its smallest, gain or loss alike', () => {
   const rows = (...figures: number[]) =>
     figures.map((pnl) => ({ id: `${pnl}`, name: '', pnl, display_pnl: -pnl }))
   const lists = { profit_top: rows(500, 300, 100), loss_top: rows(-100, -50, -10) }
-  const arranged = (kind: 'holding' | 'cumulative', place: number, currency?: string) => {
-    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][place]!, kind, currency)
+  const arranged = (kind: 'holding' | 'cumulative', place: number) => {
+    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][place]!, kind)
     return [...profit_top, ...loss_top].map(({ pnl }) => pnl)
   }
   expect(arranged('holding', 0)).toEqual([500, 300, 100, -100, -50, -10])
   expect(arranged('holding', 1)).toEqual([100, 300, 500, -10, -50, -100])
-  expect(arranged('cumulative', 0)).toEqual([500, 300, 100, -10, -50, -100])
-  expect(arranged('cumulative', 1)).toEqual([100, 300, 500, -100, -50, -10])
-  expect(arranged('cumulative', 0, 'USD')).toEqual([100, 300, 500, -100, -50, -10])
+  expect(arranged('cumulative', 0)).toEqual([500, 300, 100, -100, -50, -10])
+  expect(arranged('cumulative', 1)).toEqual([100, 300, 500, -10, -50, -100])
 })
 
 const day = { pnl_mode: 'live', updated_count: 7, total_count: 10 } as TodayProfitRanking

@@ -62,10 +62,10 @@ export function fractionText(rate: Figure): string {
 const join = (...parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(' · ')
 
 export function portfolioRows(rows: Ranked[], words: RankWords): RankRow[] {
-  const { kind, masks, isPage } = words
+  const { kind, masks } = words
   return rows.map((row) => ({
     id: row.id,
-    name: kind === 'annual' && !isPage ? masks.maskName(row.name) : row.name,
+    name: masks.maskName(row.name),
     notes: [join(valueText(row, words), progressText(row))].filter(Boolean),
     ...figures(row, words),
     parts: row.assets?.map((part) => {
@@ -93,7 +93,7 @@ const assetLine = (row: Ranked, words: RankWords): RankLine => ({
 
 function assetNotes(row: Ranked, words: RankWords): string[] {
   const { kind, masks, isPage } = words
-  const portfolio = row.portfolio_name ?? ''
+  const portfolio = row.portfolio_name ? masks.maskName(row.portfolio_name) : ''
   const code = row.code ? masks.maskCode(row.code) : ''
   const value = valueText(row, words)
   if (kind === 'daily') return [join(code, value), portfolio]

@@ -53,8 +53,8 @@ export const rankOrders: Record<RankedKind, RankOrder[]> = {
 type Lists = Pick<Ranking<Ranked>, 'profit_top' | 'loss_top'>
 
 /**
- * The two lists in the order that the user chose. Ordered by the backend, each begins with its largest figure, gain or
- * loss alike, and turns around as a whole; the others follow the figure itself, from the best to the worst.
+ * The two lists in the order that the user chose: each begins with its largest figure, or with its smallest, gain or
+ * loss alike. Those that the backend ordered only turn around.
  */
 export function arrangeRanking(
   { profit_top, loss_top }: Lists,
@@ -67,7 +67,8 @@ export function arrangeRanking(
       ? { profit_top, loss_top }
       : { profit_top: [...profit_top].reverse(), loss_top: [...loss_top].reverse() }
   }
-  const figure = (row: Ranked) => (kind === 'annual' ? readFigure(row.xirr) : shownProfit(row, currency)) ?? 0
+  const figure = (row: Ranked) =>
+    Math.abs((kind === 'annual' ? readFigure(row.xirr) : shownProfit(row, currency)) ?? 0)
   const sorted = (rows: Ranked[]) =>
     [...rows].sort((one, other) => (figure(other) - figure(one)) * (descending ? 1 : -1))
   return { profit_top: sorted(profit_top), loss_top: sorted(loss_top) }
