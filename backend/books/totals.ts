@@ -146,6 +146,12 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
+/** Others have a new price only when their owner brings one, so nobody waits for it. */
+function hasMarket({ system_asset_id }: Holding): boolean {
+  const instrument = findInstrument(system_asset_id)
+  return instrument !== undefined && !instrument.knownPrices
+}
+
 /**
  * What a listed holding's profit of a day waits for. It counts as updated once it has the price of that very day, or of
  * the last on which its market was open; what was only just added has no profit before its second price.
@@ -156,6 +162,7 @@ export function awaits(
   today: string,
 ): 'awaiting_quote' | 'new_asset' | undefined {
   const instrument = findInstrument(holding.system_asset_id)!
+  if (instrument.knownPrices) return undefined
   const due = toDate(tradingDayUpTo(instrument.market, toDay(day)))
   if (latestQuote(instrument, today).date < due) return 'awaiting_quote'
   return figures.daily ? undefined : 'new_asset'
@@ -167,7 +174,7 @@ export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =
 
 /** How many have their price of a day: the newest of them all, unless another is asked for. */
 export function priceProgress(counted: Counted[], today: string, day?: string) {
-  const active = counted.filter(({ holding, figures }) => holding.system_asset_id && figures.quantity > 0)
+  const active = counted.filter(({ holding, figures }) => hasMarket(holding) && figures.quantity > 0)
   const dates = active.map(({ holding }) => latestQuote(findInstrument(holding.system_asset_id)!, today).date)
   const priceDate = dates.reduce((newest, date) => (date > newest ? date : newest), '')
   const waiting = active.flatMap((one) => awaits(one, day ?? priceDate, today) ?? [])

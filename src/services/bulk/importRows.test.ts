@@ -7,7 +7,10 @@ import {
   importItem,
   importProblem,
   lacksOnlyFee,
+  isImportable,
+  isIncomplete,
   leaveAmountOut,
+  missingText,
   rowOfPicture,
   rowOfStatement,
   unitsBasis,
@@ -49,6 +52,21 @@ test('units are worked out only for a fund, and only once its fee is known', () 
   expect(unitsOf(editRow(row, { isFeeless: true }), unrated)).toBe(800)
   expect(unitsOf(editRow(row, { fee: '1' }), { ...fund, is_exchange_traded: true })).toBe(0)
   expect(unitsOf(editRow(row, { choice: 'sell' }), fund)).toBe(0)
+})
+
+test('a row without a readable date waits for one', () => {
+  const row = rowOfStatement({
+    ...item({ trade_date: '' }),
+    asset_id: 'a',
+    asset_name: '',
+    portfolio_id: 'p',
+  })
+  expect([isImportable(row), isIncomplete(row), missingText(row)]).toEqual([
+    false,
+    true,
+    '这行缺少交易日期。',
+  ])
+  expect(isImportable(editRow(row, { date: '2026-03-02' }))).toBe(true)
 })
 
 test('only whole rows that are new are ticked by themselves, and a duplicate is sent as one', () => {
