@@ -1,4 +1,5 @@
 import type { Account } from './account'
+import { settleDue } from './books/due'
 import type { Collections } from './collections'
 import type { Context } from './context'
 
@@ -9,6 +10,8 @@ const arranged = ['portfolios', 'goals']
 
 /** Brings all that another account holds into this one; after that there is no other account. */
 export function takeOver({ store }: Context, account: Account, other: Account): void {
+  // What fell due while nobody opened the other one is booked and told like everything before.
+  settleDue(other)
   const named = joinCashAccounts(account, other)
   // What both were told, such as a welcome, stands there once.
   const told = new Set(account.list('notifications').map(textOf))
