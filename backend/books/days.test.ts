@@ -203,4 +203,17 @@ test('without the buy that it came from, a sale leaves nothing below zero, and t
   expect(cumulative_pnl).toBeCloseTo(0, 1)
   const { totalAssets } = await ask<{ totalAssets: number }>('GET', '/assets/home-stats')
   expect(totalAssets).toBe(original_amount)
+
+  // Nothing more is sold than is there, and what is there can be sold, corrected and explained.
+  const sale = { type: 'sell', date: '2026-02-27', quantity: 51, original_amount: 51 }
+  const refusal = { detail: '卖出份额超过当时持有的份额' }
+  expect(await record(fund, sale, 422)).toMatchObject(refusal)
+  expect(await ask('POST', '/transactions/preview', { asset_id: fund.id, ...sale }, 422)).toMatchObject(
+    refusal,
+  )
+  await record(fund, { type: 'adjustment', date: '2026-02-27', quantity: -10 })
+  await record(fund, { ...sale, quantity: 40 })
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 0, is_oversold: true })
+  await trade('buy', '2026-02-24', 80)
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 0, is_oversold: false })
 })

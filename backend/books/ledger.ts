@@ -73,8 +73,8 @@ export interface Position {
   sold: boolean
   firstDate?: string
   clearedDate?: string
-  /** The lowest quantity on the way since the last baseline; below zero when more was sold than held. */
-  lowest: number
+  /** How much more was taken out than held since the last baseline. */
+  missing: number
   /** The quantity after each date that changed it. */
   steps: { date: string; quantity: number }[]
 }
@@ -120,7 +120,7 @@ function emptyPosition(): Position {
     hasAmountsOnly: false,
     flowsComplete: true,
     sold: false,
-    lowest: 0,
+    missing: 0,
     steps: [],
   }
 }
@@ -234,7 +234,7 @@ function removeUnits(position: Position, quantity: number, worth: Money) {
 
 /** More was taken out than is recorded to have been there. Nobody holds less than nothing, nor earns by it. */
 function addMissing(position: Position, worth: Money) {
-  position.lowest = Math.min(position.lowest, position.quantity)
+  position.missing -= position.quantity
   position.quantity = 0
   position.counted = add(position.counted, worth)
   position.flowsComplete = false
@@ -292,7 +292,7 @@ function setQuantity(position: Position, quantity: number, entry: Entry, worth: 
   if (!isReached && !(isBeginning(entry) && position.hasAmountsOnly)) position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
-  position.lowest = 0
+  position.missing = 0
   if (quantity > 0) position.clearedDate = undefined
 }
 

@@ -61,7 +61,8 @@ export interface Valuation {
   interest?: { total: number; today: number }
   /** The quantity, or the value of a custom asset, after each date that changed it. */
   steps: { date: string; quantity: number }[]
-  oversold: boolean
+  /** How much more was taken out than was there, in units or in the money of a custom asset. */
+  missing: number
 }
 
 /** An amount as it is shown. */
@@ -104,7 +105,7 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
     entries.filter(({ date }) => date <= today),
     today,
   )
-  return { ...figures, oversold: figures.oversold || value(entries, last).oversold }
+  return { ...figures, missing: Math.max(figures.missing, value(entries, last).missing) }
 }
 
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
@@ -142,7 +143,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     clearedDate: position.clearedDate,
     sold: position.sold,
     steps: position.steps,
-    oversold: position.lowest < -market.smallest,
+    missing: round(position.missing, 4),
   }
 }
 
@@ -276,6 +277,6 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
       date: entry.date,
       quantity: isBeginning(entry) ? sum : (sum += amount),
     })),
-    oversold: own < 0,
+    missing: Math.max(0, -own),
   }
 }

@@ -217,7 +217,7 @@ function profitFields(
     cumulative_pnl_last_anchor_value_original: profitBaseline?.own ?? null,
     ...(isSplit && exchangeParts(holding, figures)),
     has_sell_tx: figures.sold,
-    is_oversold: Boolean(instrument) && figures.oversold,
+    is_oversold: Boolean(instrument) && figures.missing > 0,
     cumulative_interest_original: interest?.total ?? null,
     today_interest: interest?.today ?? null,
   }

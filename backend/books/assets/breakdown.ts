@@ -75,7 +75,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
     if (!flows.some(({ type }) => type === 'buy')) return 'no_transactions'
     if (flows.some(({ type }) => type === 'adjustment')) return 'unsupported_adjustment'
     if (flows.some((entry) => entry.is_simple)) return 'amounts_only'
-    if (after.oversold) return 'sold_too_much'
+    if (after.missing) return 'sold_too_much'
     const isWhole = Math.abs(after.quantity - before.quantity) <= before.quantity * 0.01
     return entries.some(isBeginning) && !isWhole ? 'missing_buys' : undefined
   }

@@ -201,9 +201,12 @@ function warning(
   return { alert_type: '', alert_title: '', alert_content: '' }
 }
 
-/** Whoever pays with a money fund misses money, not units. */
+/**
+ * Nobody takes out more than there is; what was missing before holds nothing up. Whoever pays with a money fund misses
+ * money, not units.
+ */
 function refuseOversold(book: Book, holding: Holding, before: Valuation, after: Valuation, role?: 'pays') {
-  if (!after.oversold || before.oversold) return
+  if (round(after.missing - before.missing, 4) <= 0) return
   const isMoney = role === 'pays' || !holding.system_asset_id
   fail(422, isMoney ? `「${book.nameOf(holding)}」的余额不足` : '卖出份额超过当时持有的份额')
 }
