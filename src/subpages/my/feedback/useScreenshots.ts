@@ -54,7 +54,7 @@ export function useScreenshots() {
       while (flights.size) await Promise.all(flights)
       const failed = pictures.value.findIndex(({ key }) => !key)
       if (failed < 0) return pictures.value.map(({ key }) => key!)
-      showInfo(`第${failed + 1}张截图没有上传，请重试或移除`)
+      showInfo(`第${failed + 1}张截图上传失败，请重试`)
       return undefined
     },
   }
