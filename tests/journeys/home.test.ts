@@ -112,7 +112,16 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
   await saved
 
   const sections = () => home.getByRole('heading', { level: 2 }).allTextContents()
-  const arranged = ['功能中心', '价格锚点', '资产排行 Top5', '总资产趋势', '配置分析', '分红动态', '负债分析']
+  const arranged = [
+    '功能中心',
+    '价格锚点',
+    '资产排行 Top5',
+    '总资产趋势',
+    '配置分析',
+    '分红动态',
+    '负债分析',
+    '推荐阅读',
+  ]
   await expect.poll(sections).toEqual(arranged)
   await home.getByRole('button', { name: '隐藏金额' }).click()
 
