@@ -1,11 +1,13 @@
 import type { TagChoice, TagDetail } from '../../../src/records/tags'
 import type { Account } from '../../account'
 import { fail } from '../../context'
+import { orderOf } from './tagTypes'
 
-/** Every tag of the user's as it is shown, by the id of its value. */
+/** Every tag of the user's as it is shown, by the id of its value, in the order that the user gave to their types. */
 export function tagDetails(account: Account): Map<string, TagDetail> {
   const details = new Map<string, TagDetail>()
-  for (const type of account.list('tag_types')) {
+  const types = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
+  for (const type of types) {
     for (const { id, value, color } of type.values) {
       details.set(id, {
         id,
@@ -20,8 +22,10 @@ export function tagDetails(account: Account): Map<string, TagDetail> {
   return details
 }
 
-export const chosenTags = (tags: Map<string, TagDetail>, choices: TagChoice[]): TagDetail[] =>
-  choices.flatMap(({ tagValueId }) => tags.get(tagValueId) ?? [])
+export function chosenTags(tags: Map<string, TagDetail>, choices: TagChoice[]): TagDetail[] {
+  const chosen = new Set(choices.map(({ tagValueId }) => tagValueId))
+  return chosen.size ? [...tags.values()].filter(({ id }) => chosen.has(id)) : []
+}
 
 /** The list that replaces the tags of a portfolio or a holding, one value of each type. */
 export function readTagData(account: Account, tagData: unknown): TagChoice[] {

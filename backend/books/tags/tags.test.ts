@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { chosenTags, tagDetails } from './tags'
+import { openTestAccount } from '../../testAccount'
+
+test('holdings wear their tags in the order that the user gave to the types', () => {
+  const account = openTestAccount()
+  for (const [id, order] of [
+    ['用途', 1],
+    ['期限', 0],
+  ] as const) {
+    const values = [{ id: `${id}.a`, value: id, order: 0 }]
+    account.put('tag_types', id, { id, name: id, order, values })
+  }
+  const choices = ['用途', '期限'].map((id) => ({ tagTypeId: id, tagValueId: `${id}.a` }))
+  expect(chosenTags(tagDetails(account), choices).map(({ value }) => value)).toEqual(['期限', '用途'])
+})
