@@ -69,8 +69,8 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
   }
 })
 
-test('an export opens from the page, and later from its message', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+test('an export opens from the page though its answer was lost, and later from its one message', async () => {
+  const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /export/data$' })
   const { page } = walk
   const openFile = async () => {
     const download = page.waitForEvent('download')
@@ -87,7 +87,7 @@ test('an export opens from the page, and later from its message', async () => {
     expect(utils.sheet_to_json(Sheets['交易流水记录']!).length).toBeGreaterThan(100)
 
     await walk.open('subpages/notification/list')
-    await page.getByText('导出文件已生成').first().click()
+    await page.getByText('导出文件已生成').click()
     await page.getByRole('button', { name: '立即查看' }).click()
     expect((await openFile()).SheetNames).toEqual(SheetNames)
   } finally {

@@ -3,7 +3,6 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import type { ColumnKind, Sheet } from '../../spreadsheets/writeWorkbook'
-import { recordSources } from '../assets/assetRecord'
 import { cashAccounts } from '../cash/cash'
 import { listCashEntries } from '../cash/cashEntries'
 import { mainCurrency, settledIn } from '../display'
@@ -15,7 +14,6 @@ import { owedOn } from '../liabilities/netWorth'
 import { planOf } from '../liabilities/repaymentPlans'
 import { planRecord } from '../plans/planRecord'
 import { listPortfolios } from '../portfolios/portfolioRecord'
-import { transactionRecord } from '../trades/transactionRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
 import { wealthTrend } from '../trend'
 import { valuationList, valuedAsset } from '../valuations/valuations'
@@ -53,10 +51,13 @@ const premiums = {
   ...{ monthly: '月缴', quarterly: '季缴', semi_yearly: '半年缴', yearly: '年缴', single: '趸缴' },
 }
 
+const portfolioNames = (account: Account) =>
+  new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+
 /** Everything as it stands today. */
 export function todaySheets(account: Account): Sheet[] {
   const { book } = account
-  const portfolios = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const portfolios = portfolioNames(account)
   const holdings = book.holdings().map((holding) => {
     const figures = book.valuation(holding)
     const key = holding.is_hk_connect ? 'cny' : 'own'
@@ -166,15 +167,20 @@ export function todaySheets(account: Account): Sheet[] {
 /** Everything that moved money or units within some time, oldest first. */
 export function movementSheets(account: Account, from: string, to: string): Sheet[] {
   const { book } = account
-  const sources = recordSources(account)
+  const portfolios = portfolioNames(account)
   const within = <Item>(items: Item[], dateOf: (item: Item) => string) =>
     items
       .filter((item) => dateOf(item) >= from && dateOf(item) <= to)
-      .sort((one, other) => dateOf(one).localeCompare(dateOf(other)))
-  const trades = within(
-    book.holdings().flatMap(({ id }) => book.entries(id)),
-    ({ date }) => date,
-  ).map((entry) => ({ ...transactionRecord(entry, sources), entry }))
+      .sort((one, other) => (dateOf(one) < dateOf(other) ? -1 : dateOf(one) > dateOf(other) ? 1 : 0))
+  const trades = book.holdings().flatMap((holding) => {
+    // Once for all of them: there may be thousands.
+    const about = {
+      portfolio: portfolios.get(holding.portfolio_id),
+      asset: book.nameOf(holding),
+      code: findInstrument(holding.system_asset_id)?.code,
+    }
+    return book.entries(holding.id).map((entry) => ({ entry, about }))
+  })
   const cash = book.cash
     .accounts()
     .flatMap(({ currency }) => listCashEntries(account, currency, {}).reverse())
@@ -190,19 +196,23 @@ export function movementSheets(account: Account, from: string, to: string): Shee
     paymentRecords(account, policy.id).map((payment) => ({ ...payment, policy })),
   )
   return withMore(
-    sheet('交易流水记录', trades, [
-      ['日期', ({ entry }) => entry.date, 'date'],
-      ['组合', ({ portfolio_name }) => portfolio_name],
-      ['资产', ({ asset_name }) => asset_name],
-      ['代码', ({ asset_code }) => asset_code],
-      ['类型', ({ entry }) => getTransactionTypeName(entry)],
-      ['份额', ({ entry }) => entry.quantity, 'number'],
-      ['价格', ({ entry }) => entry.original_price, 'number'],
-      ['金额', ({ original_amount }) => original_amount, 'money'],
-      ['手续费', ({ original_fee }) => original_fee, 'money'],
-      ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
-      ['备注', ({ entry }) => entry.remark],
-    ]),
+    sheet(
+      '交易流水记录',
+      within(trades, ({ entry }) => entry.date),
+      [
+        ['日期', ({ entry }) => entry.date, 'date'],
+        ['组合', ({ about }) => about.portfolio],
+        ['资产', ({ about }) => about.asset],
+        ['代码', ({ about }) => about.code],
+        ['类型', ({ entry }) => getTransactionTypeName(entry)],
+        ['份额', ({ entry }) => entry.quantity, 'number'],
+        ['价格', ({ entry }) => entry.original_price, 'number'],
+        ['金额', ({ entry }) => round(entry.original_amount ?? 0, 2), 'money'],
+        ['手续费', ({ entry }) => round(entry.original_fee ?? 0, 2), 'money'],
+        ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
+        ['备注', ({ entry }) => entry.remark],
+      ],
+    ),
     sheet(
       '现金流水',
       within(cash, ({ entry_date }) => entry_date),
