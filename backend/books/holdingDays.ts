@@ -1,17 +1,10 @@
-import { toDate, toDay, tradingDayAfter } from '../market/calendar'
+import { toDate, toDay } from '../market/calendar'
+import { courseOf, placeOf, type Course } from '../market/course'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'
 import type { Holding } from './holding'
 import { followHolding, type Entry, type Money } from './ledger'
-import {
-  dayBefore,
-  eveningOf,
-  marketDay,
-  marketOf,
-  profitOfDay,
-  profitsOf,
-  type Valuation,
-} from './valuation'
+import { dayBefore, eveningOf, marketOf, profitOfDay, profitsOf, type Valuation } from './valuation'
 
 /** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */
 export interface HoldingDay extends Pick<
@@ -28,7 +21,6 @@ export interface Amounts {
   cny: Float64Array
 }
 
-const plain = ['quantity', 'price', 'rate'] as const
 const amounts = ['value', 'daily', 'dailyOpening', 'position', 'cost', 'cumulative'] as const
 
 /**
@@ -39,8 +31,6 @@ export class HoldingDays implements Iterable<HoldingDay> {
   /** Counted as in the market's calendar. */
   readonly days: Int32Array
   readonly quantity: Float64Array
-  readonly price: Float64Array
-  readonly rate: Float64Array
   readonly value: Amounts
   readonly daily: Amounts
   readonly dailyOpening: Amounts
@@ -48,16 +38,25 @@ export class HoldingDays implements Iterable<HoldingDay> {
   readonly cost: Amounts
   readonly cumulative: Amounts
 
-  constructor(days: number[]) {
+  constructor(
+    private readonly course: Course,
+    currency: string,
+    /** The price of the last day and its exchange rate, which are those of now. */
+    private readonly now: { price: number; rate: number },
+  ) {
     // One piece of memory for all: of thousands of small ones each costs the engine a look for what it may clear away.
-    const all = new Float64Array(days.length * (plain.length + 2 * amounts.length))
+    // The less there is of it, the sooner it is filled.
+    const isHome = currency === 'CNY'
+    const { length } = course.days
+    const all = new Float64Array(length * (1 + (isHome ? 1 : 2) * amounts.length))
     let used = 0
-    const column = () => all.subarray(used, (used += days.length))
-    const both = (): Amounts => ({ own: column(), cny: column() })
-    this.days = Int32Array.from(days)
+    const column = () => all.subarray(used, (used += length))
+    const both = (): Amounts => {
+      const own = column()
+      return { own, cny: isHome ? own : column() }
+    }
+    this.days = course.days
     this.quantity = column()
-    this.price = column()
-    this.rate = column()
     this.value = both()
     this.daily = both()
     this.dailyOpening = both()
@@ -70,13 +69,14 @@ export class HoldingDays implements Iterable<HoldingDay> {
     return this.days.length
   }
 
-  set(place: number, day: Omit<HoldingDay, 'date'>) {
-    for (const name of plain) this[name][place] = day[name]
-    for (const name of amounts) {
-      const money = day[name]
-      this[name].own[place] = money ? money.own : NaN
-      this[name].cny[place] = money ? money.cny : NaN
-    }
+  set(place: number, day: Omit<HoldingDay, 'date' | 'price' | 'rate'>) {
+    this.quantity[place] = day.quantity
+    setMoney(this.value, place, day.value)
+    setMoney(this.daily, place, day.daily)
+    setMoney(this.dailyOpening, place, day.dailyOpening)
+    setMoney(this.position, place, day.position)
+    setMoney(this.cost, place, day.cost)
+    setMoney(this.cumulative, place, day.cumulative)
   }
 
   at(place: number): HoldingDay {
@@ -84,10 +84,12 @@ export class HoldingDays implements Iterable<HoldingDay> {
       const own = this[name].own[place]!
       return Number.isNaN(own) ? undefined : { own, cny: this[name].cny[place]! }
     }
+    const { price, rate } = this.course
+    const isLast = place === this.length - 1
     return {
       date: toDate(this.days[place]!),
-      price: this.price[place]!,
-      rate: this.rate[place]!,
+      price: isLast ? this.now.price : price[place]!,
+      rate: isLast ? this.now.rate : rate[place]!,
       quantity: this.quantity[place]!,
       value: money('value')!,
       daily: money('daily'),
@@ -100,13 +102,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
 
   /** The place of the first day from this one on. */
   from(day: number): number {
-    let [low, high] = [0, this.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (this.days[middle]! < day) low = middle + 1
-      else high = middle
-    }
-    return low
+    return placeOf(this.days, day)
   }
 
   /** None where the market was closed, and before the holding began. */
@@ -121,6 +117,13 @@ export class HoldingDays implements Iterable<HoldingDay> {
   }
 }
 
+function setMoney({ own, cny }: Amounts, place: number, money: Money | undefined) {
+  own[place] = money ? money.own : NaN
+  cny[place] = money ? money.cny : NaN
+}
+
+const none: Course = { days: new Int32Array(), price: new Float64Array(), rate: new Float64Array() }
+
 export function holdingDays(
   holding: Holding,
   /** Those known today. */
@@ -130,29 +133,31 @@ export function holdingDays(
 ): HoldingDays {
   const instrument = findInstrument(holding.system_asset_id)
   const first = entries[0]?.date
-  if (!instrument || !first || !now.quote) return new HoldingDays([])
+  if (!instrument || !first || !now.quote) return new HoldingDays(none, 'CNY', { price: 0, rate: 1 })
   const published = latestQuote(instrument, today).date
-  const dates: number[] = []
-  const last = toDay(published)
-  let next = toDay(pricingDay(instrument, first))
-  for (; next <= last; next = tradingDayAfter(instrument.market, next)) dates.push(next)
-  const days = new HoldingDays(dates)
-  if (!days.length) return days
+  const course = courseOf(instrument, toDay(pricingDay(instrument, first)), toDay(published))
+  const days = new HoldingDays(course, instrument.currency, {
+    price: now.quote.price,
+    rate: now.rate,
+  })
+  const last = days.length - 1
+  if (last < 0) return days
 
   const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
-  const former = dayBefore(instrument, toDate(dates[0]!))
+  const former = dayBefore(instrument, toDate(course.days[0]!))
   let before = eveningOf(instrument, positionOn(former.date), former)
-  for (let place = 0; place < dates.length - 1; place++) {
-    const day = marketDay(instrument, toDate(dates[place]!))
+  for (let place = 0; place < last; place++) {
+    const day = {
+      date: toDate(course.days[place]!),
+      price: course.price[place]!,
+      rate: course.rate[place]!,
+    }
     const position = positionOn(day.date)
     const evening = eveningOf(instrument, position, day)
     const { daily, dailyOpening } = profitOfDay(before, evening)
     const { position: floating, cost, cumulative } = profitsOf(holding, instrument, position, evening)
-    const { price, rate } = day
     const { quantity, value } = evening
     days.set(place, {
-      price,
-      rate,
       quantity,
       value,
       daily,
@@ -163,6 +168,6 @@ export function holdingDays(
     })
     before = evening
   }
-  days.set(dates.length - 1, { ...now, price: now.quote.price })
+  days.set(last, now)
   return days
 }

@@ -154,7 +154,7 @@ export interface MarketDay {
   rate: number
 }
 
-export const marketDay = (instrument: Instrument, date: string): MarketDay => ({
+const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   date,
   price: priceOn(instrument, date),
   rate: exchangeRate(instrument.currency, date),

@@ -57,7 +57,8 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   fill(file, holdings, transactions)
   const backend = createBackend({ file, today, loginCode: '123456' })
   let token = ''
-  async function ask<Answer>(method: string, path: string, body?: unknown): Promise<Answer> {
+  /** The answer as it leaves the backend: reading it is the work of whoever asked. */
+  async function send(method: string, path: string, body?: unknown): Promise<ArrayBuffer> {
     const request = new Request(`http://127.0.0.1/api/v1${path}`, {
       method,
       headers: { Authorization: `Bearer ${token}` },
@@ -65,7 +66,10 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     })
     const response = await backend.fetch(request)
     if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
-    return (await response.json()) as Answer
+    return response.arrayBuffer()
+  }
+  async function ask<Answer>(...call: Parameters<typeof send>): Promise<Answer> {
+    return JSON.parse(Buffer.from(await send(...call)).toString()) as Answer
   }
   await ask('POST', '/otp/send', { receiver: samplePhone, purpose: 'login' })
   const proof = { identity: samplePhone, code: '123456' }
@@ -77,29 +81,29 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     return performance.now() - start
   }
   const firstTimes = {
-    'first home figures after a start': await timed(() => ask('GET', '/assets/home-stats')),
-    'first profits of all years': await timed(() => ask('GET', '/analysis/profit/calendar/yearly')),
+    'first home figures after a start': await timed(() => send('GET', '/assets/home-stats')),
+    'first profits of all years': await timed(() => send('GET', '/analysis/profit/calendar/yearly')),
   }
 
   const [portfolio] = await ask<{ id: string }[]>('GET', '/portfolios/')
   const assets = await ask<{ id: string; type: string }[]>('GET', `/assets/?portfolio_id=${portfolio!.id}`)
   const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
-  const trade = () => ask('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 })
+  const trade = () => send('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 })
   const calls: Record<string, () => Promise<unknown>> = {
     'recording a buy': trade,
-    'cash accounts': () => ask('GET', '/cash/summary'),
-    'home figures': () => ask('GET', '/assets/home-stats'),
-    'portfolio list': () => ask('GET', '/portfolios/'),
-    'all holdings': () => ask('GET', '/assets/'),
-    'trend of a year': () => ask('GET', '/assets/trend?time_range=1y'),
-    'all dividends': () => ask('GET', '/analysis/dividends/'),
-    'cost of an index': () => ask('GET', '/index-analysis/990300.SH'),
-    'profits of one day': () => ask('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
-    'history of a portfolio': () => ask('GET', `/portfolios/${portfolio!.id}/history`),
+    'cash accounts': () => send('GET', '/cash/summary'),
+    'home figures': () => send('GET', '/assets/home-stats'),
+    'portfolio list': () => send('GET', '/portfolios/'),
+    'all holdings': () => send('GET', '/assets/'),
+    'trend of a year': () => send('GET', '/assets/trend?time_range=1y'),
+    'all dividends': () => send('GET', '/analysis/dividends/'),
+    'cost of an index': () => send('GET', '/index-analysis/990300.SH'),
+    'profits of one day': () => send('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
+    'history of a portfolio': () => send('GET', `/portfolios/${portfolio!.id}/history`),
     'profit calendar and trend': async () => {
-      await ask('GET', '/analysis/profit/calendar?year=2026&month=6')
-      await ask('GET', '/analysis/profit/calendar/yearly')
-      await ask('GET', '/analysis/profit/trend?range=all&metric=cumulative')
+      await send('GET', '/analysis/profit/calendar?year=2026&month=6')
+      await send('GET', '/analysis/profit/calendar/yearly')
+      await send('GET', '/analysis/profit/trend?range=all&metric=cumulative')
     },
   }
   const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))

@@ -50,20 +50,22 @@ export interface HoldingDividend {
 /** Dividends are announced so many days ahead. */
 const announced = 45
 
-const known = new WeakMap<Account, { state: string; dividends: HoldingDividend[] }>()
+/** Those of a holding stand as long as its figures do, which are replaced when it changes or a day begins. */
+const known = new WeakMap<Valuation, HoldingDividend[]>()
 
-/** All dividends of all holdings up to those that are announced; kept until the books change. */
+/** All dividends of all holdings up to those that are announced. */
 export function allDividends(account: Account): HoldingDividend[] {
-  const { book, today } = account
-  const state = `${today} ${book.version}`
-  const kept = known.get(account)
-  if (kept?.state === state) return kept.dividends
-  const records = groupBy(account.list('dividend_records'), ({ asset_id }) => asset_id)
-  const dividends = book
-    .holdings()
-    .flatMap((holding) => dividendsOf(account, holding, records.get(holding.id) ?? []))
-  known.set(account, { state, dividends })
-  return dividends
+  const { book } = account
+  let records: Map<string, StoredDividend[]> | undefined
+  return book.holdings().flatMap((holding) => {
+    const figures = book.valuation(holding)
+    let own = known.get(figures)
+    if (!own) {
+      records ??= groupBy(account.list('dividend_records'), ({ asset_id }) => asset_id)
+      known.set(figures, (own = dividendsOf(account, holding, records.get(holding.id) ?? [])))
+    }
+    return own
+  })
 }
 
 /** The book learns of it too, since what follows from it is kept until it changes. */
