@@ -20,7 +20,10 @@ export function coveredHeight(
   return isOpen ? Math.max(0, Math.round(pageHeight - view.height - view.offsetTop)) : 0
 }
 
+let statusBar: number | undefined
+
 function measure(): void {
+  statusBar = undefined
   size.width = window.innerWidth
   size.height = window.innerHeight
   const view = window.visualViewport
@@ -42,10 +45,11 @@ export function fillScreen(): void {
   window.scrollTo(0, 0)
 }
 
-/** The pixels that the status bar takes at the top of the screen. */
+/** The pixels that the status bar takes at the top of the screen. Reading them lays out all pages, so once has to do. */
 export function statusBarHeight(): number {
-  const value = getComputedStyle(document.documentElement).getPropertyValue('--safe-top')
-  return Number.parseFloat(value) || 0
+  statusBar ??=
+    Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-top')) || 0
+  return statusBar
 }
 
 /** Once what the user waits for is done; not every browser tells when that is. */
