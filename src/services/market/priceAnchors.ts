@@ -1,6 +1,6 @@
 import type { PriceAnchor } from '@/records/market'
 import { readFigure } from '@/records/numbers'
-import { formatAmount } from '@/utils/format'
+import { formatAmount, formatGroupedPrice } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 
@@ -33,10 +33,11 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
 /** Whether a new anchor reminds, as the user last wanted it. */
 export const getPriceAnchorNotifyDefault = () => storage.get('price_anchor_notify_default') === true
 
-/** Small prices move in small steps: a fund at 1.2345, a share at 0.0850. */
+/** Small prices move in small steps: a fund at 1.2345, a share at 0.0850; one at 76.87 needs no more. */
 export function formatAnchorPrice(value: unknown): string {
   const price = readFigure(value)
-  return price === undefined ? '--' : formatAmount(price, price < 100 ? 4 : 2)
+  if (price === undefined) return '--'
+  return price >= 1 && price < 100 ? formatGroupedPrice(price) : formatAmount(price, price < 1 ? 4 : 2)
 }
 
 /** The gap of the latest price from the price being typed; until there is one, the stored anchor's. */

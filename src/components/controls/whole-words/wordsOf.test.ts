@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 test.each([
   ['数据导入需要在具体组合里进行', ['数据', '导入', '需要', '在', '具体', '组合', '里', '进行']],
   ['还差¥1,234.50（约 3%）。', ['还', '差', '¥1,234.50', '（约 ', '3%）。']],
+  ['组合里 1,500 份，2 项资产', ['组合', '里 ', '1,500 份，', '2 项', '资产']],
   ['', []],
 ])('a line of "%s" ends only between words', async (text, words) => {
   const { wordsOf } = await import('./wordsOf')
