@@ -1,6 +1,7 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './account'
+import { completeThreads } from './books/feedback/threads'
 import { readBadDays, type BadDays } from './badDays'
 import { createClock, fail, Refusal, type Context } from './context'
 import { claimDataFile } from './dataFile'
@@ -70,6 +71,7 @@ export function createBackend(options: BackendOptions): Backend {
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
   publishFirstVersions(context)
+  completeThreads(context)
   if (options.sampleAccount) {
     openSampleAccount(context)
     openOperatorAccount(context)

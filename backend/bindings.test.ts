@@ -6,7 +6,7 @@ import type { UserProfile } from '../src/records/account'
 import type { CashSummary } from '../src/records/cash'
 import { openStore } from './store'
 import { ask, closeBackend, openBackend, send, signIn } from './testBackend'
-import { samplePhone } from './users'
+import { operatorPhone, samplePhone } from './users'
 
 afterEach(closeBackend)
 
@@ -46,6 +46,34 @@ test('another’s number is told of only after its code, which then brings their
   expect((await me()).id).toBe(id)
   await signIn(own)
   expect((await me()).id).not.toBe(id)
+})
+
+test('what both accounts had stands once, and feedback goes on with who is left', async () => {
+  openBackend({ sampleAccount: true, today: '2026-12-22' })
+  const other = '13900000002'
+  const begin = async (phone: string) => {
+    await signIn(phone)
+    const { id: portfolio_id } = await ask<{ id: string }>('POST', '/portfolios/', { name: '基金' })
+    const holding = { portfolio_id, system_asset_id: 'a-980101-otc', current_value: 100, quantity: 100 }
+    const { id } = await ask<{ id: string }>('POST', '/assets/', holding)
+    await ask('POST', '/index-cost/', { index_code: '990300.SH', asset_ids: [id] })
+  }
+  await begin(other)
+  await ask('POST', '/feedback/', { type: 'bug', content: '净值少了一天' })
+  await ask('POST', '/settings/', { key: 'asset_goal_amount', value: 5000 })
+  await begin(own)
+  await sendCode(other)
+  await bindPhone(other, { merge_strategy: 'merge' })
+
+  expect(await ask('GET', '/index-cost/')).toHaveLength(1)
+  expect(await ask('GET', '/assets/home-stats')).toMatchObject({ displayAssetGoal: 5000 })
+  const { id } = await me()
+  await signIn(operatorPhone)
+  expect(await ask('GET', '/feedback/admin/list')).toMatchObject({
+    data: {
+      items: expect.arrayContaining([expect.objectContaining({ content: '净值少了一天', user_id: id })]),
+    },
+  })
 })
 
 test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {

@@ -8,6 +8,9 @@ const leftBehind = ['users', 'tokens', 'answers', 'settings']
 /** Arranged by hand: what comes along stands behind it. */
 const arranged = ['portfolios', 'goals']
 
+/** What the user saves towards in all; the rest of the settings is taste. */
+const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_currency']
+
 /** Brings all that another account holds into this one; after that there is no other account. */
 export function takeOver({ store }: Context, account: Account, other: Account): void {
   // What fell due while nobody opened the other one is booked and told like everything before.
@@ -15,6 +18,8 @@ export function takeOver({ store }: Context, account: Account, other: Account): 
   const named = joinCashAccounts(account, other)
   // What both were told, such as a welcome, stands there once.
   const told = new Set(account.list('notifications').map(textOf))
+  const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
+  if (!account.setting('asset_goal_amount')) takeGoal(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || named.has(id)) continue
     const text = [...named].reduce(
@@ -26,6 +31,11 @@ export function takeOver({ store }: Context, account: Account, other: Account): 
       const message = found as Collections['notifications']
       if (!told.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'cash_settings') joinCashSettings(account, found)
+    // Operators who answer it reach the user that there is.
+    else if (collection === 'feedback')
+      store.put(collection, account.id, id, { ...found, user_id: account.id })
+    else if (collection === 'index_plans' && planned.has((found as Collections['index_plans']).index_code))
+      continue
     else if (arranged.includes(collection))
       store.put(collection, account.id, id, { ...found, sort_order: undefined })
     else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, found)
@@ -50,6 +60,13 @@ function joinCashSettings(account: Account, theirs: Collections['cash_settings']
   const own = account.get('cash_settings', 'settings')
   const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(theirs.excluded_asset_ids ?? [])]
   account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
+}
+
+function takeGoal(account: Account, other: Account) {
+  for (const key of goalSettings) {
+    const theirs = other.get('settings', key)
+    if (theirs) account.put('settings', key, theirs)
+  }
 }
 
 const textOf = ({ title, content }: Collections['notifications']) => `${title}\n${content}`

@@ -5,7 +5,7 @@ import type { Context } from '../../context'
 import { openStore } from '../../store'
 import { openNewAccount } from '../../users'
 import { answerThread, feedbackStats, handleThread, operatorList, operatorThread } from './operators'
-import { addThread, listItem, replyAsUser, requireThread, threadsOf } from './threads'
+import { addThread, completeThreads, listItem, replyAsUser, requireThread, threadsOf } from './threads'
 
 let now: Date
 let context: Context & { origin: string }
@@ -47,6 +47,15 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   expect(feedbackStats(context)).toEqual({
     ...{ total: 2, need_handle: 2, pending: 1, processing: 0, processed: 1, user_replied: 1 },
   })
+})
+
+test('feedback from before there were conversations can be answered', () => {
+  const old = { id: 'v1', type: 'bug', content: '旧的', create_time: '2026-11-30T02:00:00Z' }
+  context.store.put('feedback', ann!.id, 'v1', old)
+  completeThreads(context)
+  answerThread(context, 'v1', '已修复')
+  expect(listItem(threadsOf(ann!)[0]!)).toEqual({ ...old, reply: '已修复' })
+  expect(operatorThread(context, 'v1')).toMatchObject({ user_id: ann!.id, images: [], status: 'pending' })
 })
 
 test('no other user reads a feedback or writes into it', () => {

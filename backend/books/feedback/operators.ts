@@ -8,7 +8,7 @@ import type { Account } from '../../account'
 import { oneOf, readText } from '../../body'
 import { fail, type Context } from '../../context'
 import { tell } from '../messages/messages'
-import { addReply, requireThread, threadRecord, type StoredThread } from './threads'
+import { addReply, newestFirst, requireThread, threadRecord, type StoredThread } from './threads'
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
 
@@ -29,12 +29,7 @@ export async function mailOperators(
 
 const lastReplyType = ({ replies }: StoredThread) => replies.at(-1)?.sender_type ?? null
 
-/** Newest first. */
-function everyThread({ store }: Context): StoredThread[] {
-  return store
-    .listAll<StoredThread>('feedback')
-    .sort((one, other) => other.create_time.localeCompare(one.create_time))
-}
+const everyThread = ({ store }: Context) => newestFirst(store.listAll<StoredThread>('feedback'))
 
 function findThread({ store, accountOf }: Context, id: string) {
   const account = accountOf(store.ownerOf('feedback', id) ?? fail(404, '反馈不存在'))

@@ -7,12 +7,31 @@ import {
 } from '../../../src/records/feedback'
 import type { Account } from '../../account'
 import { oneOf, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import { fail, type Context } from '../../context'
 
 /** A feedback with its conversation. It belongs to its user, and goes when the user goes. */
 export interface StoredThread extends Omit<OperatorThread, 'last_reply_type'> {
   /** Keys of uploads here. */
   images: string[]
+}
+
+/** What a feedback begins with. */
+const unanswered = {
+  status: 'pending',
+  admin_remark: '',
+  replies: [],
+  mail_status: 'pending',
+  retry_count: 0,
+} as const
+
+/** Feedback was once kept without its conversation. */
+export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'accountOf'>): void {
+  for (const thread of store.listAll<Partial<StoredThread> & { id: string }>('feedback')) {
+    const user_id = thread.replies ? undefined : store.ownerOf('feedback', thread.id)
+    if (user_id === undefined) continue
+    const known = { images: [], contact: '', device_info: null, ...unanswered, ...thread, user_id }
+    accountOf(user_id).put('feedback', thread.id, known as unknown as StoredThread)
+  }
 }
 
 const mostPictures = 3
@@ -34,14 +53,17 @@ export function addThread(account: Account, body: Body): StoredThread {
     contact: readText(body.contact, '联系方式', 200),
     device_info: device_info as StoredThread['device_info'],
     create_time: account.clock.now().toISOString(),
-    ...{ status: 'pending', admin_remark: '', replies: [], mail_status: 'pending', retry_count: 0 },
+    ...unanswered,
+    replies: [],
   }
   account.put('feedback', thread.id, thread)
   return thread
 }
 
-/** Newest first. */
-export const threadsOf = (account: Account): StoredThread[] => account.list('feedback').reverse()
+export const newestFirst = (threads: StoredThread[]): StoredThread[] =>
+  threads.reverse().sort((one, other) => other.create_time.localeCompare(one.create_time))
+
+export const threadsOf = (account: Account): StoredThread[] => newestFirst(account.list('feedback'))
 
 export const requireThread = (account: Account, id: string): StoredThread =>
   account.get('feedback', id) ?? fail(404, '反馈不存在')
