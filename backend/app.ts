@@ -22,7 +22,7 @@ import { policyFiles } from './policyFiles'
 import { uploads } from './uploads'
 import { webSignInPage } from './webSignIn/page'
 import { createScenes } from './webSignIn/scenes'
-import { findByIdentity, openNewAccount, operatorPhone, samplePhone } from './users'
+import { findByIdentity, openNewAccount, operatorPhone, samplePhone, userOf, type StoredUser } from './users'
 
 export interface BackendOptions {
   /** Where the data is kept, or ":memory:". */
@@ -126,7 +126,13 @@ function openSampleAccount(context: Context): void {
 
 /** Who signs in with its number sees the console, and has a few holdings to look at there. */
 function openOperatorAccount(context: Context): void {
-  if (findByIdentity(context, 'phone', operatorPhone)) return
+  const known = findByIdentity(context, 'phone', operatorPhone)
+  if (known) {
+    // The number may have signed in before there was a console.
+    const isAnybody = context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')
+    if (!isAnybody) known.put('users', known.id, { ...userOf(known), role: 'admin' })
+    return
+  }
   const beginnings = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
     fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, beginnings)),

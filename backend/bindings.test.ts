@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { UserProfile } from '../src/records/account'
 import type { CashSummary } from '../src/records/cash'
+import type { Notification } from '../src/records/messages'
 import { openStore } from './store'
 import { ask, closeBackend, openBackend, send, signIn } from './testBackend'
 import { operatorPhone, samplePhone } from './users'
@@ -18,8 +19,14 @@ const bindPhone = (phone: string, more: object = {}, expected = 200) =>
 const total = async () => (await ask<{ totalAssets: number }>('GET', '/assets/home-stats')).totalAssets
 
 test('another’s number is told of only after its code, which then brings their whole account along', async () => {
-  openBackend({ sampleAccount: true, today: '2026-12-22' })
+  // Two debts are due tomorrow.
+  openBackend({ sampleAccount: true, today: '2026-12-19' })
   await signIn(samplePhone)
+  const told = async () => {
+    const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/')
+    return data.list.map(({ content }) => content).sort()
+  }
+  const theirNews = await told()
   await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1', merge_strategy: 'none' })
   const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
 
@@ -38,6 +45,7 @@ test('another’s number is told of only after its code, which then brings their
   expect(accounts.map(({ currency }) => currency).sort()).toEqual(
     theirCash.map(({ currency }) => currency).sort(),
   )
+  expect(await told()).toEqual(theirNews)
   const { id } = await me()
   expect(await me()).toMatchObject({ phone: samplePhone, open_id: 'simulated-wechat-1' })
 

@@ -14,7 +14,7 @@ const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_curren
 /** Brings all that another account holds into this one; after that there is no other account. */
 export function takeOver({ store }: Context, account: Account, other: Account): void {
   // What fell due while nobody opened the other one is booked and told like everything before.
-  settleDue(other)
+  for (const each of [account, other]) settleDue(each)
   const named = joinCashAccounts(account, other)
   // What both were told, such as a welcome, stands there once.
   const told = new Set(account.list('notifications').map(textOf))
@@ -30,7 +30,8 @@ export function takeOver({ store }: Context, account: Account, other: Account): 
     if (collection === 'notifications') {
       const message = found as Collections['notifications']
       if (!told.has(textOf(message))) addMessage(account, message)
-    } else if (collection === 'cash_settings') joinCashSettings(account, found)
+    } else if (collection === 'reminded') joinReminded(account, found as Collections['reminded'])
+    else if (collection === 'cash_settings') joinCashSettings(account, found)
     // Operators who answer it reach the user that there is.
     else if (collection === 'feedback')
       store.put(collection, account.id, id, { ...found, user_id: account.id })
@@ -60,6 +61,12 @@ function joinCashSettings(account: Account, theirs: Collections['cash_settings']
   const own = account.get('cash_settings', 'settings')
   const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(theirs.excluded_asset_ids ?? [])]
   account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
+}
+
+/** Both were reminded until today, and nobody hears of the same thing again. */
+function joinReminded(account: Account, theirs: Collections['reminded']) {
+  const own = account.get('reminded', 'until')
+  account.put('reminded', 'until', { ...theirs, told: [...(own?.told ?? []), ...theirs.told] })
 }
 
 function takeGoal(account: Account, other: Account) {

@@ -2,6 +2,7 @@ import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypt
 import type { SignInAnswer, UserProfile } from '../src/records/account'
 import type { Notification } from '../src/records/messages'
 import type { Account } from './account'
+import { momentOf } from './books/messages/messages'
 import { fail, type Context } from './context'
 
 export const samplePhone = '13800138000'
@@ -79,15 +80,16 @@ export function openNewAccount(
   const account = context.accountOf(user.id)
   account.put('users', user.id, user)
   account.put('identities', `${kind}:${text}`, {})
-  account.put('notifications', '1', { ...welcome, create_time: beginnings.since })
+  account.put('notifications', '1', { ...welcome, create_time: momentOf(account, beginnings.since) })
   return account
 }
 
 /** Only a hash of the token is kept, so that the data file signs nobody in. */
 export function signIn(account: Account, isNew: boolean): SignInAnswer {
+  const user = profile(userOf(account))
   const token = randomBytes(32).toString('base64url')
   account.put('tokens', hashToken(token), { created_at: account.clock.now().toISOString() })
-  return { access_token: token, user: profile(userOf(account)), is_new_user: isNew }
+  return { access_token: token, user, is_new_user: isNew }
 }
 
 /** The session whose token stands in an Authorization header, known or not. */

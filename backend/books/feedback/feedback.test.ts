@@ -16,7 +16,8 @@ beforeEach(() => {
   const clock = { now: () => now, today: () => now.toISOString().slice(0, 10) }
   const store = openStore(':memory:')
   context = { store, clock, accountOf: openAccounts(store, clock), origin: 'http://here' } as typeof context
-  const open = (phone: string) => openNewAccount(context, 'phone', phone, { nick_name: '', since: '' })
+  const open = (phone: string) =>
+    openNewAccount(context, 'phone', phone, { nick_name: '', since: '2026-12-01' })
   ;[ann, ben] = [open('1'), open('2')]
 })
 

@@ -30,7 +30,6 @@ const freshDays = 3
 export function tell(account: Account, news: News): void {
   const { date, type = 'normal', page, params, about, title, content } = news
   const { today } = account
-  const now = account.clock.now()
   const isLongPast = date < shiftDate(today, -month)
   const pile = about !== undefined && isLongPast ? pileUp(account, about, date) : undefined
   const id = pile?.id ?? nextId(account)
@@ -43,11 +42,17 @@ export function tell(account: Account, news: News): void {
       : content,
     is_read: false,
     popup_dismissed: date < shiftDate(today, -freshDays),
-    create_time: (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString(),
+    create_time: momentOf(account, date),
     action_type: 'open_page',
     action_data: { page, params },
     ...(pile && { pile: { about, since: pile.since, count: pile.count, told_on: today } as Pile }),
   })
+}
+
+/** Now, when it is that day, and its morning otherwise. */
+export function momentOf({ clock }: Account, date: string): string {
+  const now = clock.now()
+  return (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString()
 }
 
 function nextId(account: Account): number {
