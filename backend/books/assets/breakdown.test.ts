@@ -111,3 +111,10 @@ test('the last day of the history is the card, and ten years of prices end on it
   expect(quotes.length).toBeGreaterThan(2300)
   expect(caliber).toMatchObject({ default: 'qfq', switchable: true })
 })
+
+test('the history of a share that was sold out ends with its sale', async () => {
+  const { series } = await ask<ProfitHistory>('GET', `/assets/${byCode('009077').id}/history-pnl`)
+  const [held, sold] = series.slice(-2).map(({ quantity }) => quantity)
+  expect(held).toBeGreaterThan(0)
+  expect(sold).toBe(0)
+})

@@ -13,7 +13,10 @@ import {
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 
-/** What a holding was worth and had earned on each day with a price, as its card showed it then. */
+/**
+ * What a holding was worth and had earned on each day with a price, as its card showed it then. The days of one that
+ * was sold end with its sale, or with what it still brought later.
+ */
 export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
   const instrument = findInstrument(holding.system_asset_id)
   const settled = holding.is_hk_connect ? 'cny' : 'own'
@@ -22,7 +25,11 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
     [name]: money?.cny ?? null,
     [`${name}_original`]: money?.own ?? null,
   })
-  return [...book.days(holding)].map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
+  const days = [...book.days(holding)]
+  const isOver = (index: number) =>
+    index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily?.own
+  while (isOver(days.length - 1)) days.pop()
+  return days.map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
     const opening = dailyOpening[settled]
     return {
       date,
