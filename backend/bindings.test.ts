@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { UserProfile } from '../src/records/account'
+import type { UserProfile, UserStats } from '../src/records/account'
 import type { CashSummary } from '../src/records/cash'
 import type { Notification } from '../src/records/messages'
 import { openStore } from './store'
@@ -26,7 +26,8 @@ test('another’s number is told of only after its code, which then brings their
     const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/')
     return data.list.map(({ content }) => content).sort()
   }
-  const theirNews = await told()
+  const usageDays = async () => (await ask<UserStats>('GET', '/auth/me/stats')).usageDays
+  const [theirNews, theirDays] = [await told(), await usageDays()]
   await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1', merge_strategy: 'none' })
   const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
 
@@ -46,6 +47,7 @@ test('another’s number is told of only after its code, which then brings their
     theirCash.map(({ currency }) => currency).sort(),
   )
   expect(await told()).toEqual(theirNews)
+  expect(await usageDays()).toBe(theirDays)
   const { id } = await me()
   expect(await me()).toMatchObject({ phone: samplePhone, open_id: 'simulated-wechat-1' })
 

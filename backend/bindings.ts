@@ -33,8 +33,10 @@ export function bind(
   })
 }
 
-/** The ways of signing in that only the other account had. Where both had one, theirs goes on signing in unseen. */
+/** What the other account brings along: above all the ways of signing in that only it had. Where both had one, theirs goes on signing in unseen. */
 function missing(user: StoredUser, theirs: StoredUser): Partial<StoredUser> {
   const found = ways.filter((way) => !user[way]).map((way) => [way, theirs[way]])
-  return { ...Object.fromEntries(found), password: user.password ?? theirs.password }
+  // The ledger is as old as the older of the two.
+  const since = user.since < theirs.since ? user.since : theirs.since
+  return { ...Object.fromEntries(found), password: user.password ?? theirs.password, since }
 }
