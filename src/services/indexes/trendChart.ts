@@ -17,12 +17,13 @@ type Analysed = Pick<IndexAnalysis, 'index_name' | 'quotes' | 'timeline' | 'has_
 /** The levels of an index, with what they have cost the user and the days on which it was traded. */
 export function indexTrendChart(
   { index_name, quotes = [], timeline = [], has_position, cost_point }: Analysed,
-  shows: { cost: boolean; trades: boolean },
+  shows: { cost: boolean; trades: boolean; isDark?: boolean },
 ): DrawnChart | undefined {
   if (!quotes.length) return undefined
   const closes = quotes.map(({ close }) => readFigure(close) ?? null)
   const known = closes.filter((close) => close !== null)
   const cost = shows.cost && has_position ? readFigure(cost_point) : undefined
+  const color = shows.isDark ? '#4D8DFF' : '#0052D9'
   const marks = shows.trades ? tradeMarks() : []
   return {
     data: {
@@ -31,8 +32,8 @@ export function indexTrendChart(
         {
           ...{ name: index_name || '指数', data: closes, symbol: 'none' },
           ...{ smooth: getLineSmooth(quotes.length), ...longLine(quotes.length) },
-          lineStyle: { color: '#0052D9', width: 2 },
-          itemStyle: { color: '#0052D9' },
+          lineStyle: { color, width: 2 },
+          itemStyle: { color },
           areaStyle: {
             origin: 'start',
             color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
