@@ -92,6 +92,32 @@ test('a premium whose answer was lost is on record once', async () => {
   expect(page.text()).toContain('已缴 1 / 20 期')
 })
 
+test('past premiums whose answer was lost are not recorded twice unasked', async () => {
+  const id = await insure()
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('补录')
+  await settle()
+  // The first row has no date yet, the next one begins today.
+  await press('添加一期')
+  await press('删除第 1 行')
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle()
+  network.trouble = (path) => (path.endsWith('/batch') ? 'lost' : undefined)
+  await press('确认补录')
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  network.trouble = () => undefined
+  await settle()
+  await press('添加一期')
+  await press('确认补录')
+  await settle(2000)
+  expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
+  openLayers.actionSheet!.close(-1)
+  await settle()
+  expect(await call(getPolicyCashFlows, { id })).toHaveLength(1)
+})
+
 test('files that wait for a new policy go with it, and one that fails is named', async () => {
   const names = ['policy.pdf', 'bill.png']
   installPhoneHost({

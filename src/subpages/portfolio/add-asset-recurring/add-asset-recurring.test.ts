@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { getAssets } from '@/records/assets'
 import { getPlans } from '@/records/plans'
-import { createPortfolio } from '@/records/portfolios'
+import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -53,4 +53,25 @@ test('an asset whose plan could not be saved is added once, and the next try is 
   const [asset, ...others] = await call(getAssets)
   expect(others).toEqual([])
   expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500, type: 'buy' }])
+})
+
+test('an asset whose answer was lost is not added again to another portfolio unasked', async () => {
+  await call(createPortfolio, { body: { name: '养老' } })
+  await call(createPortfolio, { body: { name: '教育' } })
+  await open()
+  network.trouble = (path, method) => (method === 'POST' && path === '/assets/' ? 'lost' : undefined)
+  await press('保存')
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  network.trouble = () => undefined
+  await settle()
+  await page.get('.portfolio').trigger('click')
+  await press('教育')
+  await press('保存')
+  await settle(2000)
+  expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
+  openLayers.actionSheet!.close(0)
+  await settle(2000)
+  const { id } = (await call(getPortfolios)).find(({ name }) => name === '教育')!
+  expect((await call(getAssets)).map(({ portfolio_id }) => portfolio_id)).toEqual([id])
 })

@@ -3,10 +3,10 @@ import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
-import { createAsset, refreshAssetPrice, type Asset } from '@/records/assets'
+import { createAsset, deleteAsset, refreshAssetPrice, type Asset } from '@/records/assets'
 import type { SnapshotPayload } from '@/records/catalogue'
 import type { AssetType } from '@/records/market'
-import { createPortfolio, getPortfolios } from '@/records/portfolios'
+import { createPortfolio, deletePortfolio, getPortfolios } from '@/records/portfolios'
 import { call } from '@/utils/call'
 
 /** An asset of the catalogue that is added with its plan: leaving the page before adds nothing. */
@@ -43,6 +43,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       name: '组合',
       draft: name,
       send: (once) => call(createPortfolio, { body: { name } }, once),
+      takeBack: ({ id }, once) => call(deletePortfolio, { id }, once),
     })
     if (!stored) return false
     const { answer: created } = stored
@@ -73,6 +74,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       name: '这项资产',
       draft: body,
       send: (once) => call(createAsset, { body }, once),
+      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
       refused: '创建资产失败，请重试',
     })
     made.value = stored?.answer
