@@ -519,6 +519,7 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
     ['/assets/', { ...whole, add_mode: 'transaction', first_tx_date: today, first_tx_price: 0 }, 422, '单价'],
     ['/assets/', { ...whole, original_cost_price: -1, quantity: 5 }, 422, '成本价'],
     ['/assets/', { ...whole, system_asset_id: 'nothing' }, 404, '资产目录'],
+    ['/assets/', { ...whole, linked_asset_id: share.id }, 422, '只能关联'],
   ]
   for (const [path, body, status, reason] of refused) {
     const answer = await ask<{ detail: string }>('POST', path, body, status)

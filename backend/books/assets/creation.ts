@@ -5,10 +5,10 @@ import { fail } from '../../context'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import type { Instrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
-import { newHolding, requireHolding, type Holding } from '../holding'
+import { newHolding, type Holding } from '../holding'
 import type { Entry } from '../ledger'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-import { readEntry, recordEntry } from '../trades/recording'
+import { readEntry, readPayer, recordEntry } from '../trades/recording'
 
 /** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */
 export function createHolding(account: Account, body: Body): Holding {
@@ -46,7 +46,7 @@ function createListed(account: Account, base: Base, body: Body): Holding {
   }
   account.book.saveHolding(holding)
   if (body.linked_asset_id) {
-    holding.linked_asset_id = requireHolding(account, body.linked_asset_id).id
+    holding.linked_asset_id = readPayer(account, holding, body.linked_asset_id)
     account.book.saveHolding(holding)
   }
   if (body.add_mode === 'transaction') recordFirstBuy(account, holding, body)
