@@ -1,5 +1,5 @@
 import { read, utils, type WorkSheet } from '@e965/xlsx'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { writeWorkbook, type Sheet } from '../../spreadsheets/writeWorkbook'
 import { openTestAccount } from '../../testAccount'
 import { assetRecord, recordSources } from '../assets/assetRecord'
@@ -7,7 +7,7 @@ import { createHolding } from '../assets/creation'
 import { bookCash, ensureCashAccount } from '../cash/cash'
 import { addLiability, readRepayment, repay } from '../liabilities/liabilities'
 import { savePlan } from '../liabilities/repaymentPlans'
-import { exportSheets } from './exports'
+import { deliverExport, exportSheets } from './exports'
 
 const sent = { email: 'owner@example.com', end_date: '2026-12-22' }
 
@@ -85,4 +85,16 @@ test('a workbook has the total of every day, however long ago the books began', 
     ['2025-12-22', 100, 0, 100],
     ['2026-12-22', 100, 0, 100],
   ])
+})
+
+test.each([true, false])('a workbook whose letter comes back waits for its owner: %s', async (isThere) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const account = openTestAccount()
+  const user = { id: account.id, nick_name: '', avatar_url: '', bio: '', phone: '', email: '' }
+  account.put('users', account.id, { ...user, open_id: '', apple_id: '', role: 'user', since: '2026-12-22' })
+  deliverExport(account, sent, new Uint8Array(3), () => Promise.reject(new Error('down')))
+  if (!isThere) account.remove('users', account.id)
+  await new Promise(setImmediate)
+  expect([account.count('export_files'), account.count('notifications')]).toEqual(isThere ? [1, 1] : [0, 0])
+  vi.restoreAllMocks()
 })

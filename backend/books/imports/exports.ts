@@ -47,6 +47,8 @@ export function deliverExport(
     text: `您在 Velmora 导出的数据见附件「${name}」。\n\n如果不是您本人操作，请尽快修改密码。`,
   }).catch((error: unknown) => {
     console.error('An export could not be mailed:', error)
+    // Nothing is kept of a user who is gone.
+    if (!account.count('users')) return
     account.transaction(() => keepExport(account, name, content, `邮件没有发送到 ${to}。`))
   })
   return {}
