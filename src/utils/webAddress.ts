@@ -22,13 +22,18 @@ function schemeOf(address: unknown): string | undefined {
   }
 }
 
-/** A web page: over https, and at a desk over http too. */
+/** A web page that the app itself shows: over https, and at a desk over http too. */
 export function isWebAddress(address: unknown): address is string {
   const scheme = schemeOf(address)
   return scheme === 'https:' || (scheme === 'http:' && ENV_MODE === 'local')
 }
 
+/** What a message may open in the phone's browser. */
+export function isBrowserAddress(address: unknown): address is string {
+  return ['https:', 'http:'].includes(schemeOf(address) ?? '')
+}
+
 /** What a store button may open: a web page, or the store itself. */
 export function isStoreAddress(address: unknown): address is string {
-  return isWebAddress(address) || storeSchemes.includes(schemeOf(address) ?? '')
+  return isBrowserAddress(address) || storeSchemes.includes(schemeOf(address) ?? '')
 }

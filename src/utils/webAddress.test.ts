@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { isBrowserAddress, isStoreAddress } from './webAddress'
+
+test.each([
+  ['https://velmora.example/a', true, true],
+  ['http://velmora.example', true, true],
+  ['itms-apps://apps.example/1', false, true],
+  ['javascript:alert(1)', false, false],
+  ['file:///etc/hosts', false, false],
+  ['intent://scan#Intent;end', false, false],
+  ['/pages/home/home', false, false],
+  [undefined, false, false],
+])('%s is opened by a message: %s, by a store button: %s', (address, byMessage, byStore) => {
+  expect([isBrowserAddress(address), isStoreAddress(address)]).toEqual([byMessage, byStore])
+})
