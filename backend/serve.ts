@@ -95,8 +95,7 @@ export function answerCalls(served: Served[], context: Context): Hono {
     routes.on(method, path, async (call) => {
       const text = method === 'GET' ? '' : await call.req.text()
       const prepared = await prepare(one, context, call, text)
-      // As bytes: a text would first be read through for letters that UTF-8 can't hold, which takes longer than all else.
-      return call.body(Buffer.from(answer(one, context, call, text, prepared)), 200, {
+      return call.body(answer(one, context, call, text, prepared), 200, {
         'Content-Type': 'application/json',
       })
     })
