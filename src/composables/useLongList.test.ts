@@ -23,6 +23,11 @@ const getPages = get(
   record<{ records: Slice['items'] }>('records'),
   asks<{ page: number; size: number }>(),
 )
+const getCountedPages = get(
+  '/transactions/counted',
+  record<Slice>('items'),
+  asks<{ page: number; size: number }>(),
+)
 const book = post('/transactions/', done)
 
 /** Newest first. */
@@ -45,8 +50,11 @@ beforeEach(() => {
     if (fails) return Response.json({}, { status: 400 })
     const query = new URL(request.url).searchParams
     const [page, size] = [Number(query.get('page')), Number(query.get('size'))]
-    if (page)
-      return Response.json({ records: rows.slice((page - 1) * size, page * size).map((id) => ({ id })) })
+    if (page) {
+      const shown = rows.slice((page - 1) * size, page * size).map((id) => ({ id }))
+      const isCounted = request.url.includes('/counted')
+      return Response.json(isCounted ? { items: shown, total: rows.length } : { records: shown })
+    }
     const [skip, limit] = [Number(query.get('skip')), Number(query.get('limit'))]
     const found = rows.filter((id) => query.get('type') !== 'even' || id % 2 === 0)
     return Response.json({
@@ -102,4 +110,17 @@ test('a service that tells no total has more to come until a piece is not full',
     [40, true],
     [40, false],
   ])
+})
+
+test.each([
+  ['came', () => rows.unshift(52, 51)],
+  ['left', () => rows.splice(3, 5)],
+])('pages hide no row behind those that %s on another phone', async (_, change) => {
+  const options = { byPage: 'size' } as const
+  const { result: list } = onPage(() => useLongList('counted', () => ({}), getCountedPages, options))
+  await flushPromises()
+  change()
+  while (list.hasMore.value) await list.loadMore()
+  const below = rows.filter((id) => id <= 50)
+  expect(list.items.value.map(({ id }) => id)).toEqual(below)
 })

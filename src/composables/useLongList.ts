@@ -6,6 +6,8 @@ import { call, type CallOptions } from '@/utils/call'
 interface Slice<Item> {
   items: Item[]
   total: number
+  /** What the service itself said of the total, if anything. */
+  counted?: number
 }
 
 type SliceOf<E> =
@@ -49,12 +51,14 @@ export function useLongList<E extends Endpoint>(
   type Question = Omit<GivenTo<E>, Place>
 
   async function ask(asked: Question, skip: number, display: CallOptions): Promise<Slice<Item>> {
-    const page = Math.floor(skip / pageSize)
+    // Rows that came on top since pushed known ones onto the page that the count alone would name.
+    const page = Math.ceil(skip / pageSize)
     const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
     const piece = (await call(endpoint, { ...asked, ...place } as never, display)) as Piece<Item>
     const items = piece.items ?? piece.records ?? piece.list ?? []
     const known = (byPage ? page * pageSize : skip) + items.length
-    return { ...piece, items, total: piece.total ?? known + Number(items.length >= pageSize) }
+    const total = piece.total ?? known + Number(items.length >= pageSize)
+    return { ...piece, items, total, counted: piece.total }
   }
 
   /** How much of which question the user has scrolled through. Another question begins at its top. */
@@ -88,15 +92,26 @@ export function useLongList<E extends Endpoint>(
     moreFailed.value = false
     try {
       const next = await ask(asked, items.value.length, { errorDisplay: 'silent' })
-      if (shown.value === asked) {
-        list.change((found) => joined(found, next, idOf))
-        seen.count = items.value.length
-      }
+      if (shown.value === asked) await add(asked, next)
     } catch (failure) {
       console.warn(`[${name}] 加载更多失败:`, failure)
       moreFailed.value = true
     }
     isLoadingMore.value = false
+  }
+
+  async function add(asked: Question, next: Slice<Item>): Promise<void> {
+    const question = JSON.stringify(asked)
+    const { counted = 0 } = list.data.value ?? {}
+    if (next.counted !== undefined && next.counted < counted) {
+      // Rows have left, and those behind them moved up: this piece begins after some that nobody has seen.
+      seen = { question, count: items.value.length + 1 }
+      await list.reload()
+      moreFailed.value = Boolean(list.problem.value)
+      return
+    }
+    list.change((found) => joined(found, next, idOf))
+    seen = { question, count: items.value.length }
   }
 
   return {
@@ -121,5 +136,5 @@ function joined<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) 
   const added = next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item)))
   const items = [...found.items, ...added]
   // With nothing new, there is no more to come, whatever the service counts.
-  return { ...found, items, total: added.length ? next.total : items.length }
+  return { ...found, items, total: added.length ? next.total : items.length, counted: next.counted }
 }

@@ -50,6 +50,13 @@ test('a task runs once, and only what has ended is told as done', async () => {
   await arrive()
   await settle(2500)
   expect(said()).toBe('执行成功')
+
+  // The earlier run ended well; of this one nobody knows.
+  network.trouble = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
+  await press('重算持仓')
+  openLayers.dialogs[0]!.close({ confirm: true, content: '' })
+  await settle(1000)
+  expect(said()).toBe('已提交，结果见任务执行状态')
 })
 
 test('who handles some of a long list is shown all the others', async () => {

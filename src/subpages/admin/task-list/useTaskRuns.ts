@@ -13,6 +13,8 @@ import { activeRuns, triggerQuestion } from '@/services/operator/tasks'
 import { call } from '@/utils/call'
 import { showInfo, showSuccess } from '@/utils/toast'
 
+const submitted = '已提交，结果见任务执行状态'
+
 /** Starts tasks by hand, and tells how those ended that were started here. */
 export function useTaskRuns() {
   const status = useAnswer('task runs', () => ({}), getTaskExecutionStatus, {
@@ -37,10 +39,11 @@ export function useTaskRuns() {
       send: (once) => call(triggerAdminTask, { name }, once),
       refused: '执行失败',
     })
-    // It has only begun to wait.
-    if (written) await status.reload()
+    // It has only begun to wait. Where nobody can say whether it still does, an earlier run must not speak for it.
+    const isWatched = written && (await status.reload())
     starting.value = ''
-    if (written) started.value = [...started.value, name]
+    if (isWatched) started.value = [...started.value, name]
+    else if (written) showInfo(submitted)
   }
 
   watch([started, active], () => {
@@ -56,7 +59,7 @@ export function useTaskRuns() {
     const ended = history?.records.find(({ job_id }) => job_id === name)
     if (ended?.status === 'success') showSuccess('执行成功')
     else if (ended) showInfo(`执行失败：${ended.result_summary || '没有说明原因'}`)
-    else showInfo('任务已提交，结果见任务执行状态')
+    else showInfo(submitted)
   }
 
   return {
