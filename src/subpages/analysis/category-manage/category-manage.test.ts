@@ -1,0 +1,36 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { getChartCategory } from '@/records/charts'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import CategoryManage from './category-manage.vue'
+
+let page: VueWrapper
+
+beforeEach(() => openApp('2026-03-04'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('a new category whose answer was lost is renamed by the next try, not added again', async () => {
+  const names = async () => (await call(getChartCategory)).values.map(({ value }) => value)
+  const before = await names()
+  page = await openPage('subpages/analysis/category-manage/category-manage', CategoryManage)
+  await settle()
+  await press('添加')
+  const name = () => page.findAll('li input').at(-1)!
+  await name().setValue('养老')
+  network.trouble = (_, method) => (method === 'POST' ? 'lost' : undefined)
+  await press('保存')
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  network.trouble = () => undefined
+  await settle()
+  await name().setValue('退休')
+  await press('保存')
+  await settle(2000)
+  expect(await names()).toEqual([...before, '退休'])
+})
