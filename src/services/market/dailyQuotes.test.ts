@@ -70,5 +70,5 @@ test('texts and places of a row', () => {
     ['gold', ''],
     ['fund', 'us'],
   ].map(([type = '', market]) => getLiveGroupKey({ type, market }))
-  expect(places).toEqual(['stock_a', 'bond_other', 'stock_hk', 'gold', 'fund_ex'])
+  expect(places).toEqual(['bond', 'bond_other', 'stock_hk', 'gold', 'fund_ex'])
 })

@@ -88,11 +88,14 @@ const liveGroups = [
   { key: 'fund_ex', title: '基金 · 场内' },
   { key: 'gold', title: '黄金' },
   { key: 'bond_other', title: '可转债' },
+  { key: 'bond', title: '债券' },
 ] as const
 
 type LiveGroupKey = (typeof liveGroups)[number]['key']
 
-const ownGroups: Record<string, LiveGroupKey> = { fund: 'fund_ex', gold: 'gold', bond_cb: 'bond_other' }
+const ownGroups: Record<string, LiveGroupKey> = {
+  ...{ fund: 'fund_ex', gold: 'gold', bond_cb: 'bond_other', bond: 'bond' },
+}
 const marketGroups: Record<string, LiveGroupKey> = { hk: 'stock_hk', us: 'stock_us' }
 
 export const getLiveGroupKey = ({ type, market }: Partial<DailyQuoteHolding>): LiveGroupKey =>
