@@ -77,7 +77,8 @@ test('a form waits below an expired sign-in until its user is back, and saves', 
   await walk.page.locator('[data-page="pages/portfolio/portfolio"]:not([inert])').waitFor()
   expect(await walk.page.getByPlaceholder('请输入组合名称').inputValue()).toBe('旅行基金')
   await walk.page.getByRole('button', { name: '保存' }).click()
-  await walk.page.getByRole('button', { name: '打开组合 旅行基金' }).waitFor()
+  // The new portfolio opens.
+  await walk.page.locator('[data-page="subpages/portfolio/detail/detail"]').getByText('旅行基金').waitFor()
 })
 
 test('who leaves the sign-in page starts at home, and finds no way to what lay below it', async () => {
