@@ -3,9 +3,9 @@ import { pageTable } from '../../src/pageTable'
 import { startWalk } from '../../tests/journeys/support'
 import { median, type Row } from './table'
 
-/** The first page of each area: each area's code comes at once. */
+/** The first page of each area that users open: each area's code comes at once. */
 const paths = pageTable
-  .filter(([folder]) => folder !== 'pages')
+  .filter(([folder]) => !['pages', 'subpages/admin'].includes(folder))
   .map(([folder, [row]]) => `${folder}/${row![0]}`)
 
 /** From the tap until the page is on screen, whether it has its content or not. */
