@@ -13,7 +13,7 @@ interface Outage {
   failures: Set<Retry>
   isToldAbove: () => boolean
 }
-const outageKey: InjectionKey<Outage> = Symbol('outage')
+const outageKey: InjectionKey<Outage | undefined> = Symbol('outage')
 
 /**
  * One outage is told once: where several parts of a page couldn't be read, the page says so above them, with one retry
@@ -27,6 +27,9 @@ export function gatherFailures(isToldAbove = () => false) {
     retryAll: () => [...failures].forEach((retry) => retry()),
   }
 }
+
+/** For what lies over the page, and over what it says: its failures are told where they are. */
+export const tellFailuresHere = () => provide(outageKey, undefined)
 
 /** For what tells of a failure within a page: whether the page does that for it. */
 export function useFailure(retry: Retry) {
