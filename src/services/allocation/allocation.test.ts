@@ -167,6 +167,14 @@ describe('contributions', () => {
     expect(told(more, type)).toEqual(expected)
   })
 
+  test('a share whose name is hidden stays hidden in the sum', () => {
+    const hidden = { ...masks, maskName: () => '**' }
+    const ofTitle = (title: string) =>
+      breakdownOf({ ...row, ...active }, { title, display_currency: 'CNY' }, 'concentration-stock', hidden)
+        .weightLabel
+    expect(['澜川银行', ''].map(ofTitle)).toEqual(['**占净值比', '该股票占净值比'])
+  })
+
   test('only shares within funds are worked out', () => {
     const types = ['overview-risk', 'equity-industry', 'concentration-stock', 'underlying-asset']
     expect(types.map(isLookThrough)).toEqual([false, true, true, true])

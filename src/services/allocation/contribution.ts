@@ -83,6 +83,7 @@ export function breakdownOf(
   const isIndex = row.source_type === '指数穿透' && Boolean(row.index_code)
   const isOfFund = row.weight_kind === 'fund'
   const index = shortIndexCode(row.index_code)
+  const subject = title && isSingleObject(type) ? maskName(title) : title
   const masked = (text: string) => (text === '--' ? text : maskFormatted(text))
   const whole = isGiven(row.asset_amount)
     ? amountText(row, 'asset_amount', currency)
@@ -114,7 +115,7 @@ export function breakdownOf(
       .join(' · '),
     facts,
     asset: masked(whole),
-    weightLabel: weightLabel(type, title, { isDirect, isOfFund }),
+    weightLabel: weightLabel(type, subject, { isDirect, isOfFund }),
     weight: isDirect ? '100%' : weightText(row.weight_pct),
     contribution: masked(amountText(row, 'value', currency)),
     note: isFallback(row)
