@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TodayProfitRanking } from '@/records/profitRanks'
-import { arrangeRanking, rankOrders } from './rankings'
+import { arrangeRanking, everything, portfolioChoices, rankOrders } from './rankings'
 import { assetRows, portfolioRows, type Masks, type Ranked, type RankWords } from './rankRows'
 import { todayProgress, todayTitle } from './todayRanking'
 import { statusTags, unmaintainedGroups } from './unmaintained'
@@ -52,6 +52,15 @@ test('a portfolio unfolds into its assets, which say what they are worth', () =>
   })
   expect(whole).toMatchObject({ name: '港股', notes: ['市值 ¥900.00 · 已更新 1/2'] })
   expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
+})
+
+test('names of portfolios are hidden among the choices, too, but not the whole account', () => {
+  const portfolios = [
+    { id: 'all', name: '全部组合' },
+    { id: 'p1', name: '养老' },
+  ]
+  const hidden = { value: 'p1', label: '*' }
+  expect(portfolioChoices(portfolios, () => '*')).toEqual([everything, hidden])
 })
 
 test('every ranking begins with its largest figure or its smallest, gain or loss alike', () => {

@@ -19,6 +19,19 @@ export const rankScopes = [
   { value: 'asset', label: '资产' },
 ] as const
 
+export const everything = { value: 'all', label: '全部组合' }
+
+/** What a figure can be narrowed down to; the service names the whole account among the portfolios. */
+export const portfolioChoices = (
+  portfolios: readonly { id: string; name: string }[],
+  maskName: (name: string) => string,
+) => [
+  everything,
+  ...portfolios
+    .filter(({ id }) => id !== everything.value)
+    .map(({ id, name }) => ({ value: id, label: maskName(name) })),
+]
+
 /** What each ranking asks. */
 export const rankingCalls: Record<RankedKind, Record<RankScope, Endpoint>> = {
   holding: { portfolio: getProfitPortfolios, asset: getProfitAssets },

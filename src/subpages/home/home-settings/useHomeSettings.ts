@@ -23,7 +23,7 @@ export function useHomeSettings() {
 
   const layout = computed(() => readLayout(settings.value))
   const card = computed(() => readCardSettings(settings.value))
-  const isFilled = useFilledModules()
+  const { isFilled, isKnown } = useFilledModules()
   const modules = computed(() => sortHomeModules(layout.value.order).filter(isFilled))
   const isVisible = (module: HomeModule) => isHomeModuleVisible(module, layout.value.visibility)
 
@@ -47,5 +47,16 @@ export function useHomeSettings() {
     (charts) => choose('home_pinned_charts', charts),
   )
 
-  return { modules, isVisible, rearrange, setVisible, card, setCard, hasDebts, hasDepositInterest, pinned }
+  return {
+    modules,
+    isKnown,
+    isVisible,
+    rearrange,
+    setVisible,
+    card,
+    setCard,
+    hasDebts,
+    hasDepositInterest,
+    pinned,
+  }
 }
