@@ -13,13 +13,14 @@ export interface PendingRow {
   text: string
   quiet?: boolean
   isOwn?: boolean
+  isName?: boolean
 }
 
 export const isBuyOrder = ({ direction }: Pick<PendingTransaction, 'direction'>) => direction !== 'sell'
 
 function sourceRow(order: PendingTransaction): PendingRow {
   const label = '资金账户'
-  if (order.linked_asset_name) return { label, text: order.linked_asset_name }
+  if (order.linked_asset_name) return { label, text: order.linked_asset_name, isName: true }
   if (order.linked_asset_id) return { label, text: '关联资产已删除' }
   if (order.cash_account_id) return { label, text: `现金账户（${order.cash_account_currency || 'CNY'}）` }
   return { label, text: '未关联', quiet: true }

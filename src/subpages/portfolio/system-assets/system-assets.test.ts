@@ -81,6 +81,17 @@ test('what is held already is counted where it is found, also when it was added 
   expect(whereWeAre().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
 })
 
+test('with hidden names nobody reads in which portfolios an asset is held', async () => {
+  const { id } = await call(createPortfolio, { body: { name: '养老' } })
+  await addGold(id)
+  Object.assign(useUserStore(), { userHideAssets: true, userHideName: true })
+  await open('from=recurring')
+  await search('AU9999')
+  await press('再次添加')
+  expect(openLayers.dialogs[0]?.content).toContain('（「养*」×1）')
+  await press('去已有资产')
+})
+
 test('a failed search is no empty catalogue', async () => {
   await open('')
   await badDays('fail 400 /assets/system/list')
