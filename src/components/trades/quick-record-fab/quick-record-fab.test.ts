@@ -67,11 +67,13 @@ test('a list that can’t be fetched is no empty one, and stays once it is there
   isUp = true
   await press('重新加载')
   expect(sheet()).toContain('09801')
+  await press('未分组1只')
   await press('取消')
   isUp = false
   await press('记一笔')
   await flushPromises()
-  expect([asked, sheet()]).toEqual([3, expect.stringContaining('09801')])
+  expect([asked, sheet()]).toEqual([3, expect.not.stringContaining('09801')])
+  await press('未分组1只')
   await press('09801')
   expect(whereWeAre().query).toEqual({ assetId: '潮声互联' })
   app.unmount()
