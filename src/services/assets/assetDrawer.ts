@@ -26,6 +26,8 @@ export interface Figure {
   /** Hidden together with amounts. */
   masked?: boolean
   quiet?: boolean
+  /** What it is missing for is explained. */
+  help?: 'cost'
 }
 
 export interface DrawerRow {
@@ -92,7 +94,7 @@ function positionRow(item: Asset): DrawerRow {
   if (!item.cost_price_status) return { ...row, figures: [missing] }
   const currency = item.position_currency || 'CNY'
   const isFree = readFigure(item.original_cost_price) === 0
-  const unrated: Figure[] = isFree ? [{ text: '(--)', quiet: true }] : []
+  const unrated: Figure[] = isFree ? [{ text: '(--)', quiet: true, help: 'cost' }] : []
   const profit = readFigure(item.position_pnl)
   const dividend = readFigure(item.cumulative_cash_dividend) ?? 0
   return {
