@@ -14,6 +14,7 @@ export interface DayWorth {
 /** What counts in total assets besides holdings and cash, worth what its owner said. */
 export interface Possession {
   key: string
+  name: string
   /** As it is called where a total is taken apart. */
   kind: string
   currency: string
@@ -22,6 +23,9 @@ export interface Possession {
   /** The day on which it came into the books. */
   recorded_on: string
 }
+
+/** The class of assets that all of them belong to. */
+export const possessionClass = '其他类'
 
 export const possessionsOf = (account: Account): Possession[] => [
   ...countedPolicies(account),

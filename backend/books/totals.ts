@@ -18,6 +18,11 @@ export interface Total {
   display: number
 }
 
+export const sumOf = (totals: Total[]): Total => ({
+  cny: sum(totals.map(({ cny }) => cny)),
+  display: sum(totals.map(({ display }) => display)),
+})
+
 export interface Counted {
   holding: Holding
   figures: Valuation

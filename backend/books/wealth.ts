@@ -5,7 +5,7 @@ import type { Account } from '../account'
 import { countedCash, type CountedCash } from './cash/cash'
 import { groupBy, sum } from './display'
 import { possessionsOf, worthToday } from './possessions'
-import { totalsOf, type Total, type Totals } from './totals'
+import { sumOf, totalsOf, type Total, type Totals } from './totals'
 
 /** All that the user owns and counts: holdings, cash and what else is worth something. Every total and share comes from here. */
 export interface Wealth {
@@ -23,15 +23,11 @@ export function wealthOf(account: Account, currency: string): Wealth {
   const all = book.holdings()
   const holdings = totalsOf(book, all, currency, today)
   const accounts = countedCash(account)
-  const cash = {
-    cny: sum(accounts.map(({ cny }) => cny)),
-    display: sum(accounts.map(({ display }) => display)),
-  }
+  const cash = sumOf(accounts)
   const others = possessionsOf(account).map((each) => ({ ...each, ...worthToday(each, currency, today) }))
   const possessions = [...groupBy(others, ({ kind }) => kind)].map(([kind, group]) => ({
     kind,
-    cny: sum(group.map(({ cny }) => cny)),
-    display: sum(group.map(({ display }) => display)),
+    ...sumOf(group),
   }))
   const parts = [holdings.value, cash, ...possessions]
   const owned = ownedIn([
@@ -42,10 +38,7 @@ export function wealthOf(account: Account, currency: string): Wealth {
     holdings,
     cash,
     possessions,
-    total: {
-      cny: sum(parts.map(({ cny }) => cny)),
-      display: sum(parts.map(({ display }) => display)),
-    },
+    total: sumOf(parts),
     currencies: withOthers(holdings.currencies, [...accounts, ...others]),
     shareOf: (cny) => round(shareOf(cny, owned) / 100, 4),
   }

@@ -8,6 +8,8 @@ import { createHolding } from '../assets/creation'
 import { bookCash, ensureCashAccount } from '../cash/cash'
 import { sum } from '../display'
 import { homeStats } from '../home/homeStats'
+import { addPolicy } from '../insurance/policies'
+import { addValuation } from '../valuations/valuations'
 import { allocationAnalysis, configurationSummary, equityLookThrough } from './allocation'
 import { fundHoldings, indexDetail } from './disclosures'
 import { allocationOverview } from './distributions'
@@ -112,6 +114,27 @@ test.each(['CNY', 'USD'])(
     expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
   },
 )
+
+test('whatever counts in total assets has its class, and an overdrawn account takes from the other ones', () => {
+  const savings = { category: 'savings', currency: 'USD', premium_amount: 100, premium_frequency: 'yearly' }
+  addPolicy(account, { ...savings, name: '年金', cash_value: 500, counts_in_total: true })
+  addValuation(account, { name: '车位', currency: 'CNY', value: 90_000, counts_in_total: true })
+  const move = (currency: string, direction: 'in' | 'out', amount: number) =>
+    bookCash(account, ensureCashAccount(account, currency), {
+      ...{ direction, amount, entry_date: today, entry_type: 'deposit' },
+    })
+  move('CNY', 'in', 10_000)
+  move('HKD', 'out', 9000)
+  const { asset_overview: all, modules } = allocationAnalysis(account, 'sw')
+  const classes = modules.overview.categories!
+  expect(classes.map(({ name }) => name)).toEqual(['其他', '现金类'])
+  expect(total(classes)).toBe(all!.total_amount)
+  expect(sum(classes.map(({ ratio }) => ratio!))).toBe(100)
+  expect(assetBreakdown(account, 'overview-category', '').groups[0]!.items.map(({ name }) => name)).toEqual([
+    '车位',
+    '年金',
+  ])
+})
 
 test('the share of equity is one of the listed assets, and on its own page one of all', () => {
   hold('a-609101', 1000)

@@ -1,15 +1,16 @@
 import type { Account } from '../../account'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { countedCash } from '../cash/cash'
-import { mainCurrency, showIn, sum } from '../display'
+import { cashParts } from '../cash/cash'
+import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import { listPortfolios } from '../portfolios/portfolioRecord'
-import type { Total } from '../totals'
+import { possessionClass, possessionsOf, worthToday } from '../possessions'
+import { sumOf, type Total } from '../totals'
 
-/** A holding, or the cash of one currency, by the attributes that an allocation groups it by. */
+/** A holding, cash or whatever else counts in total assets, by the attributes that an allocation groups it by. */
 export interface Owned {
   key: string
-  /** None of cash. */
+  /** None of what lies in no portfolio. */
   holding?: Holding
   /** None of what the user values by hand. */
   instrument?: Instrument
@@ -38,17 +39,22 @@ export function allOwned(account: Account, currency = mainCurrency(account)): Ow
       risk: holding.custom_risk_level || instrument?.riskLevel || '',
     }
   })
-  const cash = countedCash(account).map(({ currency: code, cny, display }): Owned => ({
-    ...{ key: `cash ${code}`, name: `现金账户（${code}）`, portfolio: '' },
-    ...{ value: { cny, display }, category: '现金类', market: '', risk: '低风险' },
+  const cash = cashParts(account).map((accounts): Owned => {
+    const codes = accounts.map((one) => one.currency).join('、')
+    return {
+      ...{ key: `cash ${codes}`, name: `现金账户（${codes}）`, portfolio: '' },
+      ...{ value: sumOf(accounts), category: '现金类', market: '', risk: '低风险' },
+    }
+  })
+  const others = possessionsOf(account).map((possession): Owned => ({
+    ...{ key: possession.key, name: possession.name, portfolio: '' },
+    value: worthToday(possession, currency, today),
+    ...{ category: possessionClass, market: '', risk: '' },
   }))
-  return [...holdings, ...cash].filter(({ value }) => value.cny > 0)
+  return [...holdings, ...cash, ...others].filter(({ value }) => value.cny > 0)
 }
 
-export const totalOf = (parts: { value: Total }[]): Total => ({
-  cny: sum(parts.map(({ value }) => value.cny)),
-  display: sum(parts.map(({ value }) => value.display)),
-})
+export const totalOf = (parts: { value: Total }[]): Total => sumOf(parts.map(({ value }) => value))
 
 export const largestFirst = (one: { value: Total }, other: { value: Total }) =>
   other.value.cny - one.value.cny

@@ -57,6 +57,12 @@ export function countedCash(account: Account): CountedCash[] {
   }))
 }
 
+/** The accounts as parts of a whole: all of them are one part where what lies in some is missing in others. */
+export function cashParts(account: Account): CountedCash[][] {
+  const accounts = countedCash(account)
+  return accounts.some(({ cny }) => cny < 0) ? [accounts] : accounts.map((one) => [one])
+}
+
 /** The cash account of a currency, opened when there is none yet. */
 export function ensureCashAccount(account: Account, currency: string): StoredCashAccount {
   const { book } = account

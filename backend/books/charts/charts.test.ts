@@ -84,6 +84,23 @@ test('every family draws the same money, grouped by tags', async () => {
   ])
 })
 
+test('an overdrawn account lowers the cash, and what was sold out counts in the profit of its group', async () => {
+  for (const [currency, amount] of [['CNY', 1000] as const, ['HKD', -500] as const]) {
+    await ask('GET', `/cash/accounts?ensure=true&currency=${currency}`)
+    const entry_type = amount > 0 ? 'deposit' : 'withdraw'
+    await ask('POST', '/cash/entries', { currency, entry_type, amount: Math.abs(amount) })
+  }
+  await add(home, '到期的理财', 0, { custom_asset_category: '现金类', cumulative_pnl_original: 90 })
+  const levels = { style: 'solid', hierarchy: hierarchy('asset_category', 'risk_level') }
+  const { data: [cash] = [] } = await preview({ chart_type: 'sunburst', advanced_config: levels })
+  const lines = await preview({
+    ...{ chart_type: 'line', scenario: 'trend', selected_tag_value_ids: ['asset_category.现金类'] },
+  })
+  expect(cash).toMatchObject({ value: lines.series![0]!.data.at(-1), cumulative_pnl: 90 })
+  expect(cash!.value).toBeLessThan(7000)
+  expect(cash!.children).toHaveLength(1)
+})
+
 test('a scope leaves portfolios out, and portfolios are grouped by their own tags', async () => {
   const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['portfolio'] })
   await ask('POST', `/tags/types/${type.id}/batch-values`, { values: [{ value: '养老' }] })

@@ -1,26 +1,24 @@
 import type { ChartData, ChartNode, ChartSlice } from '../../../src/records/charts'
 import { ownedIn, round, shareOf } from '../../../src/records/numbers'
 import type { TagType } from '../../../src/records/tags'
-import { groupBy, sum } from '../display'
-import type { Total } from '../totals'
+import { groupBy } from '../display'
+import { sumOf, type Total } from '../totals'
 import { groupIn, unclassified, type ChartPart } from './parts'
 
-const totalOf = (totals: Total[]): Total => ({
-  cny: sum(totals.map(({ cny }) => cny)),
-  display: sum(totals.map(({ display }) => display)),
-})
-
-/** Groups within groups, the largest first; what nobody classified stands last. Only what is worth something is drawn. */
+/**
+ * Groups within groups, the largest first; what nobody classified stands last. Only what is worth something is drawn,
+ * but what was sold out still counts in the profit of its group.
+ */
 export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
-  const parts = all.filter(({ value }) => value.cny > 0)
+  const parts = all.filter(({ value }) => value.cny >= 0)
   const owned = ownedIn(parts.map(({ value }) => value.cny))
   const nodesOf = (within: ChartPart[], [type, ...below]: TagType[]): ChartNode[] => {
     if (!type) return []
     const nodes = [...groupBy(within, (part) => groupIn(type, part))].map(([name, group]): ChartNode => {
-      const value = totalOf(group.map((part) => part.value))
+      const value = sumOf(group.map((part) => part.value))
       const profit = (pick: (part: ChartPart) => Total | undefined) => {
         const known = group.flatMap((part) => pick(part) ?? [])
-        return known.length ? totalOf(known) : undefined
+        return known.length ? sumOf(known) : undefined
       }
       const position = profit((part) => part.position)
       const cumulative = profit((part) => part.cumulative)
@@ -37,7 +35,9 @@ export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
       }
     })
     const isLast = ({ name }: ChartNode) => Number(name === unclassified)
-    return nodes.sort((one, other) => isLast(one) - isLast(other) || other.value - one.value)
+    return nodes
+      .filter(({ value }) => value > 0)
+      .sort((one, other) => isLast(one) - isLast(other) || other.value - one.value)
   }
   return nodesOf(parts, types)
 }

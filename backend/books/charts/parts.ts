@@ -1,18 +1,18 @@
 import type { AssetScope } from '../../../src/records/charts'
 import type { TagType } from '../../../src/records/tags'
 import type { Account } from '../../account'
-import { countedCash } from '../cash/cash'
+import { cashParts } from '../cash/cash'
 import { showIn } from '../display'
 import type { Money } from '../ledger'
-import { possessionsOf, worthToday } from '../possessions'
+import { possessionClass, possessionsOf, worthToday } from '../possessions'
 import { systemValueId, valueIdsOf } from '../tags/tagTypes'
-import type { Total } from '../totals'
+import { sumOf, type Total } from '../totals'
 import { portfoliosIn } from './scope'
 
 /** What a chart counts, with the tags by which it is grouped. */
 export interface ChartPart {
-  /** As in the trend: the id of a holding, the currency of cash, or the key of another possession. */
-  key: string
+  /** Its parts in the trend: the id of a holding, currencies of cash, or the key of another possession. */
+  keys: string[]
   valueIds: string[]
   value: Total
   position?: Total
@@ -36,7 +36,7 @@ export function chartParts(
     const both = (money: Money) => ({ cny: money.cny, display: showIn(currency, money, holding, today) })
     return [
       {
-        key: holding.id,
+        keys: [holding.id],
         valueIds: by === 'asset' ? valueIdsOf(holding) : portfolio.tags.map(({ tagValueId }) => tagValueId),
         value: both(value),
         position: position && both(position),
@@ -46,13 +46,13 @@ export function chartParts(
   })
   if (by === 'portfolio' || scope.mode !== 'all') return holdings
   const inClass = (name: string) => systemValueId('asset_category', name)
-  const cash = countedCash(account).map(({ currency: key, cny, display }) => ({
-    ...{ key, value: { cny, display } },
+  const cash = cashParts(account).map((accounts) => ({
+    ...{ keys: accounts.map((one) => one.currency), value: sumOf(accounts) },
     valueIds: [inClass('现金类'), systemValueId('risk_level', '低风险')],
   }))
   const others = possessionsOf(account).map((possession) => ({
-    ...{ key: possession.key, value: worthToday(possession, currency, today) },
-    valueIds: [inClass('其他类')],
+    ...{ keys: [possession.key], value: worthToday(possession, currency, today) },
+    valueIds: [inClass(possessionClass)],
   }))
   return [...holdings, ...cash, ...others]
 }

@@ -97,7 +97,7 @@ const madeUp: ChartPart[] = (
     ['黄金类', '全球', '中风险', 38_000],
   ] as const
 ).map(([category, market, risk, amount]) => ({
-  key: category + market,
+  keys: [category + market],
   valueIds: [
     systemValueId('asset_category', category),
     systemValueId('invest_market', market),

@@ -24,7 +24,7 @@ export function trendLines(
 ): ChartData | undefined {
   const { today } = account
   const drawn = new Set(
-    parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.key : [])),
+    parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.keys : [])),
   )
   const courses = trendParts(account, true).filter(({ key }) => drawn.has(key))
   const span = readSpan(range, today)
@@ -39,9 +39,10 @@ export function trendLines(
     const name = type.values.find((value) => value.id === id)?.value
     if (!name) return []
     const own = parts.filter((part) => part.valueIds.includes(id))
+    const keys = own.flatMap((part) => part.keys)
     const data = xAxis.map((_, place) =>
       round(
-        own.reduce((total, { key }) => total + (worth.get(key)?.[place] ?? 0), 0),
+        keys.reduce((total, key) => total + (worth.get(key)?.[place] ?? 0), 0),
         2,
       ),
     )

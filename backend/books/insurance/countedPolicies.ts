@@ -7,11 +7,11 @@ export const countedPolicies = (account: Account): Possession[] =>
   account
     .list('policies')
     .filter(({ counts_in_total }) => counts_in_total)
-    .map(({ id, worth, currency, create_time, surrendered_on, coverage_end_date }) => {
+    .map(({ id, name, worth, currency, create_time, surrendered_on, coverage_end_date }) => {
       const ends = [surrendered_on, coverage_end_date && shiftDate(coverage_end_date, 1)].filter(Boolean)
       const end = ends.sort()[0]
       return {
-        key: id,
+        ...{ key: id, name },
         kind: '保单现金价值',
         currency,
         worth: end ? [...worth.filter(({ date }) => date < end), { date: end, value: 0 }] : worth,

@@ -20,8 +20,8 @@ export interface StoredValuation {
   values: StoredValue[]
 }
 
-export const possessionOf = ({ id, currency, values, create_time }: StoredValuation): Possession => ({
-  key: id,
+export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): Possession => ({
+  ...{ key: id, name },
   kind: '估值资产',
   currency,
   worth: values.map(({ valued_on: date, value }) => ({ date, value })),
