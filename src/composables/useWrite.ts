@@ -38,6 +38,8 @@ export interface WriteJob<Stored, Same> {
   takeBack?(stored: Exclude<Stored, void>, once: Once): Promise<unknown>
   /** There can't be a second one beside it. */
   isOnlyOne?: boolean
+  /** Where it stands in the books. Of two with the same place the later one holds, and nobody needs to be asked. */
+  place?: string
   /** What other pages must learn, also when this one was left. */
   onStored?(stored: Stored | undefined): void
   /** Said when the service refuses without a reason. */
@@ -103,7 +105,8 @@ export function useWrite({ single = false } = {}) {
     // In a form that was opened anew, what was filled in alike may be the same entry or another one.
     const isSecondTry = isAlike && unclear?.opening === opening
     const earlier = !isAlike && adds(job) && unclear?.jobs.some(adds) ? unclear : undefined
-    if (earlier && !keepsIdempotencyKeys() && !(await isAnotherThan(earlier))) return undefined
+    const isBeside = earlier && !covers(job, earlier.jobs)
+    if (isBeside && !keepsIdempotencyKeys() && !(await isAnotherThan(earlier))) return undefined
     // With keys the books matter only to a question for the user.
     const asks = !isSecondTry && (isAlike || job.confirmSame !== undefined)
     const known = asks || !keepsIdempotencyKeys() ? await look(job) : null
@@ -158,7 +161,7 @@ export function useWrite({ single = false } = {}) {
     job: WriteJob<Stored, Same>,
   ): Promise<Written<Stored> | undefined> {
     const offered = { replace: jobs.some(({ takeBack }) => takeBack), both: !job.isOnlyOne }
-    const choice = adds(job) ? await chooseBetween(job.name, offered) : 'both'
+    const choice = adds(job) && !covers(job, jobs) ? await chooseBetween(job.name, offered) : 'both'
     if (!choice || (choice === 'replace' && !(await takeBack(jobs, key)))) return undefined
     unclear = undefined
     return send(job, { ...attempt, key: randomId(), jobs: [job as AnyJob] }, false)
@@ -180,6 +183,9 @@ export function useWrite({ single = false } = {}) {
 const quietly = { errorDisplay: 'silent', timeout: patience } as const
 
 const adds = ({ findSame, takeBack }: AnyJob | WriteJob<never, never>) => Boolean(findSame ?? takeBack)
+
+const covers = ({ place }: Pick<AnyJob, 'place'>, jobs: AnyJob[]) =>
+  place !== undefined && jobs.every((earlier) => earlier.place === place)
 
 async function look<Same>({
   findSame,
