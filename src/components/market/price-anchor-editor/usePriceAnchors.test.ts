@@ -18,6 +18,8 @@ let slow: Promise<void>
 let slowPrice: Promise<void>
 let slowWrite: Promise<void>
 let refreshed: Partial<PriceRefreshResult>
+/** What was sent to change an anchor. */
+let changes: object[]
 let quoted: Partial<Asset>
 
 const item = (id: string): Asset => ({ id, portfolio_id: 'p', name: id, code: id })
@@ -31,6 +33,7 @@ beforeEach(() => {
   useUserStore().setAuth('token', { id: 'me' })
   stored = { first: [], second: [] }
   refusesSell = false
+  changes = []
   slow = slowPrice = slowWrite = Promise.resolve()
   refreshed = { success: true }
   quoted = { original_price: 9.5 }
@@ -40,7 +43,10 @@ beforeEach(() => {
       await slowPrice
       return Response.json(refreshed)
     }
-    if (request.method === 'PUT') return Response.json({})
+    if (request.method === 'PUT') {
+      changes.push({ [request.url.split('/').at(-1)!]: await request.json() })
+      return Response.json({})
+    }
     if (tail !== '/price-anchors') return Response.json({ ...item(id), ...quoted })
     if (request.method === 'GET') {
       if (id === 'first') await slow
@@ -128,4 +134,21 @@ test('the latest price is the one in the currency of its symbol, and a refused r
   expect(editor.quote.value.price).toBeUndefined()
   await editor.refresh()
   expect(openLayers.toast?.title).toBe('刷新失败')
+})
+
+test('only what was changed is sent, so that a price with more decimals than are shown stays as it is', async () => {
+  stored.first = [
+    { id: '0', direction: 'buy', anchor_price: 1.23456, remark: '加仓', status: 'triggered' },
+    { id: '1', direction: 'sell', anchor_price: 9.87654, status: 'active' },
+  ]
+  editor.open(item('first'))
+  await settle()
+  editor.type('buy', { price: '1.2346', remark: '再加仓' })
+  editor.type('sell', { price: '10' })
+  await editor.sheet.save()
+  editor.open(item('first'))
+  await settle()
+  editor.type('buy', { notify: true })
+  await editor.sheet.save()
+  expect(changes).toEqual([{ 0: { remark: '再加仓' } }, { 1: { anchor_price: 10 } }])
 })

@@ -11,6 +11,7 @@ import {
   getPriceAnchors,
   updatePriceAnchor,
   type PriceAnchor,
+  type PriceAnchorPayload,
 } from '@/records/market'
 import { readFigure } from '@/records/numbers'
 import {
@@ -180,15 +181,21 @@ async function saveAnchor(
   stored: PriceAnchor | undefined,
   once: Once,
 ): Promise<void> {
-  const body = { anchor_price: readNumber(price), remark, notify_enabled: notify }
-  if (!price.trim()) {
-    if (stored) await call(deletePriceAnchor, { id: stored.id }, once)
-  } else if (stored) await call(updatePriceAnchor, { id: stored.id, body }, once)
-  // Both directions are created at one address: each is an entry of its own.
-  else
-    await call(
-      createPriceAnchor,
-      { id: assetId, body: { direction, ...body } },
-      { ...once, key: `${once.key}-${direction}` },
-    )
+  const wanted = { anchor_price: readNumber(price), remark, notify_enabled: notify }
+  if (!stored) {
+    if (!price.trim()) return
+    // Both directions are created at one address: each is an entry of its own.
+    const key = `${once.key}-${direction}`
+    await call(createPriceAnchor, { id: assetId, body: { direction, ...wanted } }, { ...once, key })
+    return
+  }
+  if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, once))
+  // The field shows four decimals. Sent back without a change, they would be another price, which is waited for anew.
+  const shown = fieldsOf(stored)
+  const body: PriceAnchorPayload = {
+    ...(wanted.anchor_price !== readNumber(shown.price) && { anchor_price: wanted.anchor_price }),
+    ...(remark !== shown.remark && { remark }),
+    ...(notify !== shown.notify && { notify_enabled: notify }),
+  }
+  if (Object.keys(body).length) await call(updatePriceAnchor, { id: stored.id, body }, once)
 }
