@@ -59,6 +59,13 @@ test('feedback from before there were conversations can be answered', () => {
   expect(operatorThread(context, 'v1')).toMatchObject({ user_id: ann!.id, images: [], status: 'pending' })
 })
 
+test('the notice to the operators is on its way only where mail can go out', () => {
+  const id = write()
+  const statusWith = (sendMail?: Context['sendMail']) =>
+    operatorThread({ ...context, sendMail }, id).mail_status
+  expect([statusWith(async () => {}), statusWith()]).toEqual(['pending', 'failed'])
+})
+
 test('no other user reads a feedback or writes into it', () => {
   const id = write()
   expect(() => requireThread(ben!, id)).toThrow('反馈不存在')

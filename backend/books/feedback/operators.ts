@@ -70,7 +70,9 @@ export function operatorList(
 
 export function operatorThread(context: Context & { origin: string }, id: string): OperatorThread {
   const { thread } = findThread(context, id)
-  const { user_id, admin_remark, mail_status, retry_count } = thread
+  const { user_id, admin_remark, retry_count } = thread
+  // Without a mail server nothing is on its way.
+  const mail_status = thread.mail_status === 'pending' && !context.sendMail ? 'failed' : thread.mail_status
   return {
     ...threadRecord(thread, context.origin),
     ...{ user_id, admin_remark, mail_status, retry_count },
