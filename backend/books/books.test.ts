@@ -500,6 +500,8 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
       422,
       '卖出份额超过',
     ],
+    ['/transactions/', trade(fund, { type: 'sell', quantity: 5 }), 422, '卖出金额须大于 0'],
+    ['/transactions/', trade(deposit, { type: 'sell' }), 422, '金额须大于 0'],
     ['/transactions/', trade(fund, { quantity: '1,000', original_amount: 9 }), 422, '份额不是有效的数字'],
     ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, date: '2026-02-30' }), 422, '日期'],
     ['/transactions/', trade(share, { quantity: 5, original_amount: 9, exchange_rate: 1 }), 422, '汇率'],

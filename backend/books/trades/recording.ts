@@ -101,6 +101,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {
     if (type === 'dividend') fail(422, '自定义资产不支持记录分红')
+    if (amount <= 0) fail(422, '金额须大于 0')
     if (fee > amount) fail(422, '手续费不能大于金额')
     return
   }
@@ -108,6 +109,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   if (!cash && quantity <= 0) fail(422, '份额须大于 0')
   if (cash && amount <= 0) fail(422, '分红金额须大于 0')
   if (type === 'buy' && amount <= 0) fail(422, '买入金额须大于 0')
+  if (type === 'sell' && amount <= 0) fail(422, '卖出金额须大于 0')
   if (type === 'buy' && fee > amount) fail(422, '手续费不能大于买入金额')
   if (holding.is_hk_connect && amount > 0 && !entry.amount) fail(422, '请填写人民币成交金额')
 }
