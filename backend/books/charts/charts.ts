@@ -11,7 +11,7 @@ import type { Account } from '../../account'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { sum } from '../display'
-import { readIds, readScope } from './scope'
+import { readIds, readScope, scopeOfToday } from './scope'
 
 export type StoredChart = Omit<ChartDraft, 'time_range'> & {
   id: string
@@ -98,6 +98,7 @@ export function listCharts(account: Account, categoryId?: string): ChartDefiniti
   return inOrder(account)
     .map(({ chart_tags, ...chart }) => ({
       ...chart,
+      scope: scopeOfToday(account, chart.scope),
       tags_detail: chart_tags.flatMap((id) => {
         const { value, color } = categories.get(id) ?? {}
         return value === undefined ? [] : [{ id, value, color }]

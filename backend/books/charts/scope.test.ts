@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openTestAccount } from '../../testAccount'
-import { portfoliosIn, readScope } from './scope'
+import { portfoliosIn, readScope, scopeOfToday } from './scope'
 
 test('portfolios count by choice, by exception or by what they carry now', () => {
   const account = openTestAccount()
@@ -21,4 +21,21 @@ test('portfolios count by choice, by exception or by what they carry now', () =>
   expect(ids(byTag('core'))).toEqual(['q', 'r'])
   for (const vague of [{ mode: 'include', portfolioIds: [] }, byTag(), { mode: 'some' }, {}])
     expect(() => ids(vague)).toThrow()
+})
+
+test.each([
+  [
+    { mode: 'include', portfolioIds: ['p', 'gone'] },
+    { mode: 'include', portfolioIds: ['p'] },
+  ],
+  [
+    { mode: 'include', portfolioIds: ['gone'] },
+    { mode: 'include', portfolioIds: [] },
+  ],
+  [
+    { mode: 'exclude', portfolioIds: ['gone'] },
+    { mode: 'all', portfolioIds: [] },
+  ],
+])('of %o with a portfolio that was deleted since, %o is left', (chosen, left) => {
+  expect(scopeOfToday(openTestAccount(), readScope(chosen))).toEqual(left)
 })

@@ -23,6 +23,14 @@ export function readScope(body: Body): AssetScope {
   return { mode, filters: [{ tagTypeId, tagValueIds, match: 'any' }] }
 }
 
+/** The scope as its user may still see it: portfolios that were deleted since are no part of it. */
+export function scopeOfToday(account: Account, scope: AssetScope): AssetScope {
+  const { mode } = scope
+  if (mode !== 'include' && mode !== 'exclude') return scope
+  const portfolioIds = scope.portfolioIds?.filter((id) => account.get('portfolios', id)) ?? []
+  return { mode: mode === 'exclude' && !portfolioIds.length ? 'all' : mode, portfolioIds }
+}
+
 /** The portfolios that count now: new ones and new tags are taken in by themselves. */
 export function portfoliosIn(account: Account, scope: AssetScope): StoredPortfolio[] {
   const { mode, portfolioIds = [], filters = [] } = scope

@@ -11,7 +11,7 @@ import type { Account } from '../../account'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail } from '../../context'
 import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
-import { portfoliosIn, readScope } from '../charts/scope'
+import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency, sum } from '../display'
 import { allNodes, ownedIn, planTree } from './tree'
 
@@ -42,7 +42,8 @@ export function rebalancePlan(account: Account, id: string): RebalancePlan {
   const total = totalOf(owned)
   const tree = planTree(account, owned, plan)
   return {
-    ...{ id, name, hierarchy, scope, tree, health: healthOf(tree) },
+    ...{ id, name, hierarchy, tree, health: healthOf(tree) },
+    scope: scopeOfToday(account, scope),
     as_of_date: account.today,
     ...{ total_value: total.cny, display_total_value: total.display },
     display_currency: mainCurrency(account),
