@@ -48,8 +48,11 @@ export function maxBuild(context: Context, platform: VersionPlatform, except?: s
   return others.length ? Math.max(...others.map(({ build }) => build)) : null
 }
 
-export const addVersion = (context: Context, body: Body) =>
-  saveDraft(context, serviceOf(context).newId(), body)
+export function addVersion(context: Context, body: Body): { id: string } {
+  const id = serviceOf(context).newId()
+  saveDraft(context, id, body)
+  return { id }
+}
 
 export function changeVersion(context: Context, id: string, body: Body): void {
   requireVersion(context, id)

@@ -45,7 +45,7 @@ export const charts = [
     })
     return { success: true, display_currency: data.display_currency, data }
   }),
-  serve(createChart, ({ account, body }) => void addChart(account, readDraft(body))),
+  serve(createChart, ({ account, body }) => ({ id: addChart(account, readDraft(body)) })),
   serve(updateChart, ({ account, id, body }) => changeChart(account, id, body)),
   serve(deleteChart, ({ account, id }) => account.remove('charts', requireChart(account, id).id)),
   serve(previewChart, ({ account, body }) =>

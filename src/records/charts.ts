@@ -1,5 +1,5 @@
 import type { TagDetail, TagType, TagValue } from './tags'
-import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 
@@ -173,7 +173,7 @@ export const getChartData = get(
   record<ChartDataAnswer>('success'),
   asks<{ time_range?: string; year?: number }>(),
 )
-export const createChart = post('/analysis/charts', done, sends<ChartDraft>())
+export const createChart = post('/analysis/charts', added, sends<ChartDraft>())
 export const updateChart = put('/analysis/charts/:id', done, sends<ChartChange>())
 export const deleteChart = remove('/analysis/charts/:id', done)
 export const previewChart = postQuestion(

@@ -1,4 +1,18 @@
-import { asks, done, get, list, orNone, patch, post, put, record, remove, sealed, sends } from './endpoint'
+import {
+  added,
+  asks,
+  done,
+  get,
+  list,
+  orNone,
+  patch,
+  post,
+  put,
+  record,
+  remove,
+  sealed,
+  sends,
+} from './endpoint'
 import type { UpdateLevel } from './messages'
 
 /** What those who run the service see and do; every call is refused to everybody else. */
@@ -130,7 +144,7 @@ export const getMaxBuild = get(
   sealed(record<{ max_build?: number | null }>()),
   asks<{ platform: VersionPlatform; except?: string }>(),
 )
-export const createAdminVersion = post('/admin/versions', sealed(done), sends<VersionDraft>())
+export const createAdminVersion = post('/admin/versions', sealed(added), sends<VersionDraft>())
 export const updateAdminVersion = put('/admin/versions/:id', sealed(done), sends<VersionDraft>())
 export const toggleAdminVersion = patch(
   '/admin/versions/:id/toggle',

@@ -112,3 +112,34 @@ test('a form without the version that it should change saves nothing, and goes b
   expect(network.asked.filter((path) => path.includes('/versions/'))).toEqual([])
   expect(whereWeAre().path).toBe('pages/home/home')
 })
+
+test('a version whose answer was lost gives way to the one that is saved instead', async () => {
+  page = await openPage('subpages/admin/version-form/version-form', VersionForm)
+  await settle()
+  const fill = (place: string, text: string) => {
+    const field = document.querySelector<HTMLInputElement>(place)!
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+  }
+  await press('请选择平台')
+  await press('android')
+  fill('[aria-label="版本名称"] input', '9.9.0')
+  fill('[aria-label="构建号"] input', '9900')
+  fill('textarea', '修复问题')
+  network.trouble = (path, method) => (path.endsWith('/versions') && method === 'POST' ? 'lost' : undefined)
+  await press('保存')
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  network.trouble = () => undefined
+  fill('[aria-label="版本名称"] input', '9.9.1')
+  await press('保存')
+  await settle(2000)
+  // Its build is there already: the lost one's.
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle(2000)
+  openLayers.actionSheet!.close(0)
+  await settle(2000)
+  const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
+  expect(items.filter(({ build }) => build === 9900)).toMatchObject([{ version_name: '9.9.1' }])
+})

@@ -3,8 +3,8 @@ import { useChartPreview } from '@/components/charts/chart-preview/useChartPrevi
 import { findChart } from '@/components/charts/findChart'
 import { useAnswer } from '@/composables/useAnswer'
 import { useLeaveLater } from '@/composables/useLeaveLater'
-import { useWrite } from '@/composables/useWrite'
-import { createChart, getCharts, updateChart } from '@/records/charts'
+import { useWrite, type Once } from '@/composables/useWrite'
+import { createChart, deleteChart, getCharts, updateChart } from '@/records/charts'
 import { getPortfolios } from '@/records/portfolios'
 import { getTagTypes } from '@/records/tags'
 import {
@@ -81,9 +81,12 @@ export function useWizard(id: string | undefined) {
     const stored = await write({
       name: '图表',
       draft,
-      send: (once) =>
+      send: async (once) =>
         id ? call(updateChart, { id, body: draft }, once) : call(createChart, { body: draft }, once),
-      ...(!id && { findSame: () => findChart(draft) }),
+      ...(!id && {
+        findSame: () => findChart(draft),
+        takeBack: (made: { id: string }, once: Once) => call(deleteChart, { id: made.id }, once),
+      }),
       refused: '保存失败，请重试',
       onStored: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
     })
