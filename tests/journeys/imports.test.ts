@@ -119,7 +119,10 @@ test('holdings of a picture wait through a restart, and are imported with what w
     await page.getByText('截图导入持仓').waitFor()
     await walk.open('subpages/my/data-import/import-history')
     await page.getByRole('button', { name: '继续编辑' }).click()
-    await page.getByRole('img', { name: '已识别的截图' }).waitFor()
+    // The picture is there to be compared with.
+    await page.getByRole('button', { name: '查看已识别的截图' }).click()
+    await page.getByRole('dialog').getByRole('img', { name: '已识别的截图' }).waitFor()
+    await page.getByRole('button', { name: '关闭' }).click()
     await page.getByText(/共 3 项，已选 2 项/).waitFor()
 
     // The last row isn't matched yet: it gets a share of Hong Kong, and its worth is told in that currency.
