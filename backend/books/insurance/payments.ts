@@ -101,12 +101,20 @@ function dueAfter({ premium_frequency, effective_date }: StoredPolicy, due: stri
   return shiftMonths(due, premiumInterval[premium_frequency], ownDay)
 }
 
-/** Takes back the due day that this premium moved, unless something else has moved it since. */
+/**
+ * Takes back the due day that this premium moved, unless something else has moved it since, or the same period was
+ * recorded twice: then the other premium has settled it.
+ */
 export function removePayment(account: Account, id: string): void {
   const payment = account.get('policy_payments', id) ?? fail(404, '记录不存在或已删除')
   account.remove('policy_payments', id)
   const policy = requirePolicy(account, payment.policy_id)
   const { moved } = payment
-  if (moved && policy.next_payment_date === moved.to)
+  if (!moved) return
+  const twin = paymentsOf(account, policy.id).find(
+    (other) => isPremium(other) && !other.moved && settles(policy, moved.from, other.flow_date),
+  )
+  if (twin) account.put('policy_payments', twin.id, { ...twin, moved })
+  else if (policy.next_payment_date === moved.to)
     account.put('policies', policy.id, { ...policy, next_payment_date: moved.from })
 }

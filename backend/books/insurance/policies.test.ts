@@ -70,6 +70,17 @@ test('a premium moves the due day, and deleting it takes back that and no more',
   expect(policy(id).next_payment_date).toBe('2027-06-01')
 })
 
+test('of a premium that was recorded twice, either can go and the other has paid', () => {
+  const id = insure({ next_payment_date: '2026-12-30' })
+  pay(id, '2026-12-20')
+  pay(id, '2026-12-20')
+  const [second, first] = paymentRecords(account, id)
+  removePayment(account, first!.id)
+  expect(policy(id)).toMatchObject({ next_payment_date: '2027-12-30', paid_periods: 1 })
+  removePayment(account, second!.id)
+  expect(policy(id).next_payment_date).toBe('2026-12-30')
+})
+
 test('an overdue premium stays in sight until it is paid; the last one leaves nothing due', () => {
   const monthly = { premium_frequency: 'monthly', payment_years: 1, effective_date: '2025-12-31' } as const
   const id = insure({ ...monthly, next_payment_date: '2026-09-30' })
