@@ -83,6 +83,13 @@ test('entries by hand and by trades add up to the balance, and can be taken back
   expect(account.book.entry(trade.id)).toMatchObject({ cash_account_id: null })
 })
 
+test('money that a deleted portfolio moved is found as that of no portfolio', () => {
+  const { holding } = buyFund('2026-01-30', 600, 600)
+  removeHolding(account, holding.id)
+  account.remove('portfolios', 'p')
+  expect(listCashEntries(account, 'CNY', { portfolio_id: 'ungrouped' })).toMatchObject([{ amount: 600 }])
+})
+
 test('a transfer of a later day is in balance and statement from that day on', () => {
   const custom = { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 500 }
   const { id: asset_id } = createHolding(account, custom)

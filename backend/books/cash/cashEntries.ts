@@ -6,8 +6,8 @@ import { fail } from '../../context'
 import { groupBy, sum } from '../display'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
-/** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its trades. */
-function withHolding({ book }: Account, entry: CashEntry): CashEntry {
+/** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its portfolio. */
+function withHolding({ book, get }: Account, entry: CashEntry): CashEntry {
   const holding = book.holding(entry.asset_id ?? '')
   const transaction_id = book.entry(entry.transaction_id ?? '') && entry.transaction_id
   return {
@@ -15,7 +15,9 @@ function withHolding({ book }: Account, entry: CashEntry): CashEntry {
     transaction_id: transaction_id ?? null,
     // What a holding began with was paid for like any other buy.
     transaction_type: entry.transaction_type === 'initial' ? 'buy' : entry.transaction_type,
-    ...(holding && { asset_name: book.nameOf(holding), portfolio_id: holding.portfolio_id }),
+    ...(holding
+      ? { asset_name: book.nameOf(holding), portfolio_id: holding.portfolio_id }
+      : { portfolio_id: get('portfolios', entry.portfolio_id)?.id }),
   }
 }
 
