@@ -5,6 +5,7 @@ import { fail } from '../context'
 import { chinaDate, shiftDate, toDate, toDay } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
+import { latestQuote } from '../market/prices'
 import type { Book } from './book'
 import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
@@ -49,6 +50,7 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
   const market = instrument && marketOf(instrument, instrument.currency)
+  const published = instrument ? latestQuote(instrument, dates.at(-1)!).date : ''
   let next = 0
   return dates.map((date, place) => {
     if (place === dates.length - 1) return value.cny
@@ -58,7 +60,10 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
     if (!market) return round(step.quantity * exchangeRate(holding.original_currency, date), 2)
     // Sales from before a holding's baseline have no quantity to come from.
     if (step.quantity <= 0) return 0
-    return round(market.valueOn(date, step.quantity * market.growth(step.date, date)).cny, 2)
+    // The income of the last days isn't out yet, nor is it in the value of today.
+    const until = date < published ? date : published
+    const grown = step.date < until ? market.growth(step.date, until) : 1
+    return round(market.valueOn(date, step.quantity * grown).cny, 2)
   })
 }
 

@@ -94,7 +94,7 @@ function memberRecord(
       holding_pnl: shown(position) ?? null,
       holding_rate: rateOf(shown(position), shown(positionBase(figures))) ?? null,
       cumulative_pnl: shown(cumulative) ?? null,
-      annual_rate: interest ? holding.annual_rate : null,
+      annual_rate: interest ? round((holding.annual_rate ?? 0) * 100, 4) : null,
       holding_enabled: holding.enable_cost_pnl,
     },
   }

@@ -40,6 +40,14 @@ test('an asset counts once, however it was linked, and a missing cent is missing
   expect(detail(id)).toMatchObject({ achieved: true, remaining: -499.99, progress: 100.49 })
 })
 
+test('the rate of a deposit is told in percent, as every other rate', () => {
+  const terms = { interest_enabled: true, annual_rate: 0.0245, custom_start_date: '2025-12-01' }
+  createHolding(account, { portfolio_id: 'p', is_custom: true, name: '定期', original_amount: 1000, ...terms })
+  const id = goal('换车', 100_000)
+  linkMembers(account, id, { links: [portfolio] })
+  expect(detail(id).groups[0]!.assets[0]!.returns).toMatchObject({ annual_rate: 2.45, daily_pnl: 0.07 })
+})
+
 test('a change keeps what it leaves out, and a date goes only when it is cleared', () => {
   const id = goal('养老', 100, { target_date: '2030-01-01' })
   linkMembers(account, id, { links: [portfolio] })
