@@ -42,7 +42,13 @@ test('an asset counts once, however it was linked, and a missing cent is missing
 
 test('the rate of a deposit is told in percent, as every other rate', () => {
   const terms = { interest_enabled: true, annual_rate: 0.0245, custom_start_date: '2025-12-01' }
-  createHolding(account, { portfolio_id: 'p', is_custom: true, name: '定期', original_amount: 1000, ...terms })
+  createHolding(account, {
+    portfolio_id: 'p',
+    is_custom: true,
+    name: '定期',
+    original_amount: 1000,
+    ...terms,
+  })
   const id = goal('换车', 100_000)
   linkMembers(account, id, { links: [portfolio] })
   expect(detail(id).groups[0]!.assets[0]!.returns).toMatchObject({ annual_rate: 2.45, daily_pnl: 0.07 })
