@@ -37,7 +37,9 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
     return readEntry(account, {
       ...{ asset_id: holding.id, type, sub_type, date, quantity, remark, ...foreign },
       original_amount: sub_type === 'reinvest' ? 0 : own,
-      ...(price > 0 && { original_price: price, price: price * rateOf(holding, date) }),
+      // What has no units has no price of one either.
+      ...(price > 0 &&
+        holding.system_asset_id && { original_price: price, price: price * rateOf(holding, date) }),
       ...(type !== 'dividend' && { original_fee: fee, fee: round(fee * rateOf(holding, date), 2) }),
     })
   }

@@ -69,6 +69,15 @@ test.each<[string, BackfillRow, unknown]>([
   else expect(item).toMatchObject(sent as object)
 })
 
+test('a custom asset takes plain amounts in and out, however buys are typed', () => {
+  const custom = { is_custom: true, type: 'cash' }
+  const sent = { amount: 500, price: 1, quantity: 500, fee: 0 }
+  expect(itemOf(buy({ size: '500' }), custom, today)).toMatchObject(sent)
+  expect(itemOf(buy({ size: '500', leading: 'amount' }), custom, today)).toMatchObject(sent)
+  expect(itemOf(buy({ size: '500' }, { direction: 'sell' }), custom, today)).toMatchObject(sent)
+  expect(itemOf(buy({ size: 'x' }), custom, today)).toBe('请填写金额')
+})
+
 test('a row knows what it comes to, and what turns into something else begins anew', () => {
   const row = buy({ size: '100', price: '1.25', fee: '5' }, { direction: 'sell' })
   expect(rowNotes(row, {}).map(({ value }) => value)).toEqual([125, 120])

@@ -3,6 +3,7 @@ import { round } from '@/records/numbers'
 import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/records/simpleTransactions'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
+import { customTradeLabels } from '@/services/trades/customTrade'
 import { automaticFee, numberIn, sizeOf, type TypedTrade } from '@/services/trades/trade'
 import { dividendModes } from '@/services/trades/transactionLabels'
 import { readNumber } from '@/utils/numberInput'
@@ -43,14 +44,22 @@ export const directionChoices = [
 ] as const
 export type DirectionChoice = (typeof directionChoices)[number]['value']
 
+/** Money that is moved into a custom asset and out of it. */
+const transferChoices = (['buy', 'sell'] as const).map((value) => ({
+  value,
+  label: customTradeLabels[value],
+}))
+
 /** Only what comes in shares pays dividends. */
-export const choicesFor = ({ type, unit }: Partial<Asset>) =>
-  getAssetUnit(type, unit).key === 'share' ? directionChoices : directionChoices.slice(0, 2)
+export function choicesFor({ type, unit, is_custom }: Partial<Asset>) {
+  if (is_custom) return transferChoices
+  return getAssetUnit(type, unit).key === 'share' ? directionChoices : directionChoices.slice(0, 2)
+}
 
 export const choiceOf = ({ direction, subType }: BackfillRow): DirectionChoice =>
   direction === 'dividend' ? (subType ?? 'cash') : direction
-export const directionLabel = (row: BackfillRow) =>
-  directionChoices.find(({ value }) => value === choiceOf(row))!.label
+export const directionLabel = (row: BackfillRow, asset: Partial<Asset>) =>
+  [...choicesFor(asset), ...directionChoices].find(({ value }) => value === choiceOf(row))!.label
 
 const leadingIn = (mode: BuyEntryMode) => (mode === 'amount' ? ('amount' as const) : ('quantity' as const))
 
@@ -109,7 +118,8 @@ export interface RowFigures {
 }
 
 export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
-  const price = priceOf(row)
+  // A custom asset has no units: one of them is one of its currency.
+  const price = asset.is_custom ? '1' : priceOf(row)
   const type = row.direction === 'sell' ? 'sell' : 'buy'
   const typed = { ...row.trade, note: {}, noteItems: null }
   const fee = row.trade.fee ?? automaticFee(typed, { type, asset, price }) ?? '0'
@@ -120,7 +130,7 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
 export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: string; value: number }[] {
   const { price, fee, quantity } = figuresOf(row, asset)
   const base = round(numberIn(price) * numberIn(quantity), 2)
-  if (!base || choiceOf(row) === 'cash') return []
+  if (!base || asset.is_custom || choiceOf(row) === 'cash') return []
   if (choiceOf(row) === 'reinvest') return [{ label: '分红总额', value: base }]
   const isBuy = row.direction === 'buy'
   const traded = { label: isBuy ? '净买入' : '成交金额', value: base }
@@ -164,7 +174,7 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
     return numberIn(row.trade.size) > 0 ? '手续费不小于金额' : '请填写金额'
   }
   const quantity = readNumber(figures.quantity) ?? 0
-  if (quantity <= 0) return '请填写份额'
+  if (quantity <= 0) return asset.is_custom ? '请填写金额' : '请填写份额'
   if (choiceOf(row) === 'reinvest') {
     return { direction, sub_type: 'reinvest', tx_date, amount: 0, price, quantity }
   }
