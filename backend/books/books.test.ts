@@ -278,6 +278,22 @@ test('a trade that is moved over the day from which the units are known says wha
   expect(await change({ date: today })).toEqual([back, 1100])
 })
 
+test('a sale that costs more than it brings takes the rest from where it is settled', async () => {
+  const { fund, deposit } = holder
+  const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const tiny = trade(fund, { type: 'sell', quantity: 1, original_amount: 1.5, original_fee: 5 })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', {
+    ...tiny,
+    cash_account_id: account!.id,
+  })
+  const newest = async () => (await ask<{ items: object[] }>('GET', '/cash/accounts/CNY/entries')).items[0]
+  expect(await newest()).toMatchObject({ direction: 'out', amount: 3.5 })
+  await ask('PUT', `/transactions/${id}`, { original_amount: 8 })
+  expect(await newest()).toMatchObject({ direction: 'in', amount: 3 })
+  await ask('POST', '/transactions/', { ...tiny, linked_asset_id: deposit.id })
+  expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4996.5 })
+})
+
 test('money that is missing is told as that, whatever pays', async () => {
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980501-otc', quantity: 100 }
   const payer = await ask<Asset>('POST', '/assets/', added)

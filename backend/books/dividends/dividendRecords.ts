@@ -77,7 +77,7 @@ function receivedOf(account: Account, dividend: HoldingDividend, entry: Entry | 
   if (!entry || isClose(entry.original_amount ?? 0, expected.own)) return typed
   const settled = settledIn(holding)
   return {
-    actual_amount: moved(holding, entry),
+    actual_amount: moved(holding, entry).amount,
     actual_currency: settled === currency ? null : settled,
   }
 }

@@ -91,7 +91,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     saveChecked(account, { ...half, ...times, create_time: counterpart.create_time })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
-    const change = { amount: moved(paidIn(cash.currency), entry), entry_date: entry.date }
+    const change = { ...moved(paidIn(cash.currency), entry), entry_date: entry.date }
     book.cash.saveEntry({ ...cash, ...change })
   }
   // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.

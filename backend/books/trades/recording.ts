@@ -120,10 +120,14 @@ const amountIn = (holding: Holding, entry: Entry) =>
 /** Paid for with money from elsewhere: a buy, or the holding that the user began with. */
 const isPaidFor = (entry: Entry) => entry.type === 'buy' || isBeginning(entry)
 
-/** The money that a trade takes from its source or brings to it: what really moved, fees settled. */
-export function moved(holding: Holding, entry: Entry): number {
+/**
+ * The money that a trade takes from its source or brings to it: what really moved, fees settled. A tiny sale may cost
+ * more than it brings.
+ */
+export function moved(holding: Holding, entry: Entry): { direction: 'in' | 'out'; amount: number } {
   const fee = (holding.is_hk_connect ? entry.fee : entry.original_fee) ?? 0
-  return isPaidFor(entry) ? amountIn(holding, entry) : round(amountIn(holding, entry) - fee, 2)
+  const amount = round(amountIn(holding, entry) - (isPaidFor(entry) ? 0 : fee), 2)
+  return { direction: isPaidFor(entry) || amount < 0 ? 'out' : 'in', amount: Math.abs(amount) }
 }
 
 /** The entry put where its date belongs, after those of the same day. */
@@ -248,8 +252,7 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
     const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
     entry.cash_account_id = cash.id
     bookCash(account, cash, {
-      direction: isPaidFor(entry) ? 'out' : 'in',
-      amount: moved(holding, entry),
+      ...moved(holding, entry),
       entry_date: entry.date,
       transaction_id: entry.id,
       transaction_type: entry.type,
@@ -298,15 +301,14 @@ export function linkedHalf(
 ): Entry {
   const linked = requireHolding(account, readPayer(account, holding, linkedId))
   const instrument = findInstrument(linked.system_asset_id)
-  const amount = moved(holding, entry)
-  const isSource = isPaidFor(entry)
-  const cny = isSource ? (entry.amount ?? 0) : (entry.amount ?? 0) - (entry.fee ?? 0)
+  const { direction, amount } = moved(holding, entry)
+  const cny = Math.abs((entry.amount ?? 0) - (isPaidFor(entry) ? 0 : (entry.fee ?? 0)))
   return {
     id,
     asset_id: linked.id,
     portfolio_id: linked.portfolio_id,
     date: entry.date,
-    type: isSource ? 'sell' : 'buy',
+    type: direction === 'out' ? 'sell' : 'buy',
     sub_type: null,
     quantity: instrument ? amount : 0,
     original_amount: amount,
@@ -317,7 +319,7 @@ export function linkedHalf(
     price: instrument ? 1 : null,
     original_currency: linked.original_currency,
     exchange_rate: entry.exchange_rate,
-    remark: `${account.book.nameOf(holding)}${isSource ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
+    remark: `${account.book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
     linked_role: 'counterpart',
     linked_asset_id: holding.id,
     linked_transaction_id: entry.id,
