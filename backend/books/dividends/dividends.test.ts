@@ -177,6 +177,21 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
   expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
 })
 
+test.each(['cash', 'reinvest'])(
+  'a dividend from before the holding was added, recorded as %s, leaves the others to be recorded',
+  async (dividend_type) => {
+    const { add } = await open('2026-07-20')
+    const { id: asset_id } = await add('a-609101', 1000)
+    const [newest, missed, ...older] = await records(asset_id)
+    await ask('POST', `${dividends}/records`, {
+      ...{ asset_id, ex_date: missed!.ex_date, cash_div_tax: 0.5, quantity: 800, currency: 'CNY' },
+      ...{ sync_transaction: true, dividend_type, nav_price: 10, reinvest_shares: 40 },
+    })
+    expect(await records(asset_id)).toMatchObject([newest, { status: 'manual', quantity: 800 }, ...older])
+    expect((await get<DividendAnalysis>(`${dividends}/`)).total_earned).toBe(400)
+  },
+)
+
 test('a dividend that the market does not know counts as it was recorded', async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

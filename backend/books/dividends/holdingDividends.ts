@@ -79,6 +79,10 @@ export function removeRecord(account: Account, holding: Holding, id: string): vo
   account.book.saveHolding(holding)
 }
 
+/** From here on the books know how many units there are. A dividend from before, entered later, doesn't tell. */
+const firstCount = (entries: Entry[]) =>
+  entries.find(({ is_simple, type }) => !is_simple && type !== 'dividend')
+
 /** Oldest first. */
 export function holdingDividends(account: Account, holding: Holding): HoldingDividend[] {
   const records = account.list('dividend_records').filter(({ asset_id }) => asset_id === holding.id)
@@ -91,8 +95,9 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   const instrument = payingInstrument(holding)
   const corrections = new Map(records.map((record) => [record.ex_date, record]))
   const found: HoldingDividend[] = []
-  if (instrument && steps[0]) {
-    for (const event of dividendsBetween(instrument, steps[0].date, shiftDate(today, announced))) {
+  const first = firstCount(book.entries(holding.id))
+  if (instrument && first) {
+    for (const event of dividendsBetween(instrument, first.date, shiftDate(today, announced))) {
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
       found.push(ofMarket(account, holding, instrument, event, quantity, corrections.get(event.exDate)))
@@ -234,7 +239,7 @@ const remembered = 5 * 365
 export function openDividends(account: Account, holding: Holding): DividendEvent[] {
   const instrument = payingInstrument(holding)
   const entries = account.book.entries(holding.id)
-  const first = entries.find(({ is_simple }) => !is_simple)
+  const first = firstCount(entries)
   const earlier = entries[0]?.is_simple ? entries[0].date : undefined
   if (!instrument || !(first || earlier)) return []
   const until = first?.date ?? account.today
