@@ -1,5 +1,5 @@
 import type { TimeRange } from './charts'
-import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, post, put, record, remove, sends } from './endpoint'
 
 /** How far an index moved over each window, in percent; null where nothing tells it. */
 export type IndexPerformance = Partial<Record<IndexWindow, number | null>>
@@ -190,7 +190,7 @@ export const getIndexCandidates = get(
 export const getIndexPlans = get('/index-cost/', list<IndexPlan>())
 export const createIndexPlan = post(
   '/index-cost/',
-  done,
+  added,
   sends<{ index_code: string; asset_ids: string[] }>(),
 )
 export const getIndexPlan = get('/index-cost/:id', record<IndexAnalysis>(), asks<{ range?: TimeRange }>())

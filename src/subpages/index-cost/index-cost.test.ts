@@ -3,13 +3,19 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { createAsset } from '@/records/assets'
 import { getFeedbackList } from '@/records/feedback'
-import { getIndexAnalysis, getIndexOverview, updateIndexMembers } from '@/records/indexes'
+import {
+  getIndexAnalysis,
+  getIndexOverview,
+  getSupportedIndexes,
+  updateIndexMembers,
+} from '@/records/indexes'
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import AllIndexes from './all-indexes.vue'
 import Analysis from './index.vue'
+import SelectAssets from './select-assets.vue'
 
 let page: VueWrapper
 let portfolio_id: string
@@ -127,4 +133,34 @@ test('the last answer that was asked for stays, and an unknown index is told', a
     expect(page.text()).toContain('这条指数不存在')
     page.unmount()
   }
+})
+
+test('an index whose answer was lost begins with the assets that are chosen in the end', async () => {
+  const [etf, share] = [await hold('a-519801', '澜石大盘300ETF'), await hold('a-609101', '澜川银行')]
+  const { indexes } = await call(getSupportedIndexes)
+  const other = indexes.find((index) => index.code !== code)!.code
+  page = await openPage(`subpages/index-cost/select-assets?index_code=${other}`, SelectAssets)
+  await settle(2000)
+  const choose = async (name: string) => {
+    await press(name)
+    openLayers.dialogs.at(-1)?.close({ confirm: true, content: '' })
+    await settle()
+  }
+  await press('展开')
+  await choose('澜石大盘300ETF')
+  network.trouble = (path, method) => (path === '/index-cost/' && method === 'POST' ? 'lost' : undefined)
+  await press('完成')
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  network.trouble = () => undefined
+  await choose('澜石大盘300ETF')
+  await choose('澜川银行')
+  await press('完成')
+  await settle(2000)
+  openLayers.actionSheet!.close(0)
+  await settle(2000)
+  const counted = async (index: string) => (await call(getIndexAnalysis, { code: index })).assets
+  expect(await counted(other)).toMatchObject([{ asset_id: share }])
+  expect(await counted(code)).toMatchObject([{ asset_id: etf }])
 })
