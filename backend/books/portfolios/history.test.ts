@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/records/assets'
+import type { HomeTrendAnswer } from '../../../src/records/home'
 import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
 import type { TagType } from '../../../src/records/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
@@ -55,6 +56,18 @@ test('the newest day of a history is what the portfolio shows, and each day the 
   // Dollars stay dollars, whatever the exchange rate did.
   const dollars = holdings.find(({ isCustom }) => isCustom)
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
+})
+
+test('a day is worth the same in the history and in the trend at home, also where one market was closed', async () => {
+  setDay('2026-06-26')
+  await addFund()
+  await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id: 'hk-09812', quantity: 1000 })
+  setDay('2026-07-03')
+  const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+  const { categories, series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=7d')
+  const days = history.map(({ date, totalAmount }) => [date, totalAmount])
+  expect(days.map(([date]) => date)).toContain('2026-07-01')
+  expect(days).toEqual(days.map(([date]) => [date, series![0]!.data[categories!.indexOf(String(date))]]))
 })
 
 test('a fund that is bought at a weekend is there on the day on which it was paid for', async () => {

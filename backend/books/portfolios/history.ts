@@ -36,7 +36,11 @@ function followStanding(
   const { steps } = now
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
-  const rateOn = (date: string) => exchangeRate(holding.original_currency, date)
+  // The exchange rate is that of the date also where the price is older.
+  const worth = (date: string, own: number): Money => ({
+    own,
+    cny: round(own * exchangeRate(holding.original_currency, date), 2),
+  })
   let [priced, changed, changedOn] = [0, 0, 0]
   return (date) => {
     if (date === newest) return now
@@ -45,13 +49,13 @@ function followStanding(
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
     if (priced && days[priced - 1]! >= changedOn) {
       const last = priced - 1
-      return { quantity: quantity[last]!, value: { own: value.own[last]!, cny: value.cny[last]! } }
+      return { quantity: quantity[last]!, value: worth(date, value.own[last]!) }
     }
     if (!changed) return undefined
     // What the user values by hand, and what was bought at a weekend and paid for on that day.
     const held = steps[changed - 1]!.quantity
     const own = instrument ? round(held * priceOn(instrument, date), 2) : held
-    return { quantity: held, value: { own, cny: round(own * rateOn(date), 2) } }
+    return { quantity: held, value: worth(date, own) }
   }
 }
 
