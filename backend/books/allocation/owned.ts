@@ -24,7 +24,11 @@ export interface Owned {
 }
 
 /** Everything that is worth something; what is overdrawn is no part of anything. */
-export function allOwned(account: Account, currency = mainCurrency(account)): Owned[] {
+export function allOwned(
+  account: Account,
+  currency = mainCurrency(account),
+  possessions = possessionsOf(account),
+): Owned[] {
   const { book, today } = account
   const portfolios = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
   const holdings = book.holdings().map((holding): Owned => {
@@ -46,7 +50,7 @@ export function allOwned(account: Account, currency = mainCurrency(account)): Ow
       ...{ value: sumOf(accounts), category: '现金类', market: '', risk: '低风险' },
     }
   })
-  const others = possessionsOf(account).map((possession): Owned => ({
+  const others = possessions.map((possession): Owned => ({
     ...{ key: possession.key, name: possession.name, portfolio: '' },
     value: worthToday(possession, currency, today),
     ...{ category: possessionClass, market: '', risk: '' },

@@ -4,6 +4,8 @@ import type { Account } from '../../account'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import { bookCash, ensureCashAccount } from '../cash/cash'
+import { addPolicy } from '../insurance/policies'
+import { addValuation } from '../valuations/valuations'
 import { addRebalancePlan, changeRebalancePlan, planNodeAssets, rebalancePlan, saveTargets } from './plans'
 import { planTemplates } from './templates'
 import { allNodes } from './tree'
@@ -93,6 +95,17 @@ test('what no target speaks of takes the deviation from the category above it, n
   // Every combination can get a target before anything is held of it.
   expect(find(tree, '黄金类.欧洲')).toMatchObject({ value: 0, target_ratio: null })
   expect(() => saveTargets(account, id, { '股票类.A股': 60, '股票类.美股': 41 })).toThrow()
+})
+
+test('a policy that counts in total assets has its place in a plan, and a home has none', () => {
+  const policy = { name: '年金', category: 'savings', currency: 'CNY', premium_frequency: 'yearly' }
+  addPolicy(account, { ...policy, cash_value: 3000, counts_in_total: true })
+  addValuation(account, { name: '住房', currency: 'CNY', value: 900_000, counts_in_total: true })
+  earn(1000)
+  expect(shown(planOf([byClass]))).toEqual([
+    ['现金类', 25, null, null],
+    ['其他类', 75, null, null],
+  ])
 })
 
 test("a user's own tags are a level, by whatever name, and other levels end the targets", () => {

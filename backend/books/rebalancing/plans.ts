@@ -13,6 +13,7 @@ import { fail } from '../../context'
 import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
 import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency, sum } from '../display'
+import { countedPolicies } from '../insurance/countedPolicies'
 import { allNodes, ownedIn, planTree } from './tree'
 
 /** A plan as it is kept: how to sort, and how much there should be of each last category. */
@@ -28,11 +29,16 @@ export interface StoredRebalancePlan {
 export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>
   account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
 
-/** Cash lies in no portfolio: it counts unless only some of them were chosen. */
+/**
+ * Cash and policies lie in no portfolio: they count unless only some of them were chosen. A home or a car doesn't, as
+ * nobody buys and sells those to keep a balance.
+ */
 function ownedByPlan(account: Account, { scope }: StoredRebalancePlan): Owned[] {
   const counted = new Set(portfoliosIn(account, scope).map(({ id }) => id))
-  const withCash = scope.mode === 'all' || scope.mode === 'exclude'
-  return allOwned(account).filter(({ holding }) => (holding ? counted.has(holding.portfolio_id) : withCash))
+  const withOthers = scope.mode === 'all' || scope.mode === 'exclude'
+  return allOwned(account, mainCurrency(account), countedPolicies(account)).filter(({ holding }) =>
+    holding ? counted.has(holding.portfolio_id) : withOthers,
+  )
 }
 
 export function rebalancePlan(account: Account, id: string): RebalancePlan {
