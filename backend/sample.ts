@@ -462,7 +462,7 @@ function saveFeedback(account: Account): void {
   ])
   const application = [
     '【资产申请】',
-    '资产代码：600000',
+    '资产代码：609001',
     '市场：A股',
     '资产类型：股票',
     '资产名称：未填写',
