@@ -76,7 +76,7 @@ test('money from inside a plan moves shares alone, fresh money the total as well
   ])
 })
 
-test('what no target speaks of takes the deviation from the category above it, not from its neighbours', () => {
+test('a category is compared as a whole, also with parts that no target speaks of', () => {
   keep('沪股', 5000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
   keep('美股', 1000, { custom_asset_category: '股票类', custom_invest_market: '美股' })
   keep('存单', 4000, { custom_asset_category: '现金类' })
@@ -85,7 +85,7 @@ test('what no target speaks of takes the deviation from the category above it, n
   // The parent is sent as well; only the last categories count.
   saveTargets(account, id, { 股票类: 99, '股票类.A股': 40, '股票类.港股': 0 })
   expect(shown(id).slice(0, 2)).toEqual([
-    ['股票类', 60, 40, null],
+    ['股票类', 60, 40, 20],
     ['股票类.A股', 50, 40, 10],
   ])
   saveTargets(account, id, { '股票类.A股': 40, '股票类.美股': 10 })

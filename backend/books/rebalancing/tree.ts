@@ -63,12 +63,10 @@ export function planTree(
       const total = totalOf(own)
       const target = children.length ? targetOf(children) : targets[path]
       const ratio = partOf(total, whole)
-      // Beside a part without a target, what the others should be says nothing of them all.
-      const isComparable = target !== undefined && !children.some(isLeftOut)
       return {
         ...{ name: value.name, path, sort_order: place, ratio, children },
         ...{ value: total.cny, display_value: total.display },
-        ...{ target_ratio: target ?? null, gap: isComparable ? round(ratio - target, 2) : null },
+        ...{ target_ratio: target ?? null, gap: target === undefined ? null : round(ratio - target, 2) },
       }
     })
   }
@@ -84,10 +82,6 @@ function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
 const isUnsorted = ({ name, children }: PlanNode) => name === unsorted.name && !children?.length
 
 const hasTarget = ({ target_ratio }: PlanNode) => typeof target_ratio === 'number'
-
-/** It holds something, or part of it does, that no target speaks of. */
-const isLeftOut = (node: PlanNode): boolean =>
-  node.value > 0 && (node.children?.length ? node.children.some(isLeftOut) : !hasTarget(node))
 
 function targetOf(children: PlanNode[]): number | undefined {
   const set = children.filter(hasTarget)
