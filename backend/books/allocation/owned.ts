@@ -44,9 +44,9 @@ export function allOwned(
     }
   })
   const cash = cashParts(account).map((accounts): Owned => {
-    const codes = accounts.map((one) => one.currency).join('、')
+    const only = accounts.length === 1 ? `（${accounts[0]!.currency}）` : ''
     return {
-      ...{ key: `cash ${codes}`, name: `现金账户（${codes}）`, portfolio: '' },
+      ...{ key: `cash ${only}`, name: `现金账户${only}`, portfolio: '' },
       ...{ value: sumOf(accounts), category: '现金类', market: '', risk: '低风险' },
     }
   })
