@@ -1,7 +1,12 @@
 import { API_BASE_URL } from '@/config'
 import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile } from '@/platform/http'
-import { attachmentLimits, getPolicyAttachmentDownload, type PolicyAttachment } from '@/records/insurance'
+import {
+  attachmentLimits,
+  getPolicyAttachmentDownload,
+  getPolicyAttachments,
+  type PolicyAttachment,
+} from '@/records/insurance'
 import { announceWrite } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { bearer, openServedFile } from '@/utils/servedFile'
@@ -47,12 +52,16 @@ function getFileNameFromUrl(path: string): string {
 
 const uploadPath = '/insurance/policies/:id/attachments'
 
+const filesOf = (id: string) =>
+  call(getPolicyAttachments, { id }, { errorDisplay: 'silent' }).catch(() => undefined)
+
 /** Sends one file. Rejects with the reason in words. */
 export async function uploadPolicyAttachment(
   id: string,
   filePath: string,
   onProgress?: (percent: number) => void,
 ): Promise<PolicyAttachment> {
+  const before = await filesOf(id)
   try {
     const { statusCode, data } = await uploadFile({
       url: API_BASE_URL + uploadPath.replace(':id', encodeURIComponent(id)),
@@ -63,6 +72,9 @@ export async function uploadPolicyAttachment(
     throw new Error(typeof data === 'string' ? '上传失败' : messageOf(data) || '上传失败')
   } catch (failure) {
     if (failure instanceof Error) throw failure
+    // Only its answer may have been lost.
+    const arrived = before && (await filesOf(id))?.find((file) => before.every((one) => one.id !== file.id))
+    if (arrived) return arrived
     throw new Error('上传失败，请检查网络后重试', { cause: failure })
   } finally {
     // Also without an answer it may be there.

@@ -170,8 +170,9 @@ test('files that wait for a new policy go with it, and one that fails is named',
   await press('上传附件')
   await press('上传附件')
   let uploads = 0
+  // The answer to the first one is lost.
   network.trouble = (path, method) =>
-    path.endsWith('/attachments') && method === 'POST' && ++uploads === 2 ? 'refused' : undefined
+    path.endsWith('/attachments') && method === 'POST' ? (++uploads === 2 ? 'refused' : 'lost') : undefined
   await press('保存')
   await settle(1000)
   expect(openLayers.dialogs.at(-1)?.content).toBe('已保存，1 个附件上传失败：bill.png')
