@@ -8,6 +8,7 @@ import {
 import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
+import { randomId } from '@/utils/randomId'
 import { coverageText, policyTypeLabel, premiumText, premiumWords } from './policies'
 
 /** A policy that was found in pictures, until it is imported. */
@@ -157,7 +158,9 @@ export async function draftsToImport(found: RecognizedPolicy[]): Promise<PolicyD
     for (const name of insured) {
       const key = keyOf(subject_type, name)
       try {
-        const id = known.get(key) ?? (await call(createInsuranceSubject, { body: { name, subject_type } })).id
+        const body = { name, subject_type }
+        // With a key a lost answer is asked for again.
+        const id = known.get(key) ?? (await call(createInsuranceSubject, { body }, { key: randomId() })).id
         known.set(key, id)
         ids.push(id)
       } catch (failure) {

@@ -7,10 +7,12 @@ import {
   createInsurancePolicy,
   getInsurancePolicies,
   getInsurancePolicy,
+  getInsuranceSubjects,
   getPolicyAttachments,
   getPolicyCashFlows,
   type PolicyPayload,
 } from '@/records/insurance'
+import { draftsToImport, recognizedPolicy } from '@/services/insurance/recognition'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
@@ -152,6 +154,19 @@ test('past premiums whose answer was lost stand once beside those that are added
   openLayers.actionSheet!.close(0)
   await settle(2000)
   expect(await call(getPolicyCashFlows, { id })).toHaveLength(2)
+})
+
+test('an insured person whose answer was lost is there once, and named by the policy', async () => {
+  let losses = 1
+  network.trouble = (path, method) =>
+    path.endsWith('/subjects') && method === 'POST' && losses-- > 0 ? 'lost' : undefined
+  await call(getInsuranceSubjects)
+  const found = recognizedPolicy({ draft: { name: '医疗险' }, insured_names: ['林小满'] })
+  const drafts = draftsToImport([found])
+  await settle(5000)
+  const subjects = await call(getInsuranceSubjects)
+  expect((await drafts)[0]!.subject_ids).toEqual(subjects.map(({ id }) => id))
+  expect(subjects).toMatchObject([{ name: '林小满' }])
 })
 
 test('files that wait for a new policy go with it, and one that fails is named', async () => {
