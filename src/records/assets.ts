@@ -3,7 +3,7 @@ import type { AssetCreatePayload, CustomAssetPayload } from './catalogue'
 import type { AssetType, MarketCode } from './market'
 import type { RecurringPlan } from './plans'
 import type { TagChoice, TagDetail } from './tags'
-import { asks, done, get, list, patch, post, put, record, remove, sends } from './endpoint'
+import { added, asks, done, get, list, patch, post, put, record, remove, sends } from './endpoint'
 
 /** How far a cost or a cumulative profit can be relied on. */
 export type ProfitStatus =
@@ -302,6 +302,6 @@ export const setDividendPreferences = post(
 )
 export const getPrincipalChanges = get('/assets/:id/principal-changes', record<PrincipalChanges>('items'))
 export const getInterestDetail = get('/assets/:id/interest-detail', record<InterestDetail>('months'))
-export const alignAsset = post('/assets/:id/align', done, sends<AlignPayload>())
+export const alignAsset = post('/assets/:id/align', added, sends<AlignPayload>())
 export const getMoveTargets = get('/assets/:id/move-targets', list<MoveTarget>())
 export const moveAsset = post('/assets/:id/move', done, sends<{ target_portfolio_id: string }>())

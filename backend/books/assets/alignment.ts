@@ -8,7 +8,7 @@ import { isMoneyMarketFund } from '../../market/prices'
 import type { Holding } from '../holding'
 
 /** Sets quantity, cost or profit of a listed holding to what the user knows to be right today. */
-export function alignHolding(account: Account, holding: Holding, body: Body): void {
+export function alignHolding(account: Account, holding: Holding, body: Body): { id: string } {
   const { book, clock, today } = account
   const instrument = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产请通过「修正」更新金额')
   const quantity = readNumber(body.quantity, '份额')
@@ -31,8 +31,9 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
   const typed = value && held && !isMarket ? priceFor(value, held) : undefined
   const price = typed ?? known
   const rate = exchangeRate(holding.original_currency, today)
+  const id = account.newId()
   book.saveEntry({
-    id: account.newId(),
+    id,
     asset_id: holding.id,
     portfolio_id: holding.portfolio_id,
     date: today,
@@ -52,6 +53,7 @@ export function alignHolding(account: Account, holding: Holding, body: Body): vo
     create_time: clock.now().toISOString(),
   })
   book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
+  return { id }
 }
 
 /** With no more decimals than it takes to come to this value. */
