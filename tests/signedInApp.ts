@@ -64,3 +64,20 @@ export async function arrive() {
   held.splice(0).forEach((go) => go())
   await settle()
 }
+
+/** The answer to this write is lost, however often it is asked for, and its user leaves it at that. */
+export async function loseAnswer(path: string, work: () => unknown) {
+  network.trouble = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
+  void work()
+  await settle(30_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  network.trouble = untroubled
+}
+
+/** What is saved after it takes the place of what was stored. */
+export async function replaceLost() {
+  await settle(2000)
+  openLayers.actionSheet!.close(0)
+  await settle(2000)
+}

@@ -46,7 +46,7 @@ export const liabilities = [
   serve(updateLiability, ({ account, id, body }) => changeLiability(account, id, body)),
   serve(deleteLiability, ({ account, id }) => removeLiability(account, id)),
   serve(closeLiability, ({ account, id }) => settle(account, id)),
-  serve(adjustLiability, ({ account, id, body }) => correct(account, id, body)),
+  serve(adjustLiability, ({ account, id, body }) => addedAs(correct(account, id, body))),
 
   serve(getLiabilityTransactions, ({ account, id }) => movementRecords(account, id)),
   serve(createLiabilityTransaction, ({ account, id, body }) =>

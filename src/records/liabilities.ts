@@ -152,7 +152,7 @@ export const createLiability = post('/liabilities/', added, sends<NewLiability>(
 export const updateLiability = patch('/liabilities/:id', done, sends<LiabilityPayload>())
 export const deleteLiability = remove('/liabilities/:id', done)
 export const closeLiability = post('/liabilities/:id/close', done, sends<object>())
-export const adjustLiability = post('/liabilities/:id/adjust', done, sends<AdjustPayload>())
+export const adjustLiability = post('/liabilities/:id/adjust', added, sends<AdjustPayload>())
 
 export const getLiabilityTransactions = get('/liabilities/:id/transactions', list<LiabilityTransaction>())
 export const createLiabilityTransaction = post(

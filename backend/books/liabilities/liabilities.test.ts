@@ -203,6 +203,17 @@ test('nobody pays back more than is owed, and a settled debt lives again when so
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({ status: 'active' })
 })
 
+test('a correction that is taken back gives back the principal, too', () => {
+  const { id } = borrow({ principal: '1000' })
+  const principal = () => account.get('liabilities', id)!.principal
+  const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
+  const second = correct(account, id, { new_outstanding: 950, new_principal: 1200 })!
+  removeMovement(account, first.id)
+  expect(principal()).toBe(1200)
+  removeMovement(account, second.id)
+  expect([principal(), debtOf(account, id).owed]).toEqual([1000, 1000])
+})
+
 test("debts in two currencies count at the day's rate, on home as in the balance sheet", () => {
   savings()
   borrow({ principal: '20000' })

@@ -42,6 +42,8 @@ export interface StoredMovement {
   remark: string
   /** The half of the payment in the books of the asset that paid. */
   payment_id: string | null
+  /** What a correction made of the principal: taking it out takes that back, too. */
+  principal?: { from: number; to: number }
 }
 
 const types: LiabilityType[] = [
@@ -123,7 +125,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
   const { original_currency } = requireLiability(account, id)
   return debtOf(account, id)
     .steps.map(({ movement, amount, owed }): LiabilityTransaction => {
-      const { payment_id, liability_id: _liability, ...kept } = movement
+      const { payment_id, liability_id: _liability, principal: _principal, ...kept } = movement
       const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
       return {
         ...kept,
@@ -256,18 +258,23 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
   return move(account, id, { txn_type: 'repayment', ...paid, payment_id })
 }
 
-/** Sets what is owed now, whatever was said before. */
-export function correct(account: Account, id: string, body: Body): void {
+/** Sets what is owed now, whatever was said before. Nothing is booked when it is what was owed. */
+export function correct(account: Account, id: string, body: Body): StoredMovement | undefined {
   const liability = requireLiability(account, id)
   const owed = readNumber(body.new_outstanding, '剩余应还') ?? -1
   const principal = readNumber(body.new_principal, '贷款本金') ?? liability.principal
   if (principal < 0) fail(422, '请输入有效的贷款本金金额')
   if (owed < 0) fail(422, '请输入有效的剩余应还金额')
   if (owed > principal) fail(422, '剩余应还不能大于贷款本金')
-  account.put('liabilities', id, { ...liability, principal: round(principal, 2) })
+  const changed = { from: liability.principal, to: round(principal, 2) }
+  account.put('liabilities', id, { ...liability, principal: changed.to })
   const amount = round(owed - debtOf(account, id).owed, 2)
   const remark = readText(body.remark, '备注').trim()
-  if (amount || remark) move(account, id, { txn_type: 'adjust', amount, txn_date: account.today, remark })
+  if (!amount && !remark) return undefined
+  return move(account, id, {
+    ...{ txn_type: 'adjust', amount, txn_date: account.today, remark },
+    ...(changed.from !== changed.to && { principal: changed }),
+  })
 }
 
 export function settle(account: Account, id: string): void {
@@ -303,8 +310,22 @@ export function changeMovement(account: Account, id: string, body: Body): void {
 }
 
 export function removeMovement(account: Account, id: string): void {
-  const { payment_id, liability_id } = requireMovement(account, id)
+  const { payment_id, liability_id, principal } = requireMovement(account, id)
   if (payment_id) removePayment(account, payment_id)
   account.remove('liability_movements', id)
+  if (principal) takeBackPrincipal(account, requireLiability(account, liability_id), principal)
   refuseOverpaid(account, liability_id)
+}
+
+/** A later correction of the principal holds, and takes back both when it goes. */
+function takeBackPrincipal(
+  account: Account,
+  liability: StoredLiability,
+  { from, to }: NonNullable<StoredMovement['principal']>,
+) {
+  const later = movementsOf(account, liability.id).find(({ principal }) => principal?.from === to)
+  if (later?.principal)
+    account.put('liability_movements', later.id, { ...later, principal: { from, to: later.principal.to } })
+  else if (liability.principal === to)
+    account.put('liabilities', liability.id, { ...liability, principal: from })
 }

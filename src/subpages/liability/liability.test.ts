@@ -1,0 +1,42 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createLiability, getLiability, getLiabilityTransactions } from '@/records/liabilities'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../tests/openPage'
+import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../tests/signedInApp'
+import Detail from './detail/detail.vue'
+
+let page: VueWrapper
+
+beforeEach(() => openApp('2026-12-23'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+const type = (label: string, text: string) => {
+  const input = document.querySelector<HTMLInputElement>(`[role=group][aria-label="${label}"] input`)!
+  input.value = text
+  input.dispatchEvent(new Event('input'))
+}
+
+test('a wrong correction whose answer was lost leaves nothing of itself in the right one', async () => {
+  const { id } = await call(createLiability, {
+    body: {
+      ...{ name: '车贷', liability_type: 'car_loan', principal: '1000', start_date: '2026-01-01' },
+      ...{ original_currency: 'CNY', exchange_rate: 1, repayment_day: null, advance_days: -1 },
+    },
+  })
+  page = await openPage(`subpages/liability/detail/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('修正')
+  type('贷款本金', '9000')
+  type('新剩余应还', '9000')
+  await loseAnswer('/adjust', () => press('确认修正'))
+  type('贷款本金', '1000')
+  type('新剩余应还', '900')
+  await press('确认修正')
+  await replaceLost()
+  expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 900 })
+  expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ amount: -100 }, { txn_type: 'init' }])
+})
