@@ -5,7 +5,15 @@ import { getAdminFeedbackDetail, getAdminFeedbackList, sendFeedback } from '@/re
 import { getAdminVersions } from '@/records/operator'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import {
+  arrive,
+  closeApp,
+  loseAnswer,
+  network,
+  openApp,
+  replaceLost,
+  settle,
+} from '../../../tests/signedInApp'
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
 import FeedbackList from './feedback-list/feedback-list.vue'
 import TaskList from './task-list/task-list.vue'
@@ -126,20 +134,13 @@ test('a version whose answer was lost gives way to the one that is saved instead
   fill('[aria-label="版本名称"] input', '9.9.0')
   fill('[aria-label="构建号"] input', '9900')
   fill('textarea', '修复问题')
-  network.trouble = (path, method) => (path.endsWith('/versions') && method === 'POST' ? 'lost' : undefined)
-  await press('保存')
-  await settle(30_000)
-  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  await settle()
-  network.trouble = () => undefined
+  await loseAnswer('/versions', () => press('保存'))
   fill('[aria-label="版本名称"] input', '9.9.1')
   await press('保存')
   await settle(2000)
   // Its build is there already: the lost one's.
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
-  await settle(2000)
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
   expect(items.filter(({ build }) => build === 9900)).toMatchObject([{ version_name: '9.9.1' }])
 })

@@ -12,7 +12,15 @@ import {
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import {
+  arrive,
+  closeApp,
+  loseAnswer,
+  network,
+  openApp,
+  replaceLost,
+  settle,
+} from '../../../tests/signedInApp'
 import AllIndexes from './all-indexes.vue'
 import Analysis from './index.vue'
 import SelectAssets from './select-assets.vue'
@@ -148,18 +156,11 @@ test('an index whose answer was lost begins with the assets that are chosen in t
   }
   await press('展开')
   await choose('澜石大盘300ETF')
-  network.trouble = (path, method) => (path === '/index-cost/' && method === 'POST' ? 'lost' : undefined)
-  await press('完成')
-  await settle(30_000)
-  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  await settle()
-  network.trouble = () => undefined
+  await loseAnswer('/index-cost/', () => press('完成'))
   await choose('澜石大盘300ETF')
   await choose('澜川银行')
   await press('完成')
-  await settle(2000)
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   const counted = async (index: string) => (await call(getIndexAnalysis, { code: index })).assets
   expect(await counted(other)).toMatchObject([{ asset_id: share }])
   expect(await counted(code)).toMatchObject([{ asset_id: etf }])

@@ -16,7 +16,7 @@ import { draftsToImport, recognizedPolicy } from '@/services/insurance/recogniti
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, loseAnswer, network, openApp, replaceLost, settle } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 import Edit from './edit/edit.vue'
 import List from './list/list.vue'
@@ -95,27 +95,15 @@ test('a premium whose answer was lost is on record once', async () => {
   expect(page.text()).toContain('已缴 1 / 20 期')
 })
 
-/** The answer is lost, however often it is asked for, and its user leaves it at that. */
-async function lose(path: string, button: string) {
-  network.trouble = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
-  await press(button)
-  await settle(30_000)
-  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  await settle()
-  network.trouble = () => undefined
-}
-
 test('a premium or a policy whose answer was lost gives way to the one that is saved instead', async () => {
   const id = await insure({ next_payment_date: '2026-12-30' })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('记录缴费')
-  await lose('/cash-flows', '确认记录')
+  await loseAnswer('/cash-flows', () => press('确认记录'))
   type('金额', '900')
   await press('确认记录')
-  await settle(2000)
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   expect(await call(getPolicyCashFlows, { id })).toMatchObject([{ amount: 900 }])
   expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
   page.unmount()
@@ -124,12 +112,10 @@ test('a premium or a policy whose answer was lost gives way to the one that is s
   await settle(2000)
   type('保单名称', '医疗险')
   type('缴费年限', '1')
-  await lose('/policies', '保存')
+  await loseAnswer('/policies', () => press('保存'))
   type('保单名称', '住院医疗险')
   await press('保存')
-  await settle(2000)
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   const { groups } = await call(getInsurancePolicies, { view: 'all' })
   const names = groups.flatMap(({ policies }) => policies.map(({ name }) => name))
   expect(names.toSorted()).toEqual(['住院医疗险', '重疾险'])
@@ -146,7 +132,7 @@ test('past premiums whose answer was lost stand once beside those that are added
   await press('删除第 1 行')
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
   await settle()
-  await lose('/batch', '确认补录')
+  await loseAnswer('/batch', () => press('确认补录'))
   await press('添加一期')
   await press('确认补录')
   await settle(2000)

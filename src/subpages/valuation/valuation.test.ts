@@ -4,7 +4,7 @@ import { openLayers } from '@/platform/dialogs'
 import { addValuationRecord, createValuation, getValuation } from '@/records/valuations'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../tests/signedInApp'
 import Detail from './detail.vue'
 
 let page: VueWrapper
@@ -18,13 +18,8 @@ beforeEach(async () => {
   page = await openPage(`subpages/valuation/detail?id=${id}`, Detail)
   await settle(2000)
   await press('更新估值')
-  network.trouble = (path, method) => (path.endsWith('/records') && method === 'POST' ? 'lost' : undefined)
   type('470')
-  await press('保存')
-  await settle(30_000)
-  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  await settle()
-  network.trouble = () => undefined
+  await loseAnswer('/records', () => press('保存'))
 })
 afterEach(() => {
   page.unmount()
@@ -45,10 +40,7 @@ test('a value whose answer was lost leaves nothing behind when another day repla
   await press('选填，默认今天')
   await press('昨天')
   await press('保存')
-  await settle(2000)
-  expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   expect(await values()).toEqual(['2026-12-23 480', '2026-12-22 460', '2026-01-05 500'])
 })
 

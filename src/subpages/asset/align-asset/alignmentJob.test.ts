@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useWrite } from '@/composables/useWrite'
-import { openLayers } from '@/platform/dialogs'
 import { createAsset, getAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
 import { getTransactions } from '@/records/trades'
 import { call } from '@/utils/call'
 import { onPage } from '../../../../tests/onPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, loseAnswer, openApp, replaceLost } from '../../../../tests/signedInApp'
 import { alignmentJob } from './alignmentJob'
 
 beforeEach(() => openApp('2026-12-23'))
@@ -22,16 +21,9 @@ test('a correction whose answer was lost gives way to the one that is saved inst
   const { result: form, leave } = onPage(() => useWrite({ single: true }))
   const align = (quantity: number) => form.write(alignmentJob(asset, { body: { quantity } })!)
 
-  network.trouble = (path) => (path.endsWith('/align') ? 'lost' : undefined)
-  const lost = align(1200)
-  await settle(30_000)
-  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  await lost
-  network.trouble = () => undefined
+  await loseAnswer('/align', () => align(1200))
   const corrected = align(120)
-  await settle(2000)
-  openLayers.actionSheet!.close(0)
-  await settle(2000)
+  await replaceLost()
   await corrected
   const entries = await call(getTransactions, { asset_id: id })
   expect(entries.map(({ quantity }) => quantity)).toEqual([120, 100])
