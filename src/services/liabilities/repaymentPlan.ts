@@ -22,7 +22,7 @@ export const emptyPlan = (today: string): RepaymentPlanForm => ({
 
 export const planFormOf = (plan: RepaymentPlan, today: string): RepaymentPlanForm => ({
   mode: plan.plan_mode ?? 'fixed',
-  amount: Number(plan.monthly_amount) ? String(plan.monthly_amount) : '',
+  amount: Number(plan.monthly_amount) ? Number(plan.monthly_amount).toFixed(2) : '',
   day: plan.day_of_month ?? 1,
   start: plan.start_date || today,
   assetId: plan.linked_asset_id ?? '',

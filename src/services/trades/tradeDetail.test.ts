@@ -41,6 +41,11 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
     { type: 'dividend', sub_type: 'reinvest', original_fee: 0 },
     ['分红总额 ¥500.50', '份额 100.00 份'],
   ],
+  [
+    'a correction of the units',
+    { type: 'adjustment', quantity: -12.5, original_amount: 0, original_fee: 0 },
+    ['份额 -12.50 份'],
+  ],
 ])('%s in full', (_, change, rows) => {
   expect(textOf(detailRows({ ...buy, ...change }))).toEqual(rows)
 })

@@ -54,6 +54,14 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   ]
 }
 
+/** A correction is about how many units came or went. */
+function unitRows(entry: TransactionDetail): DetailRow[] {
+  const units = Number(entry.quantity) || 0
+  const { name } = getAssetUnit(entry.asset_info.type)
+  if (entry.type !== 'adjustment') return units > 0 ? [row(name, quantityText(entry))] : []
+  return units ? [mainRow(name, (units > 0 ? '+' : '') + quantityText(entry))] : []
+}
+
 /** What stayed after the fee, where both are told in one currency. */
 function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
   const { value, currency } = tradeAmount(entry)
@@ -65,12 +73,10 @@ function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
 export function detailRows(entry: TransactionDetail): DetailRow[] {
   const price = entry.type === 'dividend' ? undefined : unitPrice(entry)
   const fee = tradeFee(entry)
-  const units = Number(entry.quantity) || 0
-  const showsUnits = units > 0 || entry.type === 'adjustment'
   return [
     dateRow(entry),
     ...amountRows(entry),
-    ...(showsUnits && units ? [row(getAssetUnit(entry.asset_info.type).name, quantityText(entry))] : []),
+    ...unitRows(entry),
     ...(price === undefined ? [] : [{ label: '价格/净值', text: formatAmount(price, 4) }]),
     ...(fee.value > 0 ? [row('手续费', moneyText(fee))] : []),
     ...netRows(entry, fee),
