@@ -143,7 +143,9 @@ function readRow(
         ? isKnownDay
           ? ''
           : '日期无法识别'
-        : `方向「${cells.direction}」无法识别`,
+        : cells.direction
+          ? `方向「${cells.direction}」无法识别`
+          : '没有写明方向',
     is_probably_money_fund_income:
       kind?.sub_type === 'reinvest' && price === 1 && (quantity ?? 0) > 0 && (quantity ?? 0) < 100,
   }
