@@ -278,6 +278,22 @@ test('a trade that is moved over the day from which the units are known says wha
   expect(await change({ date: today })).toEqual([back, 1100])
 })
 
+test('a sale that is moved to before its buy says that the units were not there', async () => {
+  const { fund } = holder
+  const bought = await ask<{ id: string }>(
+    'POST',
+    '/transactions/',
+    trade(fund, { date: '2026-03-02', quantity: 100, original_amount: 150 }),
+  )
+  const sold = trade(fund, { type: 'sell', date: today, quantity: 1100, original_amount: 1650 })
+  const { id } = await ask<{ id: string }>('POST', '/transactions/', sold)
+  const warningOf = async (moved: string, date: string) =>
+    (await ask<{ anchor_warning: string }>('PUT', `/transactions/${moved}`, { date })).anchor_warning
+  expect(await warningOf(id, '2026-02-27')).toContain('卖出比当时持有的多 100 份')
+  expect(await warningOf(id, today)).toBeNull()
+  expect(await warningOf(bought.id, '2026-03-01')).toBeNull()
+})
+
 test('a sale that costs more than it brings takes the rest from where it is settled', async () => {
   const { fund, deposit } = holder
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')

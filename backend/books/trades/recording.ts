@@ -217,8 +217,14 @@ function refuseOversold(book: Book, holding: Holding, before: Valuation, after: 
   fail(422, isMoney ? `「${book.nameOf(holding)}」的余额不足` : '卖出份额超过当时持有的份额')
 }
 
-/** What an edit did to the units that are held by moving a trade over the day from which those are known. */
+/**
+ * What an edit did that nobody asked for: a sale now takes more than there was on its day, or a trade was moved over the
+ * day from which the units are known.
+ */
 export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now: Valuation): string | null {
+  const missing = round(now.missing - held.missing, 4)
+  if (missing > 0)
+    return `这样一来，卖出比当时持有的多 ${missing} 份，现在的份额可能不对。请核对买入和卖出的日期与份额，或重新校准。`
   const { quantityBaselineDate: baseline } = now
   if (!baseline || entry.type === 'adjustment' || held.quantity === now.quantity) return null
   const unitsOf = ({ type, quantity }: Entry) => (type === 'sell' ? -1 : 1) * (quantity ?? 0)
