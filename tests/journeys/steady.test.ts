@@ -2,54 +2,72 @@ import { expect, test } from 'vitest'
 import { ask } from './books'
 import { startWalk } from './support'
 
-interface Move {
-  what: string
-  by: number
-}
-
 /** Answers come late, and not together: each card of a page waits for its own. */
 const badDays =
-  'slow 100 /assets/, slow 200 /portfolios/, slow 300 /surveys/, slow 400 /transactions/, slow 150'
+  'slow 100 /assets/$, slow 500 /assets/home-stats, slow 200 /portfolios/, slow 300 /surveys/, slow 400 /transactions/, slow 350 /price-anchors/, slow 600 /cash/, slow 500 /analysis/profit/trend, slow 400 /analysis/, slow 150'
 
-/** What the page's parts that were in sight moved up or down since it opened, in pixels. */
-function watchMoves() {
-  const moves: Move[] = []
+/** Watches every text of the page, and keeps those that were in sight and went elsewhere. */
+function watchTexts() {
+  const moves: string[] = []
   Object.assign(window, { moves })
-  type Shift = { sources: { node?: Node; previousRect: DOMRect; currentRect: DOMRect }[] }
-  new PerformanceObserver((list) => {
-    for (const { sources } of list.getEntries() as unknown as Shift[])
-      for (const { node, previousRect: from, currentRect: to } of sources)
-        if (from.height && to.height && from.top < innerHeight)
-          moves.push({ what: node?.textContent?.slice(0, 20) ?? '', by: Math.abs(to.top - from.top) })
-  }).observe({ type: 'layout-shift', buffered: true })
+  let before = new Map<string, number>()
+
+  function placesOfTexts() {
+    const places = new Map<string, number>()
+    const range = document.createRange()
+    const page = document.querySelector('.page:not([inert])')
+    const texts = page && document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
+    while (texts?.nextNode()) {
+      const { currentNode: node } = texts
+      const text = node.textContent!.trim()
+      if (text.length < 2 || !node.parentElement!.checkVisibility({ visibilityProperty: true })) continue
+      range.selectNodeContents(node)
+      // One that stands there twice can't be told from the other.
+      places.set(text, places.has(text) ? NaN : range.getBoundingClientRect().top)
+    }
+    return places
+  }
+
+  function look() {
+    const now = placesOfTexts()
+    for (const [text, top] of before) {
+      const by = Math.round(now.get(text)! - top)
+      if (top > 0 && top < innerHeight && Math.abs(by) >= 8) moves.push(`${text} ${by}`)
+    }
+    before = now
+    requestAnimationFrame(look)
+  }
+  requestAnimationFrame(look)
 }
 
-test('what one reads stands still while the rest of a page arrives', async () => {
+test('what one reads stands still while the rest of a page arrives, from the very first start on', async () => {
   const walk = await startWalk({ today: '2026-12-22', badDays })
   try {
-    await walk.signIn()
     const { page } = walk
-    const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
-    const holdings = await ask<{ id: string; code: string }[]>(page, '/assets/')
-    const holding = holdings.find(({ code }) => code === '980101')
-    await page.addInitScript(watchMoves)
-
-    const pages = [
-      'pages/home/home',
-      `subpages/portfolio/detail/detail?id=${portfolio?.id}`,
-      `subpages/asset/detail/detail?id=${holding?.id}`,
-      `subpages/transaction/list/list?assetId=${holding?.id}`,
-    ]
-    // From the second time on, as a phone knows the shape of what it showed before.
+    await page.addInitScript(watchTexts)
     const visit = async (path: string) => {
       await page.goto('about:blank')
       await walk.open(path)
       await page.waitForLoadState('networkidle')
-      const moves = await page.evaluate(() => (window as unknown as { moves: Move[] }).moves)
-      return [path, moves.filter(({ by }) => by >= 8)]
+      return [path, await page.evaluate(() => (window as unknown as { moves: string[] }).moves)]
     }
-    for (const path of pages) await visit(path)
-    for (const path of pages) expect(await visit(path)).toEqual([path, []])
+
+    await walk.signIn('13900000009')
+    for (const path of ['pages/home/home', 'pages/analysis/index'])
+      expect(await visit(path)).toEqual([path, []])
+
+    await walk.signIn()
+    const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
+    const holdings = await ask<{ id: string; code: string }[]>(page, '/assets/')
+    const holding = holdings.find(({ code }) => code === '980101')
+    const pages = [
+      'pages/home/home',
+      'pages/analysis/index',
+      `subpages/portfolio/detail/detail?id=${portfolio?.id}`,
+      `subpages/asset/detail/detail?assetId=${holding?.id}`,
+      `subpages/transaction/list/list?assetId=${holding?.id}`,
+    ]
+    for (const path of [...pages, ...pages]) expect(await visit(path)).toEqual([path, []])
   } finally {
     await walk.end()
   }

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { lastAnswer } from '@/composables/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getCharts } from '@/records/charts'
 
@@ -22,6 +23,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     'charts',
     () => (pinned.value.length ? { filter_type: 'all' } : undefined),
     getCharts,
+    { copy: lastAnswer('pinned charts') },
   )
   const nameOf = (chartId: string) =>
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'

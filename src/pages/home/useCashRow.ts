@@ -27,5 +27,5 @@ export function useCashRow(isWanted: () => boolean) {
     report()
   })
 
-  return { cash, reload: summary.reload }
+  return { cash, isWaiting: computed(() => summary.state.value === 'waiting'), reload: summary.reload }
 }
