@@ -1,0 +1,47 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { createPendingTransaction, getPendingTransactions } from '@/records/trades'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import PendingTransactions from './pending-transactions.vue'
+
+let page: VueWrapper
+
+beforeEach(() => openApp('2026-12-23'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('an order that was completed although its answer was lost is told as that', async () => {
+  const portfolio = await call(createPortfolio, { body: { name: '家' } })
+  const fund = { system_asset_id: 'a-980101-otc', name: '', type: 'fund', code: '', quantity: 100 }
+  const { id: asset_id } = await call(createAsset, {
+    body: { ...fund, portfolio_id: portfolio.id, is_custom: false as const },
+  })
+  await call(createPendingTransaction, {
+    body: { asset_id, portfolio_id: portfolio.id, direction: 'buy', nav_date: '2026-12-21', amount: '500' },
+  })
+  page = await openPage('subpages/transaction/pending-transactions/pending-transactions', PendingTransactions)
+  await settle(2000)
+  await press('澜石大盘300')
+  await settle(2000)
+  const fee = document.querySelector<HTMLInputElement>('[role=group][aria-label="手续费"] input')!
+  fee.value = '0'
+  fee.dispatchEvent(new Event('input'))
+  await settle(2000)
+  await press('预览')
+  await settle(2000)
+  network.trouble = (_path, method) => (method === 'PUT' ? 'lost' : undefined)
+  await press('完成')
+  await settle(5000)
+  expect([openLayers.dialogs.at(-1)?.title, openLayers.toast?.title]).toEqual(['还没有等到结果', undefined])
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  expect(openLayers.toast?.title).toBe('已补全并计入持仓')
+  expect(await call(getPendingTransactions)).toEqual([])
+})
