@@ -31,14 +31,22 @@ const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts
 /** Fetches ahead the app's own pages, and portfolios, to which most taps lead: they open without a network, too. */
 export function fetchPages(): void {
   const ahead = [...Object.values(pageFiles), areas['./subpages/portfolio/index.ts']!]
-  for (const load of ahead) load().catch(() => {})
+  for (const load of ahead) codeOf<unknown>(load).catch(() => {})
+}
+
+const loaded = new Map<unknown, unknown>()
+
+/** Imports it once: to ask again for what is there takes a frame in which nothing happens. */
+async function codeOf<Code>(load?: () => Promise<Code>): Promise<Code | undefined> {
+  if (!loaded.has(load)) loaded.set(load, await load?.())
+  return loaded.get(load) as Code | undefined
 }
 
 async function loadPage(folder: string, path: string): Promise<Component> {
   const built =
     folder === 'pages'
-      ? await pageFiles[`./pages/${path}.vue`]?.()
-      : (await areas[`./${folder}/index.ts`]?.())?.[path]
+      ? await codeOf(pageFiles[`./pages/${path}.vue`])
+      : (await codeOf(areas[`./${folder}/index.ts`]))?.[path]
   if (!built) throw new Error(`There is no page ${folder}/${path}`)
   return built
 }
