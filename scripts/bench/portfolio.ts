@@ -96,6 +96,9 @@ async function measure(walk: Walk) {
   await page.addInitScript('globalThis.__name = (named) => named')
   await walk.signIn(owner)
   await walk.open('pages/portfolio/portfolio')
+  // Soon after the start the code of portfolios is fetched ahead.
+  await page.waitForRequest(/\/assets\/portfolio-.*\.js/)
+  await page.waitForLoadState('networkidle')
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   const first = await openPortfolio(page)
@@ -127,12 +130,14 @@ export async function benchPortfolio(): Promise<Row[]> {
       app: figure('first'),
       bare: figure('again'),
       unit: 'ms',
+      budget: 300,
     },
     {
       what: `a slow frame while scrolling ${count} holdings`,
       app: figure('scrolling'),
       bare: figure('drawn'),
       unit: 'ms',
+      budget: 50,
     },
   ]
 }

@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 import { usePage } from '@/platform/pageLife'
-import { whenIdle } from '@/platform/window'
 
-const step = 12
+/** No more than a frame has time for. */
+const step = 3
 /** How far below the screen the next ones are drawn, in pixels. */
 const ahead = 1600
 
@@ -30,10 +30,8 @@ export function useGrowingList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>,
           if (!entries.some((entry) => entry.isIntersecting)) return
           // Still in sight after growing, it would stay silent.
           observer?.unobserve(element)
-          whenIdle(() => {
-            limit.value += step
-            requestAnimationFrame(() => observer?.observe(element))
-          })
+          limit.value += step
+          requestAnimationFrame(() => observer?.observe(element))
         },
         { root: page.scroller.value ?? null, rootMargin: `${ahead}px 0px` },
       )
