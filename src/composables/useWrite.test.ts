@@ -216,6 +216,26 @@ test('a changed entry is sent without keys only by who was told that the one bef
   }
 })
 
+test('without keys the service itself refuses a second one of what there can be only once', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useWrite())
+  let isOffline = true
+  const only = (amount: number) => ({
+    ...{ ...job(amount), isOnlyOne: true },
+    findSame: () => (isOffline ? Promise.reject(new Error('offline')) : findSame(amount)()),
+  })
+  ends = ['lost']
+  const lost = form.write(only(100))
+  await settle()
+  await answerDialog(false)
+  await lost
+  isOffline = false
+  ends = [422]
+  await form.write(only(250))
+  expect([openLayers.actionSheet, openLayers.toast?.title]).toEqual([undefined, '份额不足'])
+})
+
 test('an answer to the last question may still change what is written, and tried again', async () => {
   const { result: form } = onPage(() => useWrite())
   let amount = 100

@@ -212,7 +212,8 @@ async function isAnotherThan({ jobs }: Attempt): Promise<boolean> {
   const earlier = jobs.at(-1)!
   const same = earlier.findSame ? await look(earlier) : 'unknown'
   if (same === 'unknown') return wantsUnsure(earlier.name)
-  return !same || (await chooseBetween(earlier.name, { both: !earlier.isOnlyOne })) === 'both'
+  // Where there can't be a second one, the service says so itself.
+  return !same || earlier.isOnlyOne || (await chooseBetween(earlier.name, { both: true })) === 'both'
 }
 
 /** Sent again under its key, what was stored is told once more and changes nothing; the others are refused. */
