@@ -1,5 +1,5 @@
 import type { Account } from './account'
-import { chinaDate, shiftDate } from './market/calendar'
+import { chinaDate, shiftDate, toDay } from './market/calendar'
 import type { SendMail } from './mail'
 import type { TaskRunner } from './operator/taskRunner'
 import type { PasswordTries } from './passwordTries'
@@ -54,5 +54,11 @@ export function createClock(fixedDay?: string): Clock {
   const now = () => new Date()
   if (!fixedDay) return { now, today: () => chinaDate(now()) }
   let day = fixedDay
-  return { now, today: () => day, moveOn: () => void (day = shiftDate(day, 1)) }
+  // What is entered on that day was created on it, at this time of the day.
+  const start = toDay(chinaDate(now()))
+  return {
+    now: () => new Date(Date.now() + (toDay(day) - start) * 86_400_000),
+    today: () => day,
+    moveOn: () => void (day = shiftDate(day, 1)),
+  }
 }

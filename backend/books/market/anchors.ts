@@ -1,5 +1,4 @@
 import type { PriceAnchor } from '../../../src/records/market'
-import { round } from '../../../src/records/numbers'
 import type { Account } from '../../account'
 import { isTradingDay, toDate, toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
@@ -47,7 +46,7 @@ export function anchorRecord(account: Account, anchor: StoredAnchor): PriceAncho
     triggered_at: reached ?? null,
     current_price: quote.price,
     price_date: quote.date,
-    deviation_pct: round(((quote.price - anchor.anchor_price) / anchor.anchor_price) * 100, 2),
+    deviation_pct: ((quote.price - anchor.anchor_price) / anchor.anchor_price) * 100,
     original_currency: holding.original_currency,
   }
 }

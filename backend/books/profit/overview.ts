@@ -60,21 +60,28 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
   }
 }
 
-/** The last point is the total of now. What users value by hand has no past: it stands as it is on every day. */
+/**
+ * The last point is the total of now. What users value by hand has no past: it stands as it is on every day. A profit
+ * that no holding tells has no course.
+ */
 export function profitTrend(
   account: Account,
   { range, metric, portfolioId }: { range: string; metric: ProfitMetric; portfolioId?: string },
 ): ProfitTrend {
   const { book, today } = account
   const currency = mainCurrency(account)
-  const totalOf = (holdings = holdingsIn(account, portfolioId)): Total => {
+  const totalOf = (holdings = holdingsIn(account, portfolioId)): Total | undefined => {
     const totals = totalsOf(book, holdings, currency, today)
-    return (metric === 'holding' ? totals.position : totals.cumulative) ?? { cny: 0, display: 0 }
+    return metric === 'holding' ? totals.position : totals.cumulative
   }
-  const now = totalOf()
-  const byHand = totalOf(holdingsIn(account, portfolioId).filter((holding) => !holding.system_asset_id))
+  const none: Total = { cny: 0, display: 0 }
+  const told = totalOf()
+  const now = told ?? none
+  const byHand =
+    totalOf(holdingsIn(account, portfolioId).filter((holding) => !holding.system_asset_id)) ?? none
   const from = range === 'all' ? undefined : rangeStart(range, today)
-  const days = trendDays(account, metric, { portfolioId, from })
+  const priced = trendDays(account, metric, { portfolioId, from })
+  const days = told || priced.some(({ cny }) => cny) ? priced : []
   const line = (total: keyof Total) => ({
     name: metric === 'holding' ? '持仓收益' : '累计收益',
     data: days.map((day, place) =>

@@ -83,6 +83,7 @@ test('details say what matters for each kind of holding', () => {
   expect(words({})).toEqual(['份额 100.00', '成本价 ¥1.00', '最新价 ¥1.20', '占比 0.0%'])
   expect(words({ cost_price_status: 'running' })[1]).toBe('成本价 计算中')
   expect(words({ cost_price_status: 'need_calibration' })[1]).toBe('成本价 去校准')
+  expect(words({ cost_price_status: 'need_calibration', quantity: 0 })[1]).toBe('成本价 --')
   expect(words(moneyFund)).toEqual(['份额 100.00', '万份收益 0.5000', '七日年化 2.1000%', '占比 0.0%'])
   expect(words(deposit)).toEqual([])
   expect(

@@ -138,7 +138,12 @@ const isRecomputing = (item: Asset) => ['pending', 'running'].includes(item.cost
 
 function costDetail(item: Asset): DetailItem {
   if (isRecomputing(item)) return { label: '成本价', text: '计算中' }
-  if (!isUsableCost(item)) return { label: '成本价', text: '去校准', calibrates: true }
+  if (!isUsableCost(item)) {
+    // What nothing is held of has no cost to put right.
+    return isEmptyHolding(item)
+      ? { label: '成本价', text: '--' }
+      : { label: '成本价', text: '去校准', calibrates: true }
+  }
   const text = getCurrencySymbol(item.original_currency) + formatGroupedPrice(item.original_cost_price)
   return { label: '成本价', text, masked: true }
 }
