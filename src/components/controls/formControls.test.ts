@@ -1,13 +1,15 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { nextTick, type Component } from 'vue'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { h, nextTick, type Component, type VNode } from 'vue'
 import { offerBackPress } from '@/platform/backPress'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import BaseSheet from './base-sheet/base-sheet.vue'
 import ClearableInput from './clearable-input/clearable-input.vue'
 import DatePicker from './date-picker/date-picker.vue'
 import DragSortList from './drag-sort-list/drag-sort-list.vue'
+import FormRow from './form-row/form-row.vue'
+import PickedValue from './form-row/picked-value.vue'
 import PromptInput from './prompt-input/prompt-input.vue'
 
 beforeEach(() => {
@@ -28,8 +30,8 @@ const show = (control: Component, props: Record<string, unknown> = {}) =>
 const find = (text: string, within = 'button') =>
   [...document.querySelectorAll<HTMLElement>(within)].find((element) => element.textContent?.trim() === text)
 
-async function press(text: string) {
-  find(text)?.click()
+async function press(text: string, within?: string) {
+  find(text, within)?.click()
   await nextTick()
 }
 
@@ -49,6 +51,19 @@ async function turn(wheel: number, key: string) {
     [wheel]?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   await nextTick()
 }
+
+test('a tap on the name of a row is one on its answer', async () => {
+  const answer = vi.fn()
+  const row = (slot: VNode) =>
+    mount(FormRow, { props: { label: '金额' }, slots: { default: () => slot }, attachTo: document.body })
+  row(h('input', { id: 'typed' }))
+  await press('金额', 'span')
+  expect(document.activeElement?.id).toBe('typed')
+  document.body.innerHTML = ''
+  row(h(PickedValue, { placeholder: '请选择', onClick: answer }))
+  await press('金额', 'span')
+  expect(answer).toHaveBeenCalledOnce()
+})
 
 describe('date picker', () => {
   it.each([

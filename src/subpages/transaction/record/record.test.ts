@@ -220,11 +220,10 @@ test('selling out with an earlier date offers what was held then', async () => {
 test('an order waits for its price, is kept once, and its like is asked about', async () => {
   await open()
   await press('今日')
+  await press('换成输入金额')
   const enter = async () => {
+    await type('金额', '500')
     await press('提前录入')
-    const amount = document.querySelector<HTMLInputElement>('[role=dialog] input')!
-    amount.value = '500'
-    amount.dispatchEvent(new Event('input'))
   }
   await enter()
   network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
@@ -233,7 +232,7 @@ test('an order waits for its price, is kept once, and its like is asked about', 
   expect(openLayers.toast?.title).toBe('已记为待补全交易')
   const waiting = [{ amount: 500, nav_date: '2026-03-04' }]
   expect(await call(getPendingTransactions)).toMatchObject(waiting)
-  expect(page.text()).toContain('该日净值尚未公布')
+  expect([page.text(), valueOf('金额')]).toEqual([expect.stringContaining('该日净值尚未公布'), ''])
 
   await enter()
   await press('保存')
