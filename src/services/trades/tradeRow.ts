@@ -51,6 +51,10 @@ export function holdingRow(entry: Transaction): TradeRow {
   }
 }
 
+/** What the service remarks on the other half of a pair names the holding that was traded. */
+export const remarkOf = ({ remark = '', linked_role }: Transaction, hidesNames: boolean) =>
+  hidesNames && linked_role === 'counterpart' ? '' : remark
+
 /** Beside the amount: an order to sell and a correction show their units in its place. */
 const unitsOf = ({ type, is_pending, quantity }: Transaction) =>
   type === 'adjustment' || (is_pending && type === 'sell') ? 0 : Number(quantity) || 0
