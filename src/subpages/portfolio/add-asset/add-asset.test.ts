@@ -67,7 +67,10 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
   expect(network.asked).toHaveLength(before)
   await press('首次买入交易')
   await arrive()
-  expect(network.asked.slice(before)).toEqual(['/assets/system-asset/snapshot-price'])
+  expect(network.asked.slice(before).sort()).toEqual([
+    '/assets/system-asset/snapshot-price',
+    '/exchange-rates/latest/HKD/CNY',
+  ])
   expect(Number(valueOf('买入单价'))).toBeGreaterThan(0)
 })
 
