@@ -213,6 +213,10 @@ test('without the buy that it came from, a sale leaves nothing below zero, and t
   )
   await record(fund, { type: 'adjustment', date: '2026-02-27', quantity: -10 })
   await record(fund, { ...sale, quantity: 40 })
+  // There were enough on that day, but a later sale took them.
+  expect(await record(fund, { ...sale, date: '2026-02-26', quantity: 5 }, 422)).toMatchObject({
+    detail: '记上这笔后，之后卖出的份额会超过持有的份额',
+  })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 0, is_oversold: true })
   await trade('buy', '2026-02-24', 80)
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 0, is_oversold: false })

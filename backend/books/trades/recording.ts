@@ -143,13 +143,20 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
   const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
   const before = book.valuation(holding)
-  const after = valueHolding(holding, withEntry(entries, entry), today)
-  refuseOversold(book, holding, before, after)
+  const entriesAfter = withEntry(entries, entry)
+  const after = valueHolding(holding, entriesAfter, today)
+  refuseOversold(book, holding, { before, after, entries: entriesAfter, date: entry.date })
   if (movesMoney(entry) && funding.linked_asset_id) {
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, half.asset_id)
-    const paid = valueHolding(linked, withEntry(book.entries(linked.id), half), today)
-    refuseOversold(book, linked, book.valuation(linked), paid, 'pays')
+    const paid = withEntry(book.entries(linked.id), half)
+    refuseOversold(book, linked, {
+      before: book.valuation(linked),
+      after: valueHolding(linked, paid, today),
+      entries: paid,
+      date: half.date,
+      pays: true,
+    })
   }
   return {
     ...warning(holding, before, entry),
@@ -211,10 +218,18 @@ function warning(
  * Nobody takes out more than there is; what was missing before holds nothing up. Whoever pays with a money fund misses
  * money, not units.
  */
-function refuseOversold(book: Book, holding: Holding, before: Valuation, after: Valuation, role?: 'pays') {
+function refuseOversold(
+  book: Book,
+  holding: Holding,
+  change: { before: Valuation; after: Valuation; entries: Entry[]; date: string; pays?: boolean },
+) {
+  const { before, after, entries, date, pays } = change
   if (round(after.missing - before.missing, 4) <= 0) return
-  const isMoney = role === 'pays' || !holding.system_asset_id
-  fail(422, isMoney ? `「${book.nameOf(holding)}」的余额不足` : '卖出份额超过当时持有的份额')
+  if (pays || !holding.system_asset_id) fail(422, `「${book.nameOf(holding)}」的余额不足`)
+  // An earlier trade that is entered late may take what a later one sold.
+  const untilThen = entries.filter((entry) => entry.date <= date)
+  const wasThere = round(valueHolding(holding, untilThen, date).missing - before.missing, 4) <= 0
+  fail(422, wasThere ? '记上这笔后，之后卖出的份额会超过持有的份额' : '卖出份额超过当时持有的份额')
 }
 
 /**
@@ -278,8 +293,13 @@ export function saveChecked(account: Account, entry: Entry) {
   book.saveEntry(entry)
   const changed = { ...holding, changed_at: clock.now().getTime() }
   book.saveHolding(changed)
-  const pays = entry.linked_role === 'counterpart' || entry.liability_id
-  refuseOversold(book, changed, before, book.valuation(changed), pays ? 'pays' : undefined)
+  refuseOversold(book, changed, {
+    before,
+    after: book.valuation(changed),
+    entries: book.entries(changed.id),
+    date: entry.date,
+    pays: entry.linked_role === 'counterpart' || Boolean(entry.liability_id),
+  })
 }
 
 /** An asset of the user's own whose money can pay in that currency. */
