@@ -71,5 +71,5 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     if (isInstalledApp()) pending.value = getPendingVersionInfo(installed.value?.build)
   })
 
-  return { installed, pending, current, recheck: check.reload }
+  return { installed, pending, current, state: check.state, recheck: check.reload }
 }
