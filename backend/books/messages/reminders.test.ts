@@ -122,6 +122,17 @@ test.each<[what: string, silence: () => void]>([
   expect(days()).toEqual([])
 })
 
+test('who is reminded of a repayment hears whether it is recorded without them', () => {
+  const { id } = borrow('助学贷款', { repayment_day: 28, advance_days: 1 })
+  borrow('信用卡', { repayment_day: 28, advance_days: 1 })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 28, monthly_amount: 1000 })
+  live('2026-01-27')
+  expect(told().map(([, , content]) => content)).toEqual([
+    '「信用卡」的还款日是 2026-01-28，记得按时还款。',
+    '「助学贷款」的还款日是 2026-01-28，记得按时还款。这笔会按还款计划自动记入，不用再记。',
+  ])
+})
+
 test('what is entered in the evening is still told today, and once', () => {
   borrow('车贷', { repayment_day: 21, advance_days: 1 })
   settleDue(account)

@@ -109,9 +109,7 @@ function monthly(day: number, from: string, to: string): string[] {
 
 /** Where the user confirms each payment by hand, that reminder says all; otherwise the one that the debt asks for. */
 const repayments: Source = (account, from, to) => {
-  const plans = account
-    .list('repayment_plans')
-    .filter(({ plan_mode, status }) => plan_mode === 'manual' && status === 'active')
+  const plans = account.list('repayment_plans').filter(({ status }) => status === 'active')
   return listDebts(account).flatMap(({ liability, debt }) => {
     if (debt.owed <= 0) return []
     const { id, name, repayment_day, advance_days: ahead, start_date } = liability
@@ -119,8 +117,9 @@ const repayments: Source = (account, from, to) => {
       ...{ about: `debt ${id}` },
       ...{ page: '/subpages/liability/detail/detail', params: { id } },
     }
-    const confirmations = plans
-      .filter(({ liability_id }) => liability_id === id)
+    const own = plans.filter(({ liability_id }) => liability_id === id)
+    const confirmations = own
+      .filter(({ plan_mode }) => plan_mode === 'manual')
       .flatMap(({ day_of_month, next_date }) =>
         monthly(day_of_month, from, to).filter((date) => date >= next_date),
       )
@@ -130,6 +129,9 @@ const repayments: Source = (account, from, to) => {
         title: '请确认本月还款',
         content: `「${name}」${date} 该还款了，还款后请记下实际还款金额。`,
       }))
+    const isBooked = own.some(
+      ({ plan_mode, day_of_month }) => plan_mode !== 'manual' && day_of_month === repayment_day,
+    )
     const days =
       repayment_day && ahead >= 0 ? monthly(repayment_day, shiftDate(from, ahead), shiftDate(to, ahead)) : []
     const notices = days
@@ -138,7 +140,9 @@ const repayments: Source = (account, from, to) => {
         ...about,
         date: shiftDate(day, -ahead),
         title: '还款提醒',
-        content: `「${name}」的还款日是 ${day}，记得按时还款。`,
+        content:
+          `「${name}」的还款日是 ${day}，记得按时还款。` +
+          (isBooked ? '这笔会按还款计划自动记入，不用再记。' : ''),
       }))
     return [...confirmations, ...notices]
   })
