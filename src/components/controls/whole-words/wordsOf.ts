@@ -5,6 +5,7 @@ const closing = /^[\s，。、；：！？）】」』》”’%,.;:!?)\]}]/
 const opening = /[（【「『《“‘([{¥$+-]$/
 /** A figure and what it counts, such as 500 份. */
 const figure = /\d\s?$/
+const day = /-\d\d\s?$/
 const unit = /^\p{Script=Han}/u
 /** Words of investors that the phone's dictionary takes apart. */
 const terms = new Set(
@@ -26,7 +27,8 @@ export function wordsOf(text: string): string[] {
         terms.has(last + segment) ||
         closing.test(segment) ||
         opening.test(last) ||
-        (figure.test(last) && unit.test(segment)))
+        (segment === '-' && /\d$/.test(last)) ||
+        (figure.test(last) && !day.test(last) && unit.test(segment)))
     )
       words[words.length - 1] += segment
     else words.push(segment)
