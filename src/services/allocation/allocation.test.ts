@@ -62,7 +62,7 @@ test('verdicts change at their bounds, and nobody gets the best one for nothing'
     ...['高度集中', '中度集中', '中度集中', '相对分散', '相对分散'],
   ])
   expect([80, 79.9, 50, 49.9, undefined].map(coverageTone)).toEqual([
-    ...['good', 'warning', 'warning', 'danger', 'danger'],
+    ...['success', 'warning', 'warning', 'danger', 'danger'],
   ])
   const metrics = { industry_hhi: 1, top10_ratio: 1, top3_industry_ratio: 1, effective_count: 1 }
   const label = (level?: string, second?: string) =>

@@ -1,13 +1,12 @@
 import type { ConcentrationLevel, ConcentrationReport } from '@/records/allocation'
 import { readFigure } from '@/records/numbers'
+import type { Tone } from '@/utils/tone'
 
 /** What is said of how concentrated the holdings are. */
 
-type Tone = 'calm' | 'warning' | 'danger'
-
 const levels: Record<ConcentrationLevel, { label: string; tone: Tone }> = {
-  very_low: { label: '极度分散', tone: 'calm' },
-  low: { label: '较为分散', tone: 'calm' },
+  very_low: { label: '极度分散', tone: 'success' },
+  low: { label: '较为分散', tone: 'success' },
   mid: { label: '适度集中', tone: 'warning' },
   high: { label: '较为集中', tone: 'danger' },
   very_high: { label: '高度集中', tone: 'danger' },
@@ -26,7 +25,7 @@ export function hhiWording(value: unknown): string {
 }
 
 /** How much of the equity could be followed down to shares. */
-export function coverageTone(ratio: unknown): 'good' | 'warning' | 'danger' {
+export function coverageTone(ratio: unknown): Tone {
   const percent = readFigure(ratio) ?? 0
-  return percent >= 80 ? 'good' : percent >= 50 ? 'warning' : 'danger'
+  return percent >= 80 ? 'success' : percent >= 50 ? 'warning' : 'danger'
 }

@@ -42,14 +42,14 @@ export function profitGapMessage(
 
 export interface Tip {
   text: string
-  tone: 'error' | 'warning' | 'success'
+  tone: 'danger' | 'warning' | 'success'
 }
 
 export function profitTip(kind: ProfitKind, config: ProfitConfig, isCleared: boolean): Tip | undefined {
-  if (kind === 'cost' && isCleared) return { text: '该资产已清仓，无持仓收益。', tone: 'error' }
+  if (kind === 'cost' && isCleared) return { text: '该资产已清仓，无持仓收益。', tone: 'danger' }
   const status = kind === 'cost' ? config.cost_status : config.cum_status
   if (status !== 'no_data' && status !== 'incomplete') return undefined
-  return { text: profitGapMessage(kind, config), tone: status === 'no_data' ? 'error' : 'warning' }
+  return { text: profitGapMessage(kind, config), tone: status === 'no_data' ? 'danger' : 'warning' }
 }
 
 export function xirrTip({ status = 'ready', holding_days: days }: Partial<XirrConfig>): Tip | undefined {
@@ -57,7 +57,7 @@ export function xirrTip({ status = 'ready', holding_days: days }: Partial<XirrCo
     case 'no_transaction':
       return {
         text: '该资产暂无交易记录，开启后无法计算年化收益率。可先通过「记一笔」录入，或用「批量补录历史」快速补充过去的数据。',
-        tone: 'error',
+        tone: 'danger',
       }
     case 'not_eligible': {
       const held = days === null || days === undefined ? '' : `（已持有 ${days} 天）`

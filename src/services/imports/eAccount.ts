@@ -4,6 +4,7 @@ import type {
   EAccountParseResult,
   ImportConfirmResult,
 } from '@/records/imports'
+import type { Tone } from '@/utils/tone'
 import type { ImportResultRow } from './results'
 
 const largestImportFile = 10 * 1024 * 1024
@@ -23,12 +24,12 @@ export const isHeldIn = ({ duplicate_portfolio_id: id }: EAccountHolding, portfo
 export const isSelectable = (row: EAccountHolding, portfolioId: string) =>
   !isFailed(row) && !isHeldIn(row, portfolioId)
 
-const badges: Record<string, { text: string; tone: string }> = {
-  matched: { text: '已匹配', tone: 'good' },
+const badges: Record<string, { text: string; tone?: Tone }> = {
+  matched: { text: '已匹配', tone: 'success' },
   auto_created: { text: '自动入库', tone: 'brand' },
-  failed: { text: '失败', tone: 'error' },
+  failed: { text: '失败', tone: 'danger' },
 }
-export const matchBadge = (status: string) => badges[status] ?? { text: status, tone: '' }
+export const matchBadge = (status: string) => badges[status] ?? { text: status }
 
 export const confirmedHoldings = (rows: EAccountHolding[], portfolio_id: string): ConfirmedHolding[] =>
   rows.map((row) => ({

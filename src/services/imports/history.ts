@@ -1,5 +1,6 @@
 import type { ImportRecord } from '@/records/imports'
 import { formatDateTime, formatMoney, parseServerDate, toRoundedString } from '@/utils/format'
+import type { Tone } from '@/utils/tone'
 import type { ImportResult, ImportResultRow } from './results'
 
 export const draftLasts = 12 * 60 * 60_000
@@ -34,8 +35,6 @@ const statuses: Record<string, string> = {
 export const statusText = (record: ImportRecord, savedAt?: number) =>
   isExpired(record, savedAt) ? '已过期' : (statuses[record.status] ?? record.status)
 
-export type Tone = 'good' | 'warning' | 'error' | ''
-
 /** What is shown of one import: this device's own result, and the service's record beside it. */
 export function importDetail(local: ImportResult | undefined, record: ImportRecord | undefined) {
   const count = (key: 'total_count' | 'imported_count' | 'skipped_count' | 'failed_count') =>
@@ -65,12 +64,12 @@ function headline(imported: number, failed: number): string {
 }
 
 /** None while nobody has said how it ended. */
-function badge(status: string | undefined, failed: number): { text: string; tone: Tone } | undefined {
+function badge(status: string | undefined, failed: number): { text: string; tone?: Tone } | undefined {
   if (!status) return undefined
-  if (status === 'failed') return { text: '失败', tone: 'error' }
-  if (status === 'parsing') return { text: '进行中', tone: '' }
-  if (status === 'abandoned') return { text: '未确认', tone: '' }
-  return failed ? { text: '部分失败', tone: 'warning' } : { text: '已完成', tone: 'good' }
+  if (status === 'failed') return { text: '失败', tone: 'danger' }
+  if (status === 'parsing') return { text: '进行中' }
+  if (status === 'abandoned') return { text: '未确认' }
+  return failed ? { text: '部分失败', tone: 'warning' } : { text: '已完成', tone: 'success' }
 }
 
 /** Units and worth of a row; each is masked by itself. */

@@ -1,6 +1,7 @@
 import type { SystemAsset } from '@/records/catalogue'
 import type { ConfirmedVisionHolding, ImportConfirmResult, VisionHolding } from '@/records/imports'
 import { round } from '@/records/numbers'
+import type { Tone } from '@/utils/tone'
 import { resultRows } from './eAccount'
 
 export type RowState = 'ready' | 'need_asset' | 'need_quantity' | 'need_amount'
@@ -168,11 +169,11 @@ export const buildVisionResultRows = (rows: VisionImportItem[], answer: Partial<
   })).sort((one, other) => Number(one.success) - Number(other.success))
 
 /** What a row says of itself, by the first that holds. */
-export function rowBadge(row: VisionImportItem): { text: string; tone: string } {
-  if (row.blocked) return { text: '组合已有', tone: '' }
+export function rowBadge(row: VisionImportItem): { text: string; tone?: Tone } {
+  if (row.blocked) return { text: '组合已有' }
   if (row.row_state === 'ready')
-    return row.quantity_derived ? { text: '推算', tone: 'warning' } : { text: '可导入', tone: 'good' }
+    return row.quantity_derived ? { text: '推算', tone: 'warning' } : { text: '可导入', tone: 'success' }
   if (row.row_state === 'need_quantity') return { text: '缺份额', tone: 'warning' }
   if (row.row_state === 'need_amount') return { text: '缺金额', tone: 'warning' }
-  return { text: '待选资产', tone: 'error' }
+  return { text: '待选资产', tone: 'danger' }
 }

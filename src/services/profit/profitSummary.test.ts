@@ -53,10 +53,10 @@ test('coverage is told once it is known, and all of nothing is no success', () =
       cash: 1,
     })
   expect([cumulativeCoverage(), of(0, 0), of(10, 10), of(7, 10), of(6, 10)]).toEqual([
-    { text: '--', level: undefined },
-    { text: '--', level: undefined },
-    { text: '100%', level: 'good' },
-    { text: '70%', level: 'warn' },
-    { text: '60%', level: 'bad' },
+    { text: '--', tone: undefined },
+    { text: '--', tone: undefined },
+    { text: '100%', tone: 'success' },
+    { text: '70%', tone: 'warning' },
+    { text: '60%', tone: 'danger' },
   ])
 })

@@ -70,7 +70,7 @@ export function profitCards(overview: ProfitOverview) {
 
 /** How many of the holdings have a cumulative profit; "--" until that is known, or when there is none to have one. */
 export function cumulativeCoverage(counts?: CoverageCounts) {
-  if (!counts?.total) return { text: '--', level: undefined }
+  if (!counts?.total) return { text: '--', tone: undefined }
   const percent = Math.round((counts.computed / counts.total) * 100)
-  return { text: `${percent}%`, level: percent >= 100 ? 'good' : percent >= 70 ? 'warn' : 'bad' }
+  return { text: `${percent}%`, tone: percent >= 100 ? 'success' : percent >= 70 ? 'warning' : 'danger' }
 }

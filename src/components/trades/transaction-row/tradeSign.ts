@@ -1,5 +1,5 @@
 import type { IconName } from '@/components/controls/app-icon/icons'
-import type { Tone } from '@/components/controls/tone'
+import type { Tone } from '@/utils/tone'
 
 type Sign = { icon: IconName; tone?: Tone }
 
