@@ -1,6 +1,7 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './account'
+import { momentOf } from './books/messages/messages'
 import { completeThreads } from './books/feedback/threads'
 import { readBadDays, type BadDays } from './badDays'
 import { createClock, fail, Refusal, type Context } from './context'
@@ -159,6 +160,7 @@ function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
+    call.header('Date', new Date(momentOf(context, context.clock.today())).toUTCString())
     await next()
   })
   api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))

@@ -12,6 +12,7 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { initAppVersion } from './utils/appVersion'
+import { noticeDay } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
 
 /** Pages that a signed-out user may open. */
@@ -50,6 +51,7 @@ export function onLaunch(): void {
 /** Each time the app comes to the foreground. */
 export function onShow(): void {
   _sessionStartTime ??= Date.now()
+  noticeDay()
   void checkIdentity()
   try {
     useThemeStore().applyNativeTheme()

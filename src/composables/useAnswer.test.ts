@@ -168,7 +168,7 @@ test('hidden pages rest, and fresh answers are not asked for again', async () =>
 
 test('an answer is as old as its question, and of the day on which it came', async () => {
   const times = ['23:59 22', '00:10 23', '00:28 23', '00:30 23', '23:50 23', '00:01 24', '23:00 23']
-  const timeOf = (text: string) => new Date(`2026-12-${text.slice(6)}T${text.slice(0, 5)}:00`)
+  const timeOf = (text: string) => new Date(`2026-12-${text.slice(6)}T${text.slice(0, 5)}:00+08:00`)
   vi.useFakeTimers({ toFake: ['Date'], now: timeOf(times[0]!) })
   holds = true
   const { hide, show } = open({ freshFor: 30 * 60_000 })

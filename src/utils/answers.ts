@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { formatDate, getTodayString } from './format'
+import { getTodayString, serviceDayAt } from './serviceDay'
 
 /**
  * What the backend has answered, each answer under its whole question. Pages look here through `useAnswer`; every
@@ -92,7 +92,7 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
 /** What came yesterday is old at any age, and so is what a clock that was set back takes for tomorrow's. */
 export function isFresh({ askedAt, answeredAt }: KeptAnswer, freshFor: number): boolean {
   const age = Date.now() - askedAt
-  return age >= 0 && age < freshFor && formatDate(answeredAt) === getTodayString()
+  return age >= 0 && age < freshFor && serviceDayAt(answeredAt) === getTodayString()
 }
 
 export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: Answer) => Answer): void {

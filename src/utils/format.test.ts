@@ -90,5 +90,5 @@ test.each([
   ['2026-03-02T16:00:00Z', '2026-03-03'],
 ])("at %s the books' day is %s", (now, day) => {
   vi.setSystemTime(new Date(now))
-  expect(format.todayInUtc8()).toBe(day)
+  expect(format.getTodayString()).toBe(day)
 })

@@ -1,5 +1,8 @@
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from './currency'
+import { getTodayString } from './serviceDay'
+
+export { getTodayString }
 
 /** Amounts, quantities and dates as every screen writes them. Nothing here throws. */
 
@@ -120,12 +123,12 @@ export function formatMonthDay(value: DateInput): string {
   return date ? monthDay(date) : ''
 }
 
-export function getTodayString(): string {
-  return dayOf(new Date())
+/** So many days later, or earlier. */
+export function shiftDays(day: string, days: number): string {
+  const date = new Date(`${day}T00:00:00Z`)
+  date.setUTCDate(date.getUTCDate() + days)
+  return date.toISOString().slice(0, 10)
 }
-
-/** The day by which the books go, wherever the phone is. */
-export const todayInUtc8 = (): string => new Date(Date.now() + 8 * 3_600_000).toISOString().slice(0, 10)
 
 /** "03-05" of a date, whatever time follows it; a text that is no date stands as it is. */
 export function monthDayOf(text: string | null | undefined): string {
@@ -136,7 +139,7 @@ export function monthDayOf(text: string | null | undefined): string {
 export function formatShortDate(text: string | null | undefined): string {
   const day = (text ?? '').slice(0, 10)
   const [year, month, date] = day.split('-')
-  return year === String(new Date().getFullYear()) && month && date ? `${month}-${date}` : day
+  return year === getTodayString().slice(0, 4) && month && date ? `${month}-${date}` : day
 }
 
 export function formatDateTag(text: string | null | undefined): string {

@@ -11,6 +11,7 @@ import {
   showClientErrorToast,
   showSystemErrorModal,
 } from './errorCode'
+import { hearServiceTime } from './serviceDay'
 import { messageOf, showError } from './toast'
 
 export interface RequestOptions {
@@ -109,8 +110,10 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     if (isOutdated()) throw outdated
     const answer = 'statusCode' in outcome ? outcome : undefined
     // An error page of a gateway on the way says nothing of the backend.
-    if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL))
+    if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
       keepsKeys = answer.headers['idempotency-keys'] === 'kept'
+      hearServiceTime(answer.headers.date)
+    }
     if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
     if (attempt < retries) {
       const delay = backOffStep * (attempt + 1)

@@ -1,5 +1,4 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { onShow } from '@/platform/pageLife'
 import { showToast } from '@/platform/dialogs'
 import type { Asset } from '@/records/assets'
 import type { TransactionType } from '@/records/trades'
@@ -42,8 +41,7 @@ export function useTrade(given: {
   const { orderDay } = given
   const asset = computed(() => given.asset() ?? {})
   const type = shallowRef<TransactionType>(given.type ?? 'buy')
-  const today = shallowRef(getTodayString())
-  onShow(() => (today.value = getTodayString()))
+  const today = computed(getTodayString)
   const typed: TypedTrade = reactive({ ...nothingTyped(), date: given.day, ...given.stored })
 
   // Day and price

@@ -1,6 +1,6 @@
 import type { TimeRange } from '@/records/charts'
 import type { TimeRangeOption } from '@/services/charts/timeRange'
-import { formatDate } from '@/utils/format'
+import { formatDate, getTodayString } from '@/utils/format'
 
 /** Which part of an asset's history a chart shows. Dates are texts "YYYY-MM-DD" and compared as such. */
 
@@ -40,7 +40,7 @@ export function getCalendarRangeStart(range: TimeRange, endDate: string): string
 /** The first day of a range that counts days, back from today unless a day is given. */
 export function getDayRangeStart(range: TimeRange, baseDate?: string | null): string | undefined {
   if (range === 'all') return undefined
-  const base = readDay(baseDate) ?? new Date()
+  const base = readDay(baseDate) ?? readDay(getTodayString())!
   if (range === 'ytd') return `${base.getFullYear()}-01-01`
   const days = rangeDays[range]
   return days === undefined

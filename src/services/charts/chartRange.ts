@@ -1,5 +1,5 @@
 import type { TimeRange } from '@/records/charts'
-import { formatDate } from '@/utils/format'
+import { shiftDays } from '@/utils/format'
 import { timeRangeOptions } from './timeRange'
 
 /** The time that the trends of one's own charts show. */
@@ -13,17 +13,17 @@ const days: Partial<Record<TimeRange, number>> = {
 }
 
 /** The first day of a range that ends today; none for all time. */
-export function startOfRange(key: TimeRange, now: Date): string {
-  if (key === 'ytd') return `${now.getFullYear()}-01-01`
+export function startOfRange(key: TimeRange, today: string): string {
+  if (key === 'ytd') return `${today.slice(0, 4)}-01-01`
   const length = days[key]
-  return length ? formatDate(new Date(now.getTime() - length * 86_400_000)) : ''
+  return length ? shiftDays(today, -length) : ''
 }
 
 /** As the backend takes it: two dates for what was just chosen, the name of a range for what was remembered. */
-export function rangeQuery(range: ChartRange, now: Date): string {
+export function rangeQuery(range: ChartRange, today: string): string {
   if (range.key === 'custom') return `${range.from},${range.to}`
-  const start = range.isNew && startOfRange(range.key, now)
-  return start ? `${start},${formatDate(now)}` : range.key
+  const start = range.isNew && startOfRange(range.key, today)
+  return start ? `${start},${today}` : range.key
 }
 
 export const rangeLabel = ({ key }: ChartRange): string =>

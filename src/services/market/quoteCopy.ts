@@ -1,6 +1,6 @@
 import type { DailyQuotes } from '@/records/market'
 import { useUserStore } from '@/stores/user'
-import { todayInUtc8 } from '@/utils/format'
+import { getTodayString } from '@/utils/format'
 import { readSwrCache, removeSwrCache, writeSwrCache } from '@/utils/swrCache'
 
 /** Today's quotes as the device remembers them: shown at once, and always asked for anew. */
@@ -18,7 +18,7 @@ const afterwards = 24 * 60 * 60_000
 function isGood({ market_status: status, ref_date }: DailyQuotes, age: number): boolean {
   const isOver = status === 'post_market' || status === 'disclosed'
   if (!(age >= 0 && age <= (isOver || status === 'closed' ? afterwards : whileTrading))) return false
-  return !isOver || ref_date === todayInUtc8()
+  return !isOver || ref_date === getTodayString()
 }
 
 export const quoteCopy = {

@@ -1,5 +1,5 @@
 import type { AdminTask, AdminTaskAction, TaskExecution, TaskExecutionStatus } from '@/records/operator'
-import { formatDate, formatDuration, getTodayString } from '@/utils/format'
+import { formatDuration, getTodayString, shiftDays } from '@/utils/format'
 
 /** Kinds of tasks in the order in which they are offered; others follow as they come. */
 const knownGroups = ['估值更新', '快照与收益', '数据同步', '业务运营', '系统运维', '其他']
@@ -84,7 +84,6 @@ export const historyRanges = [
 /** Calendar days that end with today; one of them is today alone. */
 export function lastDays(count: number): { start: string; end: string } {
   if (!count) return { start: '', end: '' }
-  const first = new Date()
-  first.setDate(first.getDate() - count + 1)
-  return { start: formatDate(first), end: getTodayString() }
+  const today = getTodayString()
+  return { start: shiftDays(today, 1 - count), end: today }
 }

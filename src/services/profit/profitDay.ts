@@ -1,4 +1,4 @@
-import { formatDate, readDate } from '@/utils/format'
+import { readDate, shiftDays } from '@/utils/format'
 
 /** A date as pages get it; none when it is no day of the calendar. */
 const readDay = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? readDate(date) : undefined)
@@ -11,6 +11,5 @@ export function dayTitle(date: string): string {
 
 /** So many days of the calendar on; weekends count. */
 export function nextDay(date: string, days: number): string | undefined {
-  const day = readDay(date)
-  return day && formatDate(new Date(day.getFullYear(), day.getMonth(), day.getDate() + days))
+  return readDay(date) && shiftDays(date, days)
 }

@@ -1,6 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { TradingDayCheck } from '@/records/market'
-import { formatDate, monthDayOf } from '@/utils/format'
+import { monthDayOf, shiftDays } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 
 const day = 24 * 60 * 60 * 1000
@@ -12,12 +12,6 @@ const midnight = (date: string) => new Date(`${date}T00:00:00`)
 export function weekdayOf(date: string): string {
   const index = midnight(date.slice(0, 10)).getDay()
   return Number.isNaN(index) ? '' : `周${'日一二三四五六'[index]}`
-}
-
-function dayBefore(date: string): string {
-  const moment = midnight(date)
-  moment.setDate(moment.getDate() - 1)
-  return formatDate(moment)
 }
 
 /** Today first, unless its net value is among the recent ones already. */
@@ -45,7 +39,7 @@ export async function defaultRecordDate(question: {
   try {
     const check = await checkTradingDay(today)
     if (!check?.is_trading_day) return check?.prev_trading_day || today
-    const yesterday = dayBefore(today)
+    const yesterday = shiftDays(today, -1)
     const before = await checkTradingDay(yesterday)
     return before?.is_trading_day ? yesterday : before?.prev_trading_day || yesterday
   } catch {

@@ -1,3 +1,5 @@
+import { getTodayString, shiftDays } from '@/utils/format'
+
 /** Dates travel as text "YYYY-MM-DD"; "" means no date. Texts compare like the dates they name. */
 
 export interface CalendarDay {
@@ -16,12 +18,7 @@ export function readDate(text: string): CalendarDay | undefined {
   return year ? { year: Number(year), month: Number(month), day: Number(day) } : undefined
 }
 
-/** The local date, some days from now. */
-export function dayFromToday(offset = 0): CalendarDay {
-  const now = new Date()
-  const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset)
-  return { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }
-}
+export const dayFromToday = (offset = 0): CalendarDay => readDate(shiftDays(getTodayString(), offset))!
 
 export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
 

@@ -1,6 +1,6 @@
 import type { InsuranceSummary, PolicyGroup, PolicyList, PolicyListView } from '@/records/insurance'
 import { useUserStore } from '@/stores/user'
-import { todayInUtc8 } from '@/utils/format'
+import { getTodayString } from '@/utils/format'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 
 /** The list as this device remembers it, so that the next visit of the day shows it at once. */
@@ -19,12 +19,12 @@ const keptFor = 12 * 60 * 60 * 1000
 function readCopy(): { data: PolicyListCopy; timestamp: number } | undefined {
   const copy = readSwrCache<PolicyListCopy>(copyKey, useUserStore().userInfo)
   const age = Date.now() - (copy?.timestamp ?? 0)
-  const isOfNow = copy?.data.v === 1 && copy.data.refDate === todayInUtc8() && age >= 0 && age <= keptFor
+  const isOfNow = copy?.data.v === 1 && copy.data.refDate === getTodayString() && age >= 0 && age <= keptFor
   return isOfNow ? copy : undefined
 }
 
 function keep(part: Partial<PolicyListCopy>): void {
-  const copy: PolicyListCopy = { ...readCopy()?.data, v: 1, refDate: todayInUtc8(), ...part }
+  const copy: PolicyListCopy = { ...readCopy()?.data, v: 1, refDate: getTodayString(), ...part }
   writeSwrCache(copyKey, useUserStore().userInfo, copy)
 }
 

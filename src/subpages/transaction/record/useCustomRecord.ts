@@ -7,7 +7,7 @@ import { useLeaveLater } from '@/composables/useLeaveLater'
 import { usePreview } from '@/composables/usePreview'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { onShow, usePage } from '@/platform/pageLife'
+import { usePage } from '@/platform/pageLife'
 import { redirectTo } from '@/platform/pages'
 import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
 import {
@@ -58,8 +58,7 @@ const toPayload = ({ exchangeRate, ...draft }: Draft) =>
 /** Records one entry of a custom asset: what the sheet shows is what is booked, once. */
 export function useCustomRecord() {
   const { query } = usePage()
-  const today = shallowRef(getTodayString())
-  onShow(() => (today.value = getTodayString()))
+  const today = computed(getTodayString)
   const holding = useAnswer('asset', () => (query.assetId ? { id: query.assetId } : undefined), getAsset)
   const asset = computed(() => holding.data.value ?? notYetKnown)
   const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
