@@ -24,7 +24,10 @@ export function dueDividends(account: Account) {
   const { book, today } = account
   return book.holdings().flatMap((holding) => {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
-    const instrument = dividend_auto_record && settled && settled < today && payingInstrument(holding)
+    if (!dividend_auto_record) return []
+    // Switched on before it booked anything: it counts from now on.
+    if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
+    const instrument = settled < today && payingInstrument(holding)
     if (!instrument) return []
     const next = dividendsBetween(instrument, shiftDate(settled, -longestWay), today).find(
       ({ payDate }) => payDate > settled && payDate <= today,
@@ -41,6 +44,9 @@ export function dueDividends(account: Account) {
     }
   })
 }
+
+const switchOn = (account: Account, holding: Holding) =>
+  account.book.saveHolding({ ...holding, ...automaticBooking(account, holding, true) })
 
 /** What can't be booked, or has been already, is left to the user, who finds it among the missed ones. */
 function bookOnce(account: Account, holding: Holding, exDate: string): Entry | undefined {

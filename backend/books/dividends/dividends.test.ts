@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/records/assets'
 import type { CashAccount } from '../../../src/records/cash'
@@ -11,6 +14,7 @@ import type {
   DividendTimelinePage,
 } from '../../../src/records/dividends'
 import type { Transaction } from '../../../src/records/trades'
+import { openStore } from '../../store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
 import { sum } from '../display'
 import { yearOfPayments } from './forecast'
@@ -67,15 +71,15 @@ test('a year is one in totals, calendar, timeline, ranking, history and ledger',
 })
 
 /** 1000 units of a bank that pays each June, held since before, and shares in dollars that pay each quarter. */
-async function open(day: string, first = '2025-01-06') {
+async function open(day: string, file = ':memory:') {
   setDay(day)
-  openBackend()
+  openBackend({ file })
   await signIn()
   const [portfolio] = await get<{ id: string }[]>('/portfolios/')
   const portfolio_id = portfolio?.id ?? (await ask<{ id: string }>('POST', '/portfolios/', { name: '家' })).id
   const buy = (system_asset_id: string, quantity: number) =>
     ask<Asset>('POST', '/assets/', {
-      ...{ portfolio_id, system_asset_id, add_mode: 'transaction', first_tx_date: first },
+      ...{ portfolio_id, system_asset_id, add_mode: 'transaction', first_tx_date: '2025-01-06' },
       ...{ first_tx_price: 10, first_tx_quantity: quantity, first_tx_fee: 0 },
     })
   const add = (system_asset_id: string, quantity: number) =>
@@ -133,6 +137,28 @@ test('automatic booking takes what is paid after it was switched on, once, in ca
   await ask('DELETE', `/transactions/${ofBank!.id}`)
   setDay('2026-08-04')
   expect(await ledger()).toHaveLength(1)
+})
+
+test('automatic booking begins also where it was switched on before it booked anything', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
+  const file = join(folder, 'app.db')
+  const { buy } = await open('2026-05-04', file)
+  const { id } = await buy('a-609101', 1000)
+  await ask('PUT', `/assets/${id}/dividend-preference`, { dividend_mode: 'cash' })
+  closeBackend()
+  const store = openStore(file)
+  const owner = store.ownerOf('assets', id)!
+  store.put('assets', owner, id, { ...store.get<object>('assets', owner, id), dividend_auto_record: true })
+  store.close()
+
+  setDay('2026-05-05')
+  openBackend({ file })
+  await signIn()
+  expect(await ledger()).toEqual([])
+  setDay('2026-08-03')
+  expect(await ledger()).toMatchObject([{ asset_id: id, sub_type: 'cash' }])
+  closeBackend()
+  rmSync(folder, { recursive: true })
 })
 
 test('a missed dividend is recorded by hand as cash or as shares, corrected, and taken back', async () => {
