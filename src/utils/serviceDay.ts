@@ -10,6 +10,9 @@ let ahead = 0
 /** So much is the way that an answer took. */
 const tolerance = 60_000
 
+/** For the age of what the service dated. */
+export const serviceNow = (): number => Date.now() + ahead
+
 export const serviceDayAt = (time: number): string =>
   new Date(time + ahead + 8 * 3_600_000).toISOString().slice(0, 10)
 

@@ -1,6 +1,7 @@
 import type { FeedbackThread, FeedbackType } from '@/records/feedback'
 import { withoutLinks } from '@/services/messages/messageText'
 import { parseServerDate } from '@/utils/format'
+import { serviceNow } from '@/utils/serviceDay'
 
 /** How users and operators read a feedback. */
 
@@ -42,7 +43,7 @@ const mostReplies = 100
 /** Why a feedback takes no more words of its user; "" when it does. */
 export function replyObstacle(
   { create_time, status, replies }: Pick<FeedbackThread, 'create_time' | 'status' | 'replies'>,
-  now = Date.now(),
+  now = serviceNow(),
 ): string {
   const sent = parseServerDate(create_time)
   if (sent && now - sent.getTime() > 30 * day) return '反馈已超过30天，无法回复'

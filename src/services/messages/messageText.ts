@@ -1,4 +1,5 @@
 import { formatDate, parseServerDate } from '@/utils/format'
+import { serviceNow } from '@/utils/serviceDay'
 
 export interface TextPart {
   text: string
@@ -27,7 +28,7 @@ const hour = 60 * minute
 const day = 24 * hour
 
 /** How long ago something was sent; after a week, its day. */
-export function timeAgo(sent: string | undefined, now = Date.now(), asDay = formatDate): string {
+export function timeAgo(sent: string | undefined, now = serviceNow(), asDay = formatDate): string {
   const date = parseServerDate(sent)
   if (!date) return ''
   const age = now - date.getTime()
