@@ -1,16 +1,16 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './account'
-import { momentOf } from './books/messages/messages'
 import { completeThreads } from './books/feedback/threads'
 import { readBadDays, type BadDays } from './badDays'
-import { createClock, fail, Refusal, type Context } from './context'
+import { createClock, fail, Refusal, type Clock, type Context } from './context'
 import { claimDataFile } from './dataFile'
 import { forgetOldAnswers } from './keptAnswers'
 import type { SendMail } from './mail'
 import { createTaskRunner } from './operator/taskRunner'
 import { publishFirstVersions } from './operator/versions'
 import { createPasswordTries } from './passwordTries'
+import { chinaDate } from './market/calendar'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
 import { fillOperatorPortfolio, fillSampleHousehold } from './sample'
@@ -156,11 +156,16 @@ const onlyOwnPages: MiddlewareHandler = (call, next) => {
   return next()
 }
 
+/** The time by which the app knows the day; one that was fixed stands still at ten in the morning. */
+function toldTime({ now, today }: Clock): Date {
+  return chinaDate(now()) === today() ? now() : new Date(`${today()}T10:00:00+08:00`)
+}
+
 function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
-    call.header('Date', new Date(momentOf(context, context.clock.today())).toUTCString())
+    call.header('Date', toldTime(context.clock).toUTCString())
     await next()
   })
   api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))

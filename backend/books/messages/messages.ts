@@ -50,7 +50,7 @@ export function tell(account: Account, news: News): void {
 }
 
 /** Now, when it is that day, and its morning otherwise. */
-export function momentOf({ clock }: Pick<Account, 'clock'>, date: string): string {
+export function momentOf({ clock }: Account, date: string): string {
   const now = clock.now()
   return (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString()
 }
