@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset, InterestDetail } from '../../src/records/assets'
+import type { HomeStats } from '../../src/records/home'
 import type { Portfolio } from '../../src/records/portfolios'
 import type { Transaction } from '../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
@@ -83,6 +84,10 @@ test('small deposits earn to the cent, and a correction of today leaves past int
   await record(deposit, { type: 'adjustment', original_amount: 36_400 })
   // The day itself counts with the new value: 364 days of 100 and one of 36,500.
   expect(await earned()).toEqual([3, '2026-03-02'])
+  const total = async () => (await ask<HomeStats>('GET', '/assets/home-stats')).depositInterest
+  expect(await total()).toBe(1.5)
+  await record(deposit, { type: 'sell', original_amount: 36_500 })
+  expect(await total()).toBe(null)
 })
 
 test('what is dated in the future changes nothing until that day comes', async () => {

@@ -102,19 +102,23 @@ function fxParts(counted: Counted[]): Totals['fx'] {
   }
 }
 
+/** What was withdrawn earns nothing more. */
+const interestOf = ({ cleared, interest }: Valuation) => (cleared ? undefined : interest)
+
 function interestTotals(
   counted: Counted[],
   total: (pick: (figures: Valuation) => Money | undefined) => Total | undefined,
 ): Pick<Totals, 'interest' | 'interestOriginal'> {
-  const earning = counted.filter(({ figures }) => figures.interest)
+  const earning = counted.filter(({ figures }) => interestOf(figures))
   const [first] = earning
   if (!first) return {}
   const currency = first.holding.original_currency
   const same = earning.every(({ holding }) => holding.original_currency === currency)
   return {
-    interest: total(
-      ({ interest, rate }) => interest && { own: interest.today, cny: round(interest.today * rate, 2) },
-    ),
+    interest: total((figures) => {
+      const today = interestOf(figures)?.today
+      return today === undefined ? undefined : { own: today, cny: round(today * figures.rate, 2) }
+    }),
     interestOriginal: same
       ? { currency, amount: sum(earning.map(({ figures }) => figures.interest!.today)) }
       : undefined,

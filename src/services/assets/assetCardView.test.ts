@@ -8,6 +8,7 @@ import {
   dailyRow,
   detailItems,
   displayValueText,
+  earnsInterest,
   marketValueText,
   positionRow,
   profitSection,
@@ -89,6 +90,12 @@ test('details say what matters for each kind of holding', () => {
   expect(
     words({ ...deposit, interest_enabled: true, annual_rate: 0.0275, custom_maturity_date: '2028-01-01' }),
   ).toEqual(['到期 2028-01-01', '年利率 2.75%'])
+})
+
+test('a deposit earns interest until it ends', () => {
+  const earns = (end?: string) =>
+    earnsInterest(holding({ ...deposit, interest_enabled: true, custom_maturity_date: end }))
+  expect([earns(), earns('2099-01-01'), earns('2020-01-01')]).toEqual([true, true, false])
 })
 
 test('an amount and its symbol travel together in every profit row', () => {

@@ -13,6 +13,7 @@ import {
   formatPrice,
   formatSignedMoney,
   formatTrimmedNumber,
+  getTodayString,
   monthDayOf,
   parseServerDate,
 } from '@/utils/format'
@@ -73,6 +74,9 @@ export function statusTag(status: ProfitStatus | string, anchorDate?: string | n
 }
 
 const isForeign = (item: Asset) => !item.is_hk_connect && getOriginalCurrency(item) !== 'CNY'
+/** A deposit does until it ends. */
+export const earnsInterest = ({ interest_enabled, custom_maturity_date: end }: Asset) =>
+  Boolean(interest_enabled) && !(end && end <= getTodayString())
 const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isGiven(item.annual_rate)
 const annualRateText = (item: Asset) => `${(Number(item.annual_rate) * 100).toFixed(2)}%`
 const signedRate = (rate: unknown) => formatSignedPercent(rate) || '--'
