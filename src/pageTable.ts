@@ -1,5 +1,5 @@
 /** "needs:" names what the page is about: without it in the address there is nothing to show. */
-type Flag = 'pull-down' | 'dark-pull-down' | 'turns' | 'system-bar' | `needs:${string}`
+type Flag = 'turns' | 'system-bar' | `needs:${string}`
 type Row = [path: string, title: string, ...flags: Flag[]]
 
 /** Every page by its folder, with its title and flags. */
@@ -7,9 +7,9 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'pages',
     [
-      ['home/home', 'Velmora', 'pull-down'],
+      ['home/home', 'Velmora'],
       ['portfolio/portfolio', '资产组合'],
-      ['analysis/index', '分析中心', 'pull-down'],
+      ['analysis/index', '分析中心'],
       ['analysis/profit/pages/holding-rank', ''],
       ['analysis/profit/pages/daily-detail', ''],
       ['analysis/profit/pages/today-rank', ''],
@@ -74,8 +74,8 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['system-assets/system-assets', '添加系统资产'],
       ['add-asset/add-asset', ''],
       ['add-asset-recurring/add-asset-recurring', '从定投开始'],
-      ['history/history', '资产历史记录', 'pull-down', 'needs:portfolioId'],
-      ['assets-rank/assets-rank', '资产持仓榜', 'pull-down'],
+      ['history/history', '资产历史记录', 'needs:portfolioId'],
+      ['assets-rank/assets-rank', '资产持仓榜'],
       ['asset-tag-filter/asset-tag-filter', ''],
       ['move-asset/move-asset', '移动资产', 'needs:assetId'],
       ['batch-tag/batch-tag', ''],
@@ -108,12 +108,12 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['templates/templates', '图表模板库'],
       ['chart-fullscreen/chart-fullscreen', '图表详情', 'turns'],
       ['preview/preview', '预览图表'],
-      ['configuration/overview', '配置总览', 'pull-down'],
-      ['configuration/equity', '权益穿透', 'pull-down'],
-      ['configuration/contribution', '贡献明细', 'pull-down', 'needs:key'],
+      ['configuration/overview', '配置总览'],
+      ['configuration/equity', '权益穿透'],
+      ['configuration/contribution', '贡献明细', 'needs:key'],
       ['configuration/asset-breakdown-detail', '资产明细'],
-      ['configuration/index-detail', '指数详情', 'pull-down'],
-      ['configuration/fund-holdings', '基金持仓', 'pull-down', 'needs:fund_code'],
+      ['configuration/index-detail', '指数详情'],
+      ['configuration/fund-holdings', '基金持仓', 'needs:fund_code'],
       ['analysis-settings/analysis-settings', '分析页设置'],
       ['chart-sort/chart-sort', '调整图表顺序'],
       ['dividend-record/record', '补录分红'],
@@ -132,13 +132,13 @@ export const pageTable: [folder: string, rows: Row[]][] = [
     [
       ['record/record', '记一笔', 'needs:assetId'],
       ['record/record-custom', '记一笔', 'needs:assetId'],
-      ['list/list', '交易记录', 'pull-down', 'needs:assetId'],
+      ['list/list', '交易记录', 'needs:assetId'],
       ['pending-transactions/pending-transactions', '待补全交易'],
       ['detail/detail', '交易详情', 'needs:id'],
-      ['recurring-records', '定投记录', 'pull-down'],
-      ['portfolio-records', '交易记录', 'pull-down', 'needs:portfolio_id'],
-      ['account-records', '交易记录', 'pull-down'],
-      ['recurring-center/recurring-center', '', 'pull-down'],
+      ['recurring-records', '定投记录'],
+      ['portfolio-records', '交易记录', 'needs:portfolio_id'],
+      ['account-records', '交易记录'],
+      ['recurring-center/recurring-center', ''],
     ],
   ],
   [
@@ -180,7 +180,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/notification',
     [
-      ['list', '', 'pull-down'],
+      ['list', ''],
       ['detail', ''],
     ],
   ],
@@ -195,7 +195,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['feedback-detail/feedback-detail', '反馈详情'],
       ['version-list/version-list', '版本管理'],
       ['version-form/version-form', '版本发布'],
-      ['daily-quote/index', '今日行情（含估算）', 'pull-down', 'dark-pull-down'],
+      ['daily-quote/index', '今日行情（含估算）'],
     ],
   ],
   [
@@ -210,14 +210,14 @@ export const pageTable: [folder: string, rows: Row[]][] = [
   [
     'subpages/monitor',
     [
-      ['price-anchor/index', '', 'pull-down'],
+      ['price-anchor/index', ''],
       ['price-anchor/anchors-batch', ''],
     ],
   ],
   [
     'subpages/rebalance',
     [
-      ['index', '资产配置', 'pull-down'],
+      ['index', '资产配置'],
       ['target-setting', '设置目标', 'needs:planId'],
       ['select-plan', '选择配置方案'],
       ['create/wizard', '新建方案'],
@@ -236,5 +236,5 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['records', '买卖记录'],
     ],
   ],
-  ['subpages/daily-quote', [['index', '今日行情', 'pull-down', 'dark-pull-down']]],
+  ['subpages/daily-quote', [['index', '今日行情']]],
 ]

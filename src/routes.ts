@@ -60,8 +60,6 @@ const listed: Route[] = pageTable.flatMap(([folder, rows]) =>
       title,
       load: () => loadPage(folder, name),
       tab: tab < 0 ? undefined : tab,
-      pullDown: flags.includes('pull-down'),
-      darkPullDown: flags.includes('dark-pull-down'),
       turns: flags.includes('turns'),
       systemBar: flags.includes('system-bar'),
       needs: flags.find((flag) => flag.startsWith('needs:'))?.slice('needs:'.length),

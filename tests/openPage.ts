@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, type Component } from 'vue'
+import { defineComponent, nextTick, type Component } from 'vue'
 import App from '@/App.vue'
 import { memoryHistory } from '@/platform/pageHistory'
 import { installPages, openFirstPage, topPage } from '@/platform/pages'
@@ -49,4 +49,17 @@ export async function press(text: string): Promise<void> {
   if (!target) throw new Error(`There is no "${text}" to press`)
   target.click()
   await flushPromises()
+}
+
+/** What a finger does that pulls the page down and lets go. */
+export async function pullDown(): Promise<void> {
+  const scroller = document.querySelector('.page-scroller')!
+  for (const [type, clientY] of [
+    ['touchstart', 100],
+    ['touchmove', 300],
+    ['touchend', 300],
+  ] as const) {
+    scroller.dispatchEvent(Object.assign(new Event(type), { touches: [{ clientX: 50, clientY }] }))
+  }
+  await nextTick()
 }

@@ -29,13 +29,11 @@ export interface PageLife {
   visible: ShallowRef<boolean>
   /** The element that scrolls the page. */
   scroller: ShallowRef<HTMLElement | undefined>
-  refreshing: ShallowRef<boolean>
   show(): void
   hide(): void
   on: {
     show: Listeners
     hide: Listeners
-    pullDown: Listeners
     reachBottom: Listeners
   }
 }
@@ -47,7 +45,6 @@ export function createPageLife(id: number, route: Route, query: Query): PageLife
   const on: PageLife['on'] = {
     show: new Set(),
     hide: new Set(),
-    pullDown: new Set(),
     reachBottom: new Set(),
   }
   const change = (value: boolean, listeners: Listeners) => {
@@ -61,7 +58,6 @@ export function createPageLife(id: number, route: Route, query: Query): PageLife
     query,
     visible,
     scroller: shallowRef(),
-    refreshing: shallowRef(false),
     show: () => change(true, on.show),
     hide: () => change(false, on.hide),
     on,
@@ -119,12 +115,6 @@ export function onHide(listener: () => void): void {
 /** The page closes. */
 export function onUnload(listener: () => void): void {
   onBeforeUnmount(listener)
-}
-
-/** The user pulled the page down; it shows that it refreshes until this is done. */
-export function onPullDownRefresh(refresh: () => Promise<unknown>): void {
-  const life = usePage()
-  subscribe(life.on.pullDown, () => void refresh().finally(() => (life.refreshing.value = false)))
 }
 
 /** The end of the page is in sight; also when its content is shorter than the screen. */

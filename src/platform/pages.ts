@@ -12,8 +12,6 @@ export interface Route {
   load: () => Promise<Component>
   /** The place in the tab bar, for the four tab pages. */
   tab?: number
-  pullDown?: boolean
-  darkPullDown?: boolean
   /** The page may turn to landscape. */
   turns?: boolean
   /** The page keeps the system's navigation bar. */

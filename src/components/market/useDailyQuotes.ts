@@ -1,6 +1,5 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
-import { onPullDownRefresh } from '@/platform/pageLife'
 import { getDailyQuotes, type DailyQuotes } from '@/records/market'
 import { quoteCopy } from '@/services/market/quoteCopy'
 import { analytics } from '@/utils/analytics'
@@ -34,7 +33,6 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
     isForced = false
     await isDone
   }
-  onPullDownRefresh(() => refresh('pull'))
 
   return {
     answer,

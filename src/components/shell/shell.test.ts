@@ -1,15 +1,15 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { h, nextTick } from 'vue'
+import PullRefresh from '@/components/controls/pull-refresh/pull-refresh.vue'
 import { setNavigationBarTitle } from '@/platform/chrome'
 import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
-import { onPullDownRefresh } from '@/platform/pageLife'
 import { navigateTo, pressBack } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
-import { openPage, press } from '../../../tests/openPage'
+import { openPage, press, pullDown } from '../../../tests/openPage'
 
 let app: VueWrapper
 beforeEach(() => {
@@ -23,25 +23,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-async function pull() {
-  const scroller = document.querySelector('.page-scroller')!
-  for (const [type, clientY] of [
-    ['touchstart', 100],
-    ['touchmove', 300],
-    ['touchend', 300],
-  ] as const) {
-    scroller.dispatchEvent(Object.assign(new Event(type), { touches: [{ clientX: 50, clientY }] }))
-  }
-  await nextTick()
-}
 const isRefreshing = () => app.find('[aria-label="正在刷新"]').exists()
 
-test.each([true, false])('a pull refreshes only where there is something to: %s', async (listens) => {
+test.each([true, false])('a pull refreshes only where there is something to: %s', async (refreshes) => {
   const refresh = vi.fn(() => new Promise(() => {}))
-  const setup = () => (listens && onPullDownRefresh(refresh), () => null)
-  app = await openPage('pages/home/home', { setup })
-  await pull()
-  expect([isRefreshing(), refresh.mock.calls.length]).toEqual([listens, listens ? 1 : 0])
+  app = await openPage('pages/home/home', { render: () => refreshes && h(PullRefresh, { refresh }) })
+  await pullDown()
+  expect([isRefreshing(), refresh.mock.calls.length]).toEqual([refreshes, refreshes ? 1 : 0])
 })
 
 test('a mask that stands for too long can be left, by its button and by going back', async () => {

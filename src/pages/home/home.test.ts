@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { navigateBack, navigateTo, topPage } from '@/platform/pages'
+import { navigateBack, navigateTo } from '@/platform/pages'
 import { getSettings, saveSettings } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
@@ -14,7 +14,7 @@ import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
-import { openPage, press } from '../../../tests/openPage'
+import { openPage, press, pullDown } from '../../../tests/openPage'
 import HomePage from './home.vue'
 
 // Pictures are no matter of this page's words.
@@ -241,12 +241,12 @@ test('pulling down asks for total and trend together, and makes every chart old'
   const { setChartData, isChartDataExpired } = useChartCacheStore()
   setChartData('any', {})
   answerWith(worth(50_000))
-  const { life } = topPage.value!
-  life.refreshing.value = true
-  life.on.pullDown.forEach((refresh) => refresh())
+  await pullDown()
+  const isRefreshing = () => home.querySelector('[aria-label="正在刷新"]') !== null
+  expect(isRefreshing()).toBe(true)
   await settle()
   expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
-  expect([isChartDataExpired('any'), life.refreshing.value]).toEqual([true, false])
+  expect([isChartDataExpired('any'), isRefreshing()]).toEqual([true, false])
 })
 
 test('a goal is saved whole and stands in its field until it is cancelled', async () => {

@@ -1,19 +1,17 @@
 import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 
-interface Options {
-  enabled: () => boolean
-  refreshing: Ref<boolean>
-  onRefresh: () => void
-}
-
 /** How far a finger pulls, in pixels, before letting go refreshes. */
 const threshold = 64
 const furthest = 96
 
-/** Pulling a scroller down at its top: gives how far the indicator hangs out, and whether a finger holds it. */
-export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, options: Options) {
+/**
+ * Pulling a scroller down at its top refreshes what it shows: gives how far the sign hangs out, whether a finger holds
+ * it, and whether the refresh still runs.
+ */
+export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh: () => Promise<unknown>) {
   const distance = shallowRef(0)
   const held = shallowRef(false)
+  const refreshing = shallowRef(false)
   let startX = 0
   let startY = 0
   let follows: boolean | undefined
@@ -21,7 +19,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, options
   function start(event: TouchEvent) {
     const touch = event.touches[0]
     follows = undefined
-    if (!touch || event.touches.length > 1 || !options.enabled() || options.refreshing.value) follows = false
+    if (!touch || event.touches.length > 1 || refreshing.value) follows = false
     startX = touch?.clientX ?? 0
     startY = touch?.clientY ?? 0
   }
@@ -46,8 +44,8 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, options
     if (!held.value) return
     held.value = false
     if (distance.value >= threshold * 0.75) {
-      options.refreshing.value = true
-      options.onRefresh()
+      refreshing.value = true
+      void refresh().finally(() => (refreshing.value = false))
     }
     distance.value = 0
   }
@@ -68,7 +66,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, options
   )
   onBeforeUnmount(() => attach(scroller.value, 'removeEventListener'))
 
-  return { distance, held }
+  return { distance, held, refreshing }
 }
 
 /** An area of its own under the finger that isn't at its top scrolls itself first. */
