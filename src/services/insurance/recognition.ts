@@ -27,7 +27,7 @@ export interface RecognizedPolicy {
 
 export type PolicyDraft = Partial<PolicyPayload> & Pick<PolicyPayload, 'name' | 'category' | 'subject_ids'>
 
-const unnamed = '未命名保单'
+export const unnamed = '未命名保单'
 
 /** Only what was read, and what every policy has. */
 export function normalizePolicyDraft(draft: unknown): PolicyDraft {
