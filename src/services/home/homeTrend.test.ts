@@ -59,6 +59,11 @@ test('highest and lowest: the first wins a tie, gaps are passed over', () => {
     lowest: { date: '2026-01-01', value: '100.0万' },
   })
   expect(extremeRows(inDollars, defaultTrendLines)[0]?.highest.value).toBe('$17.5万')
+  const calm = { ...plain, series: [{ name: '总资产', data: [10_031, 9680, 9899] }] }
+  expect(extremeRows(calm, defaultTrendLines)[0]).toMatchObject({
+    highest: { value: '1.00万' },
+    lowest: { value: '0.97万' },
+  })
   expect(extremeRows(withDebts, { ...defaultTrendLines, showLiability: true })).toHaveLength(1)
 })
 

@@ -116,6 +116,16 @@ export function findExtremes(values: Values): Extremes | undefined {
   return found
 }
 
+/** How the two read: what differs by less than a tenth of 万 has as many decimals as tell it apart. */
+function writerOf({ highest, lowest }: Extremes): (value: number) => string {
+  const inWan = (decimals: number) => (value: number) => `${(value / 10_000).toFixed(decimals)}万`
+  return (
+    [markAmount, inWan(2), inWan(3), inWan(4)].find(
+      (write) => write(highest.value) !== write(lowest.value),
+    ) ?? markAmount
+  )
+}
+
 export interface DrawOptions {
   config: TrendLineConfig
   dark: boolean
@@ -146,6 +156,7 @@ function lineLook(color: string, areaGradient: object) {
 function labelledMarks(values: Values, mask: DrawOptions['mask']) {
   const extremes = findExtremes(values)
   if (!extremes) return undefined
+  const write = writerOf(extremes)
   const mark = (name: string, color: string, { value, index }: Extremes['highest']) => ({
     name,
     coord: [index, value],
@@ -154,7 +165,7 @@ function labelledMarks(values: Values, mask: DrawOptions['mask']) {
     itemStyle: { color },
     label: {
       show: true,
-      formatter: mask(markAmount(value)),
+      formatter: mask(write(value)),
       position: index === 0 ? 'right' : index === values.length - 1 ? 'left' : 'top',
       fontSize: 10,
       color: '#666666',
@@ -182,9 +193,10 @@ export function extremeRows(trend: HomeTrendData | undefined, config: TrendLineC
   return trendLines(trend, config).flatMap(({ name, color, values }) => {
     const extremes = color === liabilityColor ? undefined : findExtremes(values)
     if (!extremes) return []
+    const write = writerOf(extremes)
     const tell = ({ value, index }: Extremes['highest']) => ({
       date: normalizeDateKey(categories[index]),
-      value: prefix + markAmount(value),
+      value: prefix + write(value),
     })
     return [{ name, color, highest: tell(extremes.highest), lowest: tell(extremes.lowest) }]
   })
