@@ -105,7 +105,7 @@ export function todaySheets(account: Account): Sheet[] {
     sheet('还款计划', repaid, [
       ['负债', ({ debt }) => debt.name],
       ['方式', ({ plan_mode }) => (plan_mode === 'fixed' ? '固定金额' : '手动还款')],
-      ['每月还款日', ({ day_of_month }) => day_of_month, 'number'],
+      ['每月还款日', ({ day_of_month }) => day_of_month],
       ['每月金额', ({ monthly_amount }) => monthly_amount || null, 'money'],
       ['币种', ({ debt }) => debt.original_currency],
       ['付款资产', ({ linked_asset_id }) => book.nameOf(book.holding(linked_asset_id ?? ''))],
