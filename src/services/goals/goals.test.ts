@@ -13,6 +13,7 @@ test('money is short and without a sign, and a goal that misses a cent reads as 
   expect(goalMoney(-250, 'HKD')).toBe('HK$250.00')
   expect(goalMoney(9999.5, 'JPY')).toBe('JP¥9,999.50')
   expect(savedMoney(goal({ current_amount: 999_999.99 }))).toBe('¥99.9万')
+  expect(savedMoney(goal({ current_amount: 194_946.76 }))).toBe('¥19.5万')
   expect(savedMoney(goal({ current_amount: 1_000_000, achieved: true }))).toBe('¥100.0万')
 })
 
@@ -20,13 +21,13 @@ test.each([
   [0, '0%'],
   [0.05, '<0.1%'],
   [45, '45%'],
-  [45.26, '45.2%'],
+  [45.26, '45.3%'],
   [99.99, '99.9%'],
   [130.25, '130.3%'],
 ])('a share of %s percent reads %s', (percent, text) => expect(goalShare(percent)).toBe(text))
 
 test('a ring tells whole percents, and only a reached goal is whole', () => {
-  expect([0, 0.4, 34.9, 99.99, 100, 135.4].map(ringText)).toEqual(['0%', '<1%', '34%', '99%', '100%', '135%'])
+  expect([0, 0.4, 34.9, 99.99, 100, 135.4].map(ringText)).toEqual(['0%', '<1%', '35%', '99%', '100%', '135%'])
 })
 
 test('goals are ordered by what they are worth, whatever their currency', () => {

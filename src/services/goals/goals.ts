@@ -1,4 +1,5 @@
 import type { Goal } from '@/records/goals'
+import { round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatHoldingDays, shortenAmount } from '@/utils/format'
 
@@ -27,23 +28,25 @@ export function goalMoney(amount: number, currency: string): string {
   return getCurrencySymbol(currency) + short
 }
 
-/** Rounded down below the target: what misses a little doesn't read as if it were reached. */
-export function savedMoney({ current_amount: saved, achieved, target_currency }: Goal): string {
-  const isShortened = !achieved && saved >= 10_000
-  return goalMoney(isShortened ? Math.floor(saved / 1000) * 1000 : saved, target_currency)
+/** What misses a little doesn't read as if the target were reached. */
+export function savedMoney(goal: Goal): string {
+  const { current_amount: saved, target_amount: target, target_currency: currency, achieved } = goal
+  const text = goalMoney(saved, currency)
+  if (achieved || text !== goalMoney(target, currency) || saved < 10_000) return text
+  return goalMoney(Math.floor(saved / 1000) * 1000, currency)
 }
 
-/** A share of the target, with one decimal where there is one. */
+/** A share of the target, with one decimal where there is one; only what is reached reads as whole. */
 export function goalShare(percent: number): string {
   if (percent > 0 && percent < 0.1) return '<0.1%'
-  const tenths = percent < 100 ? Math.floor(percent * 10 + 1e-6) : Math.round(percent * 10)
-  return `${tenths / 10}%`
+  const share = round(percent, 1)
+  return `${percent < 100 ? Math.min(share, 99.9) : share}%`
 }
 
 /** As short as it must be within a ring. */
 export function ringText(percent: number): string {
   if (percent > 0 && percent < 1) return '<1%'
-  return `${percent < 100 ? Math.floor(percent) : Math.round(percent)}%`
+  return `${percent < 100 ? Math.min(Math.round(percent), 99) : Math.round(percent)}%`
 }
 
 export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percent))}%`
