@@ -7,9 +7,7 @@ import { groupBy, mainCurrency, showIn, sum } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { allDividends, type HoldingDividend } from './holdingDividends'
 
-/** So long the user is asked to record what was received. */
-const asked = 90
-/** So long a dividend is news. */
+/** So long a dividend is news, and the user is asked to record what was received. */
 const recent = 180
 
 /** What several holdings of one asset have in common. */
@@ -43,7 +41,7 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
   const instrument = findInstrument(holding.system_asset_id)
   const amount = sum(parts.map(({ earned }) => earned))
   const isWaiting =
-    payDate >= shiftDate(today, -asked) && group.some((each) => !each.isManual && !each.entries.length)
+    exDate >= shiftDate(today, -recent) && group.some((each) => !each.isManual && !each.entries.length)
   return {
     asset_id: holding.id,
     asset_name: book.nameOf(holding),

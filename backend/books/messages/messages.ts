@@ -38,7 +38,7 @@ export function tell(account: Account, news: News): void {
     type,
     title,
     content: pile?.id
-      ? `${content}\n${pile.since} 以来这样的消息共有 ${pile.count} 条，这是最近的一条。`
+      ? `${content}\n${pile.since} 至 ${date} 这样的消息共有 ${pile.count} 条，合成了这一条。`
       : content,
     is_read: false,
     popup_dismissed: date < shiftDate(today, -freshDays),

@@ -151,7 +151,7 @@ test('a year away leaves no flood: what came again and again is told as one, but
   live('2027-01-20', 365)
   expect(days()).toHaveLength(8)
   const [oldest] = told().filter(([, title]) => title === '定投已执行')
-  expect(oldest![2]).toContain('2026-01-26 以来这样的消息共有 46 条')
+  expect(oldest![2]).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
   // And none of it opens by itself.
   const important = account.list('notifications').filter(({ type }) => type === 'important')
   expect(important.map(({ popup_dismissed }) => popup_dismissed)).toEqual([true, true])
