@@ -12,6 +12,7 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { initAppVersion } from './utils/appVersion'
+import { followOtherDevices, lookForChanges } from '@/utils/otherDevices'
 import { noticeDay } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
 
@@ -46,10 +47,12 @@ export function onLaunch(): void {
   })
   void checkIdentity()
   warmUp()
+  followOtherDevices()
 }
 
 /** Each time the app comes to the foreground. */
 export function onShow(): void {
+  if (_sessionStartTime !== undefined) void lookForChanges()
   _sessionStartTime ??= Date.now()
   noticeDay()
   void checkIdentity()

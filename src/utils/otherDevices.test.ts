@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { useAnswer } from '@/composables/useAnswer'
+import { httpRequest } from '@/platform/http'
+import { getCashAccounts } from '@/records/cash'
+import { useUserStore } from '@/stores/user'
+import { startLocalBackend, type LocalBackend } from '../../tests/localBackend'
+import { onPage } from '../../tests/onPage'
+import { lookForChanges } from './otherDevices'
+
+let backend: LocalBackend
+beforeEach(() => {
+  setActivePinia(createPinia())
+  backend = startLocalBackend()
+})
+afterEach(() => backend.end())
+
+test('what another device recorded comes on screen, and without news nothing is asked again', async () => {
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  const { result: accounts } = onPage(() => useAnswer('cash', () => ({ ensure: true }), getCashAccounts))
+  const balance = () => accounts.data.value?.[0]?.balance
+  await accounts.settled()
+  await lookForChanges()
+  const before = accounts.data.value
+  await lookForChanges()
+  await flushPromises()
+  await accounts.settled()
+  expect(accounts.data.value).toBe(before)
+
+  const url = 'http://127.0.0.1:8000/api/v1/cash/entries'
+  const data = { currency: 'CNY', entry_type: 'deposit', amount: 5000, remark: '' }
+  const stored = await httpRequest({
+    url,
+    method: 'POST',
+    data,
+    headers: { Authorization: `Bearer ${token}` },
+  })
+  expect(stored.statusCode, JSON.stringify(stored.data)).toBe(200)
+  expect(balance()).toBe(0)
+  await lookForChanges()
+  await flushPromises()
+  await accounts.settled()
+  expect(balance()).toBe(5000)
+})
