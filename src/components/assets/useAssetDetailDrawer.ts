@@ -15,18 +15,23 @@ export function useAssetDetailDrawer() {
     else showToast({ title: '数据错误' })
   }
 
+  const onDrawerEditAction = (asset: Asset) => leaveFor(...calibrationPage(asset))
+  const onDrawerAliasUpdated = () => assetDetailDrawer.value?.close()
+  const onDrawerEditTags = ({ id: assetId, portfolio_id: id }: Asset) =>
+    leaveFor('/subpages/portfolio/detail/detail', { id, assetId, action: 'editTags' })
+
   return {
     assetDetailDrawer,
     /** Pages that have the whole record hand it over, so that the drawer is filled at once. */
     openAssetDetail: (asset: Asset | string) =>
       assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset } : asset),
-    onDrawerEditAction: (asset: Asset) => leaveFor(...calibrationPage(asset)),
-    onDrawerAliasUpdated: () => assetDetailDrawer.value?.close(),
-    onDrawerEditTags: (asset: Asset) =>
-      leaveFor('/subpages/portfolio/detail/detail', {
-        id: asset.portfolio_id,
-        assetId: asset.id,
-        action: 'editTags',
-      }),
+    onDrawerEditAction,
+    /** To be bound to the drawer with `v-on`. */
+    drawerAnswers: {
+      'update-cost': onDrawerEditAction,
+      'add-cumulative-pnl': onDrawerEditAction,
+      'update-alias': onDrawerAliasUpdated,
+      'edit-tags': onDrawerEditTags,
+    },
   }
 }

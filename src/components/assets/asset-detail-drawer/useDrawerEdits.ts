@@ -9,6 +9,7 @@ import {
   type DividendPreference,
 } from '@/records/assets'
 import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
+import { hkConnectQuestion } from '@/services/assets/hkConnect'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import type { Once } from '@/composables/useWrite'
@@ -38,23 +39,8 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   }
 
   async function setHkConnect(on: boolean): Promise<void> {
-    const confirmed = await agrees(
-      on
-        ? {
-            title: '开启港股通',
-            content:
-              '开启后，该持仓的交易按「港币报价、人民币交收」录入：成交价用港币、成交金额与费用用人民币，成本以人民币为准；行情仍显示港币价。\n\n只影响之后录入的交易，已有记录不变。若你确实通过港股通购买，请务必开启。',
-            confirmText: '开启',
-          }
-        : {
-            title: '关闭港股通',
-            content:
-              '关闭后，该持仓恢复为普通港股口径（金额与费用都按港币记）。\n\n只影响之后录入的交易，已有记录不变。',
-            confirmText: '关闭',
-          },
-    )
     const change = { is_hk_connect: on }
-    if (confirmed) await save({ change, send: putAsset(change), done: '已更新' })
+    if (await agrees(hkConnectQuestion(on))) await save({ change, send: putAsset(change), done: '已更新' })
   }
 
   /** The stored value that a choice is compared with; a class may be stored under an older name. */
