@@ -8,7 +8,7 @@ import { listPortfolios } from '../portfolios/portfolioRecord'
 import { allDividends, type HoldingDividend } from './holdingDividends'
 
 /** So long a dividend is news, and the user is asked to record what was received. */
-const recent = 180
+const recent = 365
 
 /** What several holdings of one asset have in common. */
 export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id ?? holding.id
