@@ -31,6 +31,9 @@ const buy = (quantity: number, original_amount: number, amount?: number) =>
 const sell = (quantity: number, original_amount: number, original_fee = 0) =>
   entry({ type: 'sell', quantity, original_amount, original_fee })
 
+const addedWith = (quantity: number) =>
+  entry({ type: 'calibration', sub_type: 'initial', quantity, original_price: 10 })
+
 interface Case {
   story: string
   entries: () => Entry[]
@@ -127,6 +130,18 @@ const cases: Case[] = [
     ],
     price: 12,
     ...{ quantity: 200, cost: 2000, position: 400, cumulative: 350 },
+  },
+  {
+    story: 'buys recorded later that lead to what a holding was added with tell its cost and profit',
+    entries: () => [buy(100, 900), addedWith(100), sell(50, 600)],
+    price: 12,
+    ...{ quantity: 50, cost: 450, position: 150, cumulative: 300 },
+  },
+  {
+    story: 'buys recorded later that are only a part of it tell neither',
+    entries: () => [buy(50, 450), addedWith(100)],
+    price: 12,
+    quantity: 100,
   },
   {
     story: 'a calibrated quantity keeps the unit cost and brings no profit',

@@ -262,7 +262,10 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
       : market.valueOn(date, quantity)
     return { own: round(value.own, 2), cny: round(value.cny, 2) }
   }
-  if (isBeginning(entry)) position.enteredWith = undefined
+  if (isBeginning(entry) && !isExplained(position, entry)) {
+    position.enteredWith = undefined
+    position.cost = undefined
+  }
   if (entry.quantity !== null && entry.quantity !== undefined) {
     setQuantity(position, entry.quantity, entry, worth)
   }
@@ -281,15 +284,19 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
 }
 
 /** Trades that come this close to a counted quantity explain it, however the platform rounds its units. */
-const reachedWithin = 0.01
+const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
+
+/** The trades that were recorded later lead to what the holding was added with: cost and profit follow from them. */
+const isExplained = ({ quantity, flowsComplete, hasAmountsOnly }: Position, entry: Entry) =>
+  quantity > 0 && flowsComplete && !hasAmountsOnly && isReached(entry.quantity ?? 0, quantity)
 
 /** The unit cost stays, and units that were miscounted are neither profit nor loss. */
 function setQuantity(position: Position, quantity: number, entry: Entry, worth: (quantity: number) => Money) {
   const { cost, quantity: before } = position
-  position.cost = cost && before > 0 && !isBeginning(entry) ? times(cost, quantity / before) : undefined
+  position.cost = cost && before > 0 ? times(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
-  const isReached = Math.abs(quantity - before) <= before * reachedWithin
-  if (!isReached && !(isBeginning(entry) && position.hasAmountsOnly)) position.flowsComplete = false
+  if (!isReached(quantity, before) && !(isBeginning(entry) && position.hasAmountsOnly))
+    position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.missing = 0
