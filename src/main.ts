@@ -3,13 +3,12 @@ import '@/styles/tokens.css'
 import '@/styles/base.css'
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { startAppLife } from '@/platform/appLife'
+import { onFileMissing, startAppLife } from '@/platform/appLife'
 import { installPages, openFirstPage } from '@/platform/pages'
 import { whenIdle } from '@/platform/window'
-import { showClientErrorToast } from '@/utils/errorCode'
 import App from './App.vue'
 import { entryPage, fetchPages, routes } from './routes'
-import { onHide, onLaunch, onShow } from './startup'
+import { offerNewApp, onHide, onLaunch, onShow, tellPageMissing } from './startup'
 
 /** By then the first page has what it needs, in milliseconds. */
 const startTime = 3000
@@ -18,8 +17,9 @@ const app = createApp(App)
 app.use(createPinia())
 // What a page throws counts as any other uncaught error, for the console and for telemetry.
 app.config.errorHandler = (error) => reportError(error)
-installPages({ routes, onLoadFailed: () => showClientErrorToast('E901') })
+installPages({ routes, onLoadFailed: tellPageMissing })
 startAppLife({ onLaunch, onShow, onHide })
+onFileMissing(() => void offerNewApp())
 // The start screen stays until there is a page to show: where the address leads nowhere, home, which is always there.
 void openFirstPage(entryPage)
   .catch(() => {})

@@ -1,9 +1,10 @@
 import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
-import { showToast } from '@/platform/dialogs'
+import { showDialog, showToast } from '@/platform/dialogs'
 import { installPhoneHost } from '@/platform/host'
 import { onEvent } from '@/platform/events'
 import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
+import { isAppReplaced, restartApp } from '@/platform/webPage'
 import { signInPage } from '@/routes'
 import { setDisplayNamePreference } from '@/services/assets/holdingNames'
 import { useThemeStore } from '@/stores/theme'
@@ -11,6 +12,7 @@ import { checkHealth, getMe } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { showClientErrorToast } from '@/utils/errorCode'
 import { initAppVersion } from './utils/appVersion'
 import { followOtherDevices, lookForChanges } from '@/utils/otherDevices'
 import { noticeDay } from '@/utils/serviceDay'
@@ -67,6 +69,29 @@ export function onShow(): void {
 export function onHide(): void {
   console.log('App Hide')
   if (_sessionStartTime !== undefined) void analytics.sessionEnd(Date.now() - _sessionStartTime, 0)
+}
+
+let _offering: Promise<boolean> | undefined
+
+/** Where a newer app has taken the place of the one that runs, pages and charts can't be opened before a new start. */
+export function offerNewApp(): Promise<boolean> {
+  _offering ??= (async () => {
+    if (!(await isAppReplaced())) return false
+    const { confirm } = await showDialog({
+      title: 'Velmora 已更新',
+      content: '重新打开后就能继续使用。已经填写、还没有保存的内容需要重新填写。',
+      cancelText: '稍后',
+      confirmText: '重新打开',
+    })
+    if (confirm) restartApp()
+    return true
+  })().finally(() => (_offering = undefined))
+  return _offering
+}
+
+/** The code of a page didn't come. */
+export async function tellPageMissing(): Promise<void> {
+  if (!(await offerNewApp())) showClientErrorToast('E901')
 }
 
 /**

@@ -22,6 +22,11 @@ export function startAppLife(life: AppLife): void {
   })
 }
 
+/** A file of the app that is fetched when it is needed, such as a page's, didn't come. */
+export function onFileMissing(listener: () => void): void {
+  window.addEventListener('vite:preloadError', listener)
+}
+
 /** A failure that nobody caught, with its place where the browser tells it. */
 export interface UncaughtError {
   kind: 'error' | 'rejection'

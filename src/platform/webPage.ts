@@ -13,3 +13,17 @@ export async function isPageReachable(address: string, timeout = 10_000): Promis
     return false
   }
 }
+
+/** Whether a newer app stands at this address than the one that runs: files that this one lacks are gone then. */
+export async function isAppReplaced(timeout = 5000): Promise<boolean> {
+  const own = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  try {
+    const answer = await fetch(location.pathname, { cache: 'no-cache', signal: AbortSignal.timeout(timeout) })
+    const page = await answer.text()
+    return Boolean(own) && answer.ok && page.includes('type="module"') && !page.includes(own!)
+  } catch {
+    return false
+  }
+}
+
+export const restartApp = (): void => location.reload()

@@ -120,3 +120,22 @@ test('an expired sign-in asks once for a new one, whatever was loading', async (
   await walk.page.goBack()
   await page('pages/home/home').waitFor()
 })
+
+test('where a newer app has replaced the files of an open one, a new start is offered, and opens the page', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.open(myTab)
+  const { page: phone } = walk
+  await phone.route('**/assets/my-*.js', (call) => call.fulfill({ status: 404 }))
+  await phone.route(`${walk.address}/`, async (call) => {
+    const answer = await call.fetch()
+    const newer = (await answer.text()).replace(/\/assets\/index-.{8}\.js/, '/assets/index-newer.js')
+    await call.fulfill({ response: answer, body: newer })
+  })
+  await press('常用设置')
+  await phone.getByText('Velmora 已更新').waitFor()
+  await phone.unrouteAll()
+  await phone.getByRole('button', { name: '重新打开' }).click()
+  await press('常用设置')
+  await page('subpages/my/common-settings/common-settings').getByText('外观').waitFor()
+})
