@@ -73,7 +73,7 @@ test('whom the device has no room for isn’t half signed in', () => {
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new Error('QuotaExceededError')
   })
-  expect(() => user.setAuth('t1', ann)).toThrow('QuotaExceededError')
+  expect(() => user.setAuth('t1', ann)).toThrow('手机存储空间不足')
   full.mockRestore()
   expect([user.isLoggedIn, user.userInfo]).toEqual([false, null])
 })

@@ -28,7 +28,7 @@ test('on a full device copies of answers make room, and a choice without room st
   user.setHideAssets(true)
   user.setMainCurrency('usd')
   expect([user.hideAssets, user.mainCurrency]).toEqual([true, 'USD'])
-  expect(() => storage.set('hide_assets', true)).toThrow('QuotaExceededError')
+  expect(() => storage.set('hide_assets', true)).toThrow('手机存储空间不足')
   full.mockRestore()
 })
 

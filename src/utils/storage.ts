@@ -133,7 +133,11 @@ export const storage = {
       writeItem(name, value)
     } catch {
       storageKeys().filter(isCopy).forEach(removeItem)
-      writeItem(name, value)
+      try {
+        writeItem(name, value)
+      } catch (cause) {
+        throw new Error('手机存储空间不足，请清理后重试', { cause })
+      }
     }
   },
   /** For a choice that is in force already: without room it lasts until the next start. */

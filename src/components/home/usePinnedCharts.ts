@@ -12,9 +12,9 @@ export const mostPinnedCharts = 3
 
 /** In their order, from what was stored. */
 export const readPinnedCharts = (stored: unknown): PinnedChart[] =>
-  Array.isArray(stored)
-    ? (stored as PinnedChart[]).toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
-    : []
+  (Array.isArray(stored) ? (stored as (PinnedChart | null)[]) : [])
+    .filter((one) => one !== null)
+    .toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
 
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
