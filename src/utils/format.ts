@@ -1,6 +1,6 @@
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from './currency'
-import { getTodayString } from './serviceDay'
+import { dayInChina, getTodayString } from './serviceDay'
 
 export { getTodayString }
 
@@ -185,4 +185,11 @@ export function parseServerDate(text: string | null | undefined): Date | null {
   const iso = (text ?? '').trim().replace(' ', 'T')
   const hasZone = /Z$|T.*[+-]\d{2}:?\d{2}$/i.test(iso)
   return readDate(iso.includes('T') && !hasZone ? `${iso}+08:00` : iso) ?? null
+}
+
+/** The day on which the books have something, by its server's time; "" without one. */
+export function serverDay(text: string | null | undefined): string {
+  if (text?.length === 10) return text
+  const moment = parseServerDate(text)?.getTime()
+  return moment === undefined ? '' : dayInChina(moment)
 }

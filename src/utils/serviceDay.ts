@@ -13,8 +13,11 @@ const tolerance = 60_000
 /** For the age of what the service dated. */
 export const serviceNow = (): number => Date.now() + ahead
 
-export const serviceDayAt = (time: number): string =>
-  new Date(time + ahead + 8 * 3_600_000).toISOString().slice(0, 10)
+export const dayInChina = (moment: number): string =>
+  new Date(moment + 8 * 3_600_000).toISOString().slice(0, 10)
+
+/** Of a time by the phone's clock. */
+export const serviceDayAt = (time: number): string => dayInChina(time + ahead)
 
 /** Whatever was worked out with the day is worked out anew when another one has begun. */
 const known = shallowRef(serviceDayAt(Date.now()))

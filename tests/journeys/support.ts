@@ -24,6 +24,9 @@ interface WalkOptions extends Partial<BackendOptions> {
   dark?: boolean
   width?: number
   height?: number
+  /** Where the phone is, and what its clock says where that isn't the backend's fixed day. */
+  zone?: string
+  phoneTime?: string
 }
 
 let launched: Promise<Browser> | undefined
@@ -51,7 +54,7 @@ export async function closeBrowser(): Promise<void> {
 
 /** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
 export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
-  const { dark, width = 390, height = 844, ...settings } = options
+  const { dark, width = 390, height = 844, zone = 'Asia/Shanghai', phoneTime, ...settings } = options
   const backend = createBackend({
     file: ':memory:',
     loginCode: code,
@@ -72,13 +75,14 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
     hasTouch: true,
     isMobile: width < 600,
     locale: 'zh-CN',
-    timezoneId: 'Asia/Shanghai',
+    timezoneId: zone,
     colorScheme: dark ? 'dark' : 'light',
     // Nobody watches.
     reducedMotion: 'reduce',
   })
   // The phone's clock agrees with the backend's fixed day, and runs on from there.
-  if (settings.today) await context.clock.install({ time: new Date(`${settings.today}T10:00:00+08:00`) })
+  const time = phoneTime ?? (settings.today && `${settings.today}T10:00:00+08:00`)
+  if (time) await context.clock.install({ time: new Date(time) })
   const page = await context.newPage()
   page.setDefaultTimeout(30_000)
 

@@ -387,3 +387,17 @@ test('a correction whose answer was lost is not counted twice', async () => {
   await page.getByText('记录成功').waitFor()
   expect((await books(correction.id)).value).toBe(6_000_000)
 })
+
+test('on a phone in New York with a clock that is days behind, today is the day of the books', async () => {
+  await walk.end()
+  await begin({ zone: 'America/New_York', phoneTime: '2026-12-19T21:00:00-05:00' })
+  const { id, form } = await openRecord('银行稳健理财180天', 'record-custom')
+  await form.getByPlaceholder('请输入金额').fill('1000')
+  await form.getByText('今天').waitFor()
+  await preview()
+  await submit()
+  const { items } = await get<{ items: { date: string }[] }>(
+    `/transactions/account-records?asset_id=${id}&limit=1`,
+  )
+  expect(items[0]?.date.slice(0, 10)).toBe('2026-12-22')
+})

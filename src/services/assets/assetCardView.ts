@@ -15,7 +15,7 @@ import {
   formatTrimmedNumber,
   getTodayString,
   monthDayOf,
-  parseServerDate,
+  serverDay,
 } from '@/utils/format'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
@@ -229,7 +229,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
       text: formatSignedMoney(profit, getCurrencySymbol(getOriginalCurrency(item))),
       tone: signClass(profit),
       rate: rateOf(item.position_pnl_rate),
-      date: formatMonthDay(parseServerDate(item.manual_pnl_updated_at)) || undefined,
+      date: formatMonthDay(serverDay(item.manual_pnl_updated_at)) || undefined,
     }
   }
   const isFull = preferences.profitDisplayDensity === 'full'
@@ -274,7 +274,7 @@ export function cumulativeRow(item: Asset, preferences: CardPreferences): Profit
       ...row,
       text: money.text,
       tone: signClass(profit),
-      date: formatMonthDay(parseServerDate(item.manual_pnl_updated_at)) || '-',
+      date: formatMonthDay(serverDay(item.manual_pnl_updated_at)) || '-',
     }
   }
   const status = item.cumulative_pnl_status

@@ -1,4 +1,4 @@
-import { formatDate, parseServerDate } from '@/utils/format'
+import { formatDate, parseServerDate, serverDay } from '@/utils/format'
 import { serviceNow } from '@/utils/serviceDay'
 
 export interface TextPart {
@@ -35,5 +35,5 @@ export function timeAgo(sent: string | undefined, now = serviceNow(), asDay = fo
   if (age < minute) return '刚刚'
   if (age < hour) return `${Math.floor(age / minute)}分钟前`
   if (age < day) return `${Math.floor(age / hour)}小时前`
-  return age < 7 * day ? `${Math.floor(age / day)}天前` : asDay(date)
+  return age < 7 * day ? `${Math.floor(age / day)}天前` : asDay(serverDay(sent))
 }
