@@ -48,6 +48,19 @@ export default defineConfig(
   },
   {
     files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
+          message: 'iPhones before iOS 16.4 fail on a lookbehind.',
+        },
+      ],
+    },
+  },
+  {
+    files: ['src/**/*.{ts,vue}'],
     ignores: ['src/pageTable.ts', 'src/routes.ts', '**/*.test.ts'],
     rules: { 'project/known-pages': 'error' },
   },

@@ -58,7 +58,7 @@ export function useDesensitize() {
   const maskCompact = (text: string) => (/\d/.test(text) ? maskFormatted(text).replace('*万', '*') : text)
 
   /** Hides the names that a sentence of the service quotes. */
-  const maskQuoted = (text: string) => text.replace(/(?<=「)[^」]+/g, maskName)
+  const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)
 
   return {
     ...{ desensitizeLevel, shouldHideName, maskName, maskCode },
