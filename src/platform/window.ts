@@ -35,6 +35,9 @@ window.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('scroll', measure)
 
+// iPhones show what is being pressed only where somebody listens to touches.
+document.addEventListener('touchstart', () => {}, { passive: true })
+
 /** The whole screen in pixels, also where the app has only a part of it. */
 export function screenSize(): { width: number; height: number } {
   return { width: screen.width, height: screen.height }
