@@ -26,3 +26,10 @@ test('goes back past the steps of a frame where the browser keeps telling an old
   expect(go).toHaveBeenCalledTimes(3)
   expect(pages.current()).toEqual(step(0))
 })
+
+test.each([true, false])('says whether the browser drew a step itself: %s', (hasUAVisualTransition) => {
+  const heard = vi.fn()
+  browserHistory().listen(heard)
+  window.dispatchEvent(Object.assign(new PopStateEvent('popstate'), { hasUAVisualTransition }))
+  expect(heard).toHaveBeenCalledWith(hasUAVisualTransition)
+})

@@ -20,8 +20,8 @@ export interface PageHistory {
   go(delta: number): Promise<void>
   /** Goes back to where the user was before the app. */
   leave(): void
-  /** Tells that the user moved with the browser's own keys. */
-  listen(listener: () => void): void
+  /** Tells that the user moved by the browser's own means, and whether it has drawn the change already. */
+  listen(listener: (isDrawn: boolean) => void): void
 }
 
 /** How long to wait for a browser that never says it has arrived, as at the ends of its history. */
@@ -29,6 +29,10 @@ const arrivalLimit = 500
 
 /** Browsers keep no more steps than this. */
 const mostFrameSteps = 50
+
+/** An iPhone moves the pages with the finger that swipes back. Older ones don't say so, nor did older Androids do it. */
+const isDrawn = ({ hasUAVisualTransition = navigator.vendor.startsWith('Apple') }: PopStateEvent) =>
+  hasUAVisualTransition
 
 export function browserHistory(): PageHistory {
   let arrived: (() => void) | undefined
@@ -78,9 +82,9 @@ export function browserHistory(): PageHistory {
     },
     leave: () => history.back(),
     listen(listener) {
-      window.addEventListener('popstate', () => {
+      window.addEventListener('popstate', (event) => {
         if (arrived) arrived()
-        else listener()
+        else listener(isDrawn(event))
       })
     },
   }

@@ -6,6 +6,7 @@ import {
   guardNavigation,
   installPages,
   isFetchingPage,
+  lastNavigation,
   livePages,
   navigateBack,
   navigateTo,
@@ -70,20 +71,20 @@ test('a page whose code takes its time opens once, however often it is tapped', 
 
 /** Pages of the route "slow" come when `arrive` is called; without an argument their code is lost. */
 function slowPages() {
-  const listeners: (() => void)[] = []
+  const listeners: ((isDrawn: boolean) => void)[] = []
   history = { ...memoryHistory(''), listen: (listener) => void listeners.push(listener) }
   let end = { resolve: (_: object) => {}, reject: () => {} }
   const load = () => new Promise<object>((resolve, reject) => (end = { resolve, reject }))
   installPages({ routes: [...routes, { ...route('slow'), load }], history })
   return {
     arrive: (component?: object) => (component ? end.resolve(component) : end.reject()),
-    async userGoes(delta: number) {
+    async userGoes(delta: number, isDrawn = false) {
       await history.go(delta)
-      listeners.forEach((tell) => tell())
+      listeners.forEach((tell) => tell(isDrawn))
     },
     userTypes(address: string) {
       history.push(undefined as never, address)
-      listeners.forEach((tell) => tell())
+      listeners.forEach((tell) => tell(false))
     },
   }
 }
@@ -111,6 +112,20 @@ test.each([
     await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
   },
 )
+
+test('the app adds no motion of its own to the one that the phone drew under the finger', async () => {
+  const { userGoes } = slowPages()
+  await openFirstPage('home')
+  for (const [isDrawn, motion] of [
+    [true, undefined],
+    [false, 'navigateBack'],
+  ] as const) {
+    await navigateTo('detail')
+    await userGoes(-1, isDrawn)
+    await vi.waitFor(() => expect(whereWeAre()).toEqual(['home', 'home', 0]))
+    expect(lastNavigation.value).toBe(motion)
+  }
+})
 
 test('an address that is typed while the app starts opens above the first page', async () => {
   const { arrive, userTypes } = slowPages()

@@ -54,8 +54,8 @@ export const livePages = computed(() => pages.live)
 export const topPage = computed(() => pages.stack.at(-1))
 /** The code of a page is being fetched. */
 export const isFetchingPage = shallowRef(false)
-/** How the latest change of page came about, for the motion that explains it. */
-export const lastNavigation = shallowRef<Navigation>('reLaunch')
+/** How the latest change of page came about, for the motion that explains it; undefined once the browser drew that. */
+export const lastNavigation = shallowRef<Navigation | undefined>('reLaunch')
 
 let routes = new Map<string, Route>()
 let history: PageHistory
@@ -85,7 +85,7 @@ export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
   onLoadFailed = options.onLoadFailed
-  history.listen(() => void enqueue(follow).catch(tellFailure))
+  history.listen((isDrawn) => void enqueue(() => follow(isDrawn)).catch(tellFailure))
   guards = []
   startHooks = []
   completionHooks = []
@@ -309,11 +309,11 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
 }
 
 /** Puts a new stack on screen; pages that aren't on it any more close, but for tabs. */
-function show(kind: Navigation, stack: PageEntry[]): void {
+function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
   const before = topPage.value
   const top = stack.at(-1)
   const kept = kind === 'reLaunch' ? [] : pages.live.filter((page) => page.route.tab !== undefined)
-  lastNavigation.value = kind
+  lastNavigation.value = isDrawn ? undefined : kind
   pages.live = [...new Set([...kept, ...stack])]
   pages.stack = stack
   if (before === top) return
@@ -343,7 +343,7 @@ async function dropSpareStep(): Promise<void> {
 }
 
 /** The user moved in the browser's history: back, forward, or to an address typed by hand. */
-async function follow(): Promise<void> {
+async function follow(isDrawn: boolean): Promise<void> {
   const step = history.current()
   if (!step) return openTypedAddress()
   if (step.isSpare) {
@@ -363,7 +363,7 @@ async function follow(): Promise<void> {
     await history.go(-steps)
     return
   }
-  await arrive(step, step.depth)
+  await arrive(step, step.depth, isDrawn)
 }
 
 /** The browser has made a step for the address, above the one of the page on top. */
@@ -380,7 +380,7 @@ async function openTypedAddress(): Promise<void> {
 }
 
 /** Shows the page of a history step: the live one where there is one, else made anew from what the step remembers. */
-async function arrive(step: HistoryStep | undefined, newDepth: number): Promise<void> {
+async function arrive(step: HistoryStep | undefined, newDepth: number, isDrawn = false): Promise<void> {
   const closing = depth - newDepth
   const kind = closing > 0 ? 'navigateBack' : 'navigateTo'
   const below = closing > 0 ? pages.stack.slice(0, -closing) : []
@@ -389,9 +389,9 @@ async function arrive(step: HistoryStep | undefined, newDepth: number): Promise<
   if (!route || !guards.every((guard) => guard(`/${route.path}`, kind))) {
     return open('reLaunch', firstTab(), {}, {})
   }
-  if (below.length) return show(kind, below)
+  if (below.length) return show(kind, below, isDrawn)
   const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
   const page = live ?? (await createPage(kind, route, step?.query ?? {}))
   // After several steps forward nothing is known of the pages between.
-  show(kind, closing === -1 ? [...pages.stack, page] : [page])
+  show(kind, closing === -1 ? [...pages.stack, page] : [page], isDrawn)
 }
