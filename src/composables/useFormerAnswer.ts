@@ -1,5 +1,6 @@
 import { computed, watch } from 'vue'
 import { showToast } from '@/platform/dialogs'
+import { isGone } from '@/utils/answers'
 import { serverReason } from '@/utils/toast'
 import type { ShownAnswer } from './useAnswer'
 
@@ -16,8 +17,7 @@ export function useFormerAnswer<Question, Answer>(
   const known = computed<Known>((before) => {
     const [data, asked] = [answer.data.value, answer.shown.value]
     if (data !== undefined && asked !== undefined) return { asked, data }
-    const isGone = (answer.failure.value as { statusCode?: number } | undefined)?.statusCode === 404
-    return isGone || answer.state.value === 'idle' ? undefined : before
+    return isGone(answer.failure.value) || answer.state.value === 'idle' ? undefined : before
   })
   watch(
     () => answer.state.value === 'failed' && known.value,

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { expireAnswers } from '@/utils/answers'
+import { statusOf } from '@/platform/http'
+import { expireAnswers, isGone } from '@/utils/answers'
 import { isKeyTaken, isUnclear, patience, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
@@ -200,7 +201,7 @@ async function look<Same>({
 
 /** An expired sign-in needs no words: the sign-in page is open already. */
 function tellRefusal(failure: unknown, { name, refused }: { name: string; refused?: string }): void {
-  if ((failure as { statusCode?: number }).statusCode === 401) return
+  if (statusOf(failure) === 401) return
   showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
 }
 
@@ -225,7 +226,7 @@ async function takeBack(jobs: AnyJob[], key: string): Promise<boolean> {
       })
       if (!stored || !job.takeBack) continue
       await job.takeBack(stored, { key: randomId(), ...quietly }).catch((failure) => {
-        if ((failure as { statusCode?: number }).statusCode !== 404) throw failure
+        if (!isGone(failure)) throw failure
       })
       return true
     }

@@ -53,6 +53,10 @@ export function observeHttp(observer: (record: HttpRecord) => void): () => void 
   return () => observers.delete(observer)
 }
 
+/** How the service answered a call that failed; undefined when no answer came. */
+export const statusOf = (failure: unknown) =>
+  (failure as { statusCode?: number } | null | undefined)?.statusCode
+
 /** Every status is an answer; only a missing answer rejects, with an `HttpFailure`. */
 export function httpRequest(call: HttpCall): Promise<HttpAnswer> {
   const method = (call.method ?? 'GET').toUpperCase()

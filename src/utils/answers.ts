@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { statusOf } from '@/platform/http'
 import { getTodayString, serviceDayAt } from './serviceDay'
 
 /**
@@ -56,7 +57,7 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
 }
 
 /** What was asked for doesn't exist, or not any more. */
-export const isGone = (failure: unknown) => (failure as { statusCode?: number } | null)?.statusCode === 404
+export const isGone = (failure: unknown) => statusOf(failure) === 404
 
 /** Asks once for all who wait. An answer that a write has overtaken is dropped, and so is its failure. */
 export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>): Promise<void> {

@@ -1,3 +1,4 @@
+import { statusOf } from '@/platform/http'
 import type { AnswerOf, Endpoint, GivenTo, Mark } from '@/records/endpoint'
 import { announceWrite } from './answers'
 import {
@@ -57,14 +58,14 @@ export async function call<E extends Endpoint>(
     return answer as AnswerOf<E>
   } catch (failure) {
     // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
-    if (isWrite && (isUnclear(failure) || isGone(failure))) announceWrite(endpoint.path, body)
+    if (isWrite && (isUnclear(failure) || isOvertaken(failure))) announceWrite(endpoint.path, body)
     throw failure
   }
 }
 
 /** A write that ended like this may be stored, or not: nobody knows. */
 export function isUnclear(failure: unknown): boolean {
-  const { statusCode } = (failure ?? {}) as { statusCode?: number }
+  const statusCode = statusOf(failure)
   return statusCode === undefined || statusCode >= 500
 }
 
@@ -74,8 +75,8 @@ export function isKeyTaken(failure: unknown): boolean {
   return data?.detail?.key_taken === true
 }
 
-const isGone = (failure: unknown) =>
-  [404, 409, 410].includes((failure as { statusCode?: number } | null)?.statusCode ?? 0)
+/** Others have changed what the write was about. */
+const isOvertaken = (failure: unknown) => [404, 409, 410].includes(statusOf(failure) ?? 0)
 
 /** Ids fill the path, everything else is the query. */
 function addressOf(path: string, given: Record<string, unknown>) {

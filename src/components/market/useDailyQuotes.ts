@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
+import { statusOf } from '@/platform/http'
 import { getDailyQuotes, type DailyQuotes } from '@/records/market'
 import { quoteCopy } from '@/services/market/quoteCopy'
 import { analytics } from '@/utils/analytics'
@@ -17,7 +18,7 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       return quotes
     } catch (failure) {
       // That is how the service says that it has switched them off.
-      if ((failure as { statusCode?: number }).statusCode === 403) return { estimate_enabled: false }
+      if (statusOf(failure) === 403) return { estimate_enabled: false }
       throw failure
     }
   }

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { showToast } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { refreshAllPrices } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
@@ -40,7 +41,7 @@ async function fetchPrices(): Promise<string | undefined> {
     return `更新成功: ${count}个资产`
   } catch (error) {
     console.error('全局刷新失败', error)
-    const { statusCode } = error as { statusCode?: number }
+    const statusCode = statusOf(error)
     if (statusCode === 401) return undefined
     return statusCode === 403 ? serverReason(error) || '权限不足' : '刷新失败'
   }

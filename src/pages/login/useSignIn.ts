@@ -1,6 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
+import { statusOf } from '@/platform/http'
 import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLife'
 import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
 import {
@@ -119,8 +120,7 @@ export function useSignIn() {
     } catch (failure) {
       loading.value = false
       if (isOvertaken()) return
-      const { statusCode = 0 } = Object(failure) as { statusCode?: number }
-      const details = { login_type: way.type, status: statusCode, reason: failureReason(failure) }
+      const details = { login_type: way.type, status: statusOf(failure) ?? 0, reason: failureReason(failure) }
       analytics.track('login_fail', details, { immediate: true })
       tell(untoldFailure(failure, way.fallback))
       return

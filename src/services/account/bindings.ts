@@ -1,4 +1,5 @@
 import type { DialogOptions } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { isKeyTaken } from '@/utils/call'
 import { isEmailAddress } from './signIn'
 
@@ -62,6 +63,6 @@ export type Reachable = keyof typeof reachable
 
 /** Another account has the identity; it isn't a key that belongs to another write. */
 export function isConflict(failure: unknown): boolean {
-  const { statusCode, data } = (failure ?? {}) as { statusCode?: number; data?: { code?: unknown } }
-  return (statusCode === 409 || data?.code === 409) && !isKeyTaken(failure)
+  const { data } = (failure ?? {}) as { data?: { code?: unknown } }
+  return (statusOf(failure) === 409 || data?.code === 409) && !isKeyTaken(failure)
 }

@@ -3,6 +3,7 @@ import { takeBackBatch } from '@/components/bulk/takeBackBatch'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
 import { showDialog } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import type { Asset } from '@/records/assets'
 import { checkTradingDay, getPriceOn } from '@/records/market'
 import {
@@ -304,7 +305,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
 }
 
 function conflictsIn(failure: unknown): BatchConflict[] {
-  const { statusCode, data } = failure as { statusCode?: number; data?: { detail?: unknown } }
+  const { data } = failure as { data?: { detail?: unknown } }
   const { conflicts } = (data?.detail ?? {}) as { conflicts?: BatchConflict[] }
-  return statusCode === 409 && Array.isArray(conflicts) ? conflicts : []
+  return statusOf(failure) === 409 && Array.isArray(conflicts) ? conflicts : []
 }

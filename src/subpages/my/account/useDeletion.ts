@@ -1,5 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { showDialog, showToast } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { reLaunch } from '@/platform/pages'
 import { deleteMe, getMe, type AccountDeletion } from '@/records/account'
 import { failureReason } from '@/services/account/signIn'
@@ -43,7 +44,7 @@ export function useDeletion() {
     } catch (failure) {
       mayBeGone ||= isUnclear(failure)
       if (mayBeGone && (await isUnknown())) return true
-      const { statusCode: status = 0 } = Object(failure) as { statusCode?: number }
+      const status = statusOf(failure) ?? 0
       const details = { verification_type: body.verification_type, status, reason: failureReason(failure) }
       analytics.track('delete_fail', details, { immediate: true })
       if (status !== 401) showInfo(serverReason(failure) || '注销失败')
@@ -69,5 +70,5 @@ async function isConfirmed(): Promise<boolean> {
 const isUnknown = () =>
   call(getMe, {}, { errorDisplay: 'silent', skipAuthHandler: true }).then(
     () => false,
-    (failure: { statusCode?: number } | null) => failure?.statusCode === 401,
+    (failure) => statusOf(failure) === 401,
   )

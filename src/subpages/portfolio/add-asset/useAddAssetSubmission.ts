@@ -3,6 +3,7 @@ import { tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { createAsset, deleteAsset, getAssets } from '@/records/assets'
 import type { FirstBuyPayload, SnapshotPayload } from '@/records/catalogue'
 import {
@@ -172,9 +173,9 @@ export function useAddAssetSubmission(
   }
 
   function reportFailure(failure: unknown, { mode }: NewHoldingForm) {
-    const { statusCode = 0, errMsg = '' } = failure as { statusCode?: number; errMsg?: string }
+    const { errMsg = '' } = failure as { errMsg?: string }
     report('add_asset_submit_fail', {
-      http_status: statusCode,
+      http_status: statusOf(failure) ?? 0,
       reason: (serverReason(failure) || errMsg).slice(0, 80),
       submit_mode: mode,
       duration_ms: Date.now() - openedAt,
