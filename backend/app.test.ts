@@ -176,6 +176,13 @@ test('a picture goes to the address of its ticket once, and then belongs to a fe
   expect((await send()).status).toBe(200)
 })
 
+test('more than any file that is taken is refused before it is read', async () => {
+  const headers = { 'Content-Length': String(300_000_000) }
+  const upload = new Request('http://127.0.0.1/api/v1/uploads', { method: 'POST', headers, body: 'begun' })
+  expect((await backend.fetch(upload)).status).toBe(413)
+  expect(upload.bodyUsed).toBe(false)
+})
+
 test('on a bad day chosen paths fail or break off, until the rules are emptied', async () => {
   const setRules = (rules: string) => ask('POST', '/local/bad-days', { rules })
   await setRules('fail 503 /versions/, drop /daily-quote/')

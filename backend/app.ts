@@ -1,4 +1,5 @@
 import { Hono, type MiddlewareHandler } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './account'
 import { completeThreads } from './books/feedback/threads'
@@ -80,6 +81,7 @@ export function createBackend(options: BackendOptions): Backend {
 
   const app = new Hono()
   app.use(onlyOwnPages)
+  app.use(bodyLimit({ maxSize: largestBody, onError: () => fail(413, '内容太大，无法提交') }))
   app.get('/health', (call) => call.json({ status: 'ok' }))
   app.route('/api/v1', createApi(context, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
@@ -144,6 +146,9 @@ function yearsAgo({ clock }: Context, count: number): string {
   const [year, month] = clock.today().split('-')
   return `${Number(year) - count}-${month}-01`
 }
+
+/** Beyond every file that is taken: nobody makes the service hold any amount, least of all who isn't signed in. */
+const largestBody = 32 * 1024 * 1024
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
 
