@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3'
-import { existsSync, mkdirSync, realpathSync } from 'node:fs'
+import { existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /** Opens the database in this file, ready to be written; an error says what is wrong with it and what to do. */
@@ -41,7 +41,11 @@ const inUse = (file: string, claim: Database.Database) =>
   'Use that one, or end it first. Another DATA_FILE would start separate books.'
 
 function openDatabase(file: string): Database.Database {
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+  if (file !== ':memory:' && !existsSync(file)) {
+    mkdirSync(dirname(file), { recursive: true })
+    // Nobody else on this computer reads the books; what the database keeps beside them gets the same rights.
+    writeFileSync(file, '', { flag: 'a', mode: 0o600 })
+  }
   return new Database(file, { timeout: 1000 })
 }
 

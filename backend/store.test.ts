@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -53,6 +53,14 @@ test('a file that cannot be used is named, with what to do', () => {
   expect(() => openStore(file('held.db'))).toThrow(`${file('held.db')} is locked by another program.`)
   viewer.close()
   openStore(file('held.db')).close()
+})
+
+test('nobody else on the computer can read the books', () => {
+  const store = openStore(join(folder, 'own/books.db'))
+  store.put('portfolios', 'ann', 'a', {})
+  const files = readdirSync(join(folder, 'own')).map((name) => statSync(join(folder, 'own', name)))
+  expect(files.map(({ mode }) => (mode & 0o777).toString(8))).toEqual(['600', '600', '600'])
+  store.close()
 })
 
 test('what was answered survives a process that is killed in the middle of writes', async () => {
