@@ -86,6 +86,28 @@ test('what both accounts had stands once, and feedback goes on with who is left'
   })
 })
 
+test('an address that came along with another account and isn’t shown signs nobody in', async () => {
+  openBackend()
+  const [theirPhone, theirEmail, email] = ['13900000002', 'ben@example.com', 'ann@example.com']
+  const bindEmail = async (address: string) => {
+    await sendCode(address)
+    await ask('POST', '/auth/bind/email', { email: address, code })
+  }
+  await signIn(theirPhone)
+  await bindEmail(theirEmail)
+  await signIn(own)
+  await bindEmail(email)
+  await sendCode(theirPhone)
+  await bindPhone(theirPhone, { merge_strategy: 'merge' })
+  const { id } = await me()
+  const whoIs = async (identity: string) => {
+    await signIn(identity)
+    return (await me()).id
+  }
+  expect([await whoIs(theirPhone), await whoIs(email)]).toEqual([id, id])
+  expect(await whoIs(theirEmail)).not.toBe(id)
+})
+
 test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {
   openBackend()
   await signIn(own)

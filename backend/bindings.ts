@@ -21,19 +21,22 @@ export function bind(
   if (other && strategy === 'merge') takeOver(context, account, other)
   else if (other) context.store.removeAll(other.id)
 
+  const before = userOf(account)
+  const user: StoredUser = {
+    ...before,
+    ...(theirs && strategy === 'merge' && missing(before, theirs)),
+    [kind]: identity,
+  }
+  // Nobody signs in by what the user can't see: the one before, or what the other account had beside its own.
+  const shown = new Set(ways.map((way) => `${way}:${user[way]}`))
   for (const id of context.store.ids('identities', account.id)) {
-    if (id.startsWith(`${kind}:`)) account.remove('identities', id)
+    if (!shown.has(id)) account.remove('identities', id)
   }
   account.put('identities', `${kind}:${identity}`, {})
-  const user = userOf(account)
-  account.put('users', user.id, {
-    ...user,
-    ...(theirs && strategy === 'merge' && missing(user, theirs)),
-    [kind]: identity,
-  })
+  account.put('users', user.id, user)
 }
 
-/** What the other account brings along: above all the ways of signing in that only it had. Where both had one, theirs goes on signing in unseen. */
+/** What the other account brings along: above all the ways of signing in that only it had. */
 function missing(user: StoredUser, theirs: StoredUser): Partial<StoredUser> {
   const found = ways.filter((way) => !user[way]).map((way) => [way, theirs[way]])
   // The ledger is as old as the older of the two.
