@@ -8,7 +8,6 @@ const ofTheBooks = [
   'rebalance_expanded_',
   'statement_preview_payload',
   'asset_market_value_line_prefs',
-  'quorvane:recurring_gen:last_config',
   'analytics_user_id',
 ]
 

@@ -73,11 +73,12 @@ export interface StorageTable {
   'quorvane:version:last_dismissed_build': number
   'quorvane:version:last_seen_release_build': number
   'quorvane:version:latest_version_info': object
-  'quorvane:recurring_gen:last_config': object
   /** The version that the console's form is to change. */
   'quorvane:admin:edit_version_data': object
 
   // Of one user each: pass the user
+  /** The amount of the last rule, among others. */
+  'quorvane:recurring_gen:last_config': object
   app_pnl_color_scheme: string
   home_stats_cache: unknown
   /** When another area changed what the home figures add up. */

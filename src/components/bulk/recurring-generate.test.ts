@@ -1,0 +1,54 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { press } from '../../../tests/openPage'
+import RecurringGenerate from './recurring-generate.vue'
+
+let backend: LocalBackend
+beforeEach(() => {
+  setActivePinia(createPinia())
+  backend = startLocalBackend({ today: '2026-12-22' })
+})
+afterEach(() => backend.end())
+
+test('the last rule comes back for its user, and for nobody else on the device', async () => {
+  const user = useUserStore()
+  const signIn = async (phone: string) => {
+    const { access_token, user: profile } = await backend.signIn(phone)
+    user.setAuth(access_token, profile)
+  }
+  await signIn('13900000001')
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const fund = {
+    portfolio_id,
+    system_asset_id: 'a-980101-otc',
+    name: '',
+    code: '',
+    type: 'fund',
+    is_custom: false,
+  } as const
+  const { id: assetId } = await call(createAsset, { body: fund })
+  const sheet = mount(RecurringGenerate, { props: { assetId, feeRate: null } })
+  const amount = () => document.querySelector<HTMLInputElement>('[aria-label="每期金额"] input')!
+  const remembered = async () => {
+    sheet.vm.open()
+    await flushPromises()
+    return amount().value
+  }
+
+  expect(await remembered()).toBe('')
+  amount().value = '800'
+  amount().dispatchEvent(new Event('input'))
+  await press('生成并填入')
+  await vi.waitFor(() => expect(sheet.emitted('generated')).toHaveLength(1))
+  await signIn('13900000002')
+  expect(await remembered()).toBe('')
+  await signIn('13900000001')
+  expect(await remembered()).toBe('800')
+  sheet.unmount()
+})
