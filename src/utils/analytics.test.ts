@@ -130,7 +130,10 @@ test('failed calls are reported without their query, an expired token is not', a
 
 test('what a refused form held stays on the phone', async () => {
   analytics.init()
-  const detail = [{ loc: ['body', 'amount'], msg: '金额过大', input: 'secret' }, '日期有误']
+  const detail = [
+    { loc: ['body', 'amount'], msg: '金额过大', input: 'secret' },
+    '「secret」的余额不足，每月利息 4,321.05',
+  ]
   answer = () => new Response(JSON.stringify({ detail }), { status: 422 })
   const refused = await http.httpRequest({ url: '/api/v1/transactions/', method: 'post' })
   analytics.trackBusinessError('save', refused)
@@ -139,7 +142,7 @@ test('what a refused form held stays on the phone', async () => {
 
   const errors = analytics.eventQueue.map((event) => event.properties)
   expect(errors).toMatchObject([
-    { error_type: 'api_error', response: '金额过大；日期有误' },
+    { error_type: 'api_error', response: '金额过大；「…」的余额不足，每月利息 …' },
     { error_type: 'business_error', error_message: 'HTTP 422' },
     { error_type: 'promise_error', reason: 'HTTP 422' },
   ])

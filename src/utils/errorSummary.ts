@@ -17,8 +17,11 @@ function summarizeAnswer(body: unknown): string {
   const told = [detail, message, error, msg].find(
     (part) => part !== undefined && part !== null && part !== '',
   )
-  return told === undefined ? '' : asText(told).slice(0, longestText)
+  return told === undefined ? '' : withoutBooks(asText(told)).slice(0, longestText)
 }
+
+/** The service explains a refusal with names and amounts of the user's. */
+const withoutBooks = (words: string) => words.replace(/「[^」]*」/g, '「…」').replace(/\d[\d,]*\.\d+/g, '…')
 
 /** A refused form comes back with what was typed, so only the service's own words are taken of an answer. */
 export function asText(value: unknown): string {
