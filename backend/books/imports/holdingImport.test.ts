@@ -123,6 +123,8 @@ test('a fund on two platforms becomes two holdings, what was there before is ski
     ...{ imported_count: 2, skipped_count: 1, failed_count: 0 },
     results: [2, 3].map((row_index) => ({ row_index, success: true })),
   })
+  const names = account.book.holdings().map((holding) => account.book.nameOf(holding))
+  expect(names.slice(1)).toEqual(['某银行-第二只', '某平台-第二只'])
   expect(account.get('import_records', parsed.import_record_id)).toMatchObject({
     ...{ status: 'completed', total_count: 6, imported_count: 2, skipped_count: 1, failed_count: 3 },
   })

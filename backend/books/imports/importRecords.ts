@@ -40,14 +40,17 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   // A file may name a fund once for each platform: only what was there before is there already.
   const placeOf = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
   const held = new Set(account.book.holdings().map((holding) => placeOf({ ...holding })))
-  for (const row of readRecords(body.items, '持仓')) {
+  const rows = readRecords(body.items, '持仓')
+  const timesNamed = (place: string) => rows.filter((row) => placeOf(row) === place).length
+  for (const row of rows) {
     const row_index = readNumber(row.row_index, '行号') ?? 0
     const isSkipped = oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip'
     if (isSkipped && held.has(placeOf(row))) {
       skipped_count++
       continue
     }
-    const error = addHolding(account, row)
+    const isOneOfSeveral = held.has(placeOf(row)) || timesNamed(placeOf(row)) > 1
+    const error = addHolding(account, row, isOneOfSeveral)
     results.push({ row_index, success: !error, ...(error && { error }) })
     if (error) {
       const code = readText(row.code, '代码') || (findInstrument(String(row.system_asset_id))?.code ?? '')
@@ -80,7 +83,13 @@ function readCost(row: Body, quantity: number): number | undefined {
   return Math.max(0, round((worth - profit) / quantity, 4))
 }
 
-function addHolding(account: Account, row: Body): string {
+/** Tells apart what one portfolio holds of a fund at several places, like the names that users give. */
+function nameWithPlace(row: Body): string {
+  const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
+  return org && `${org}-${readText(row.name, '名称')}`
+}
+
+function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): string {
   try {
     const quantity = readNumber(row.shares ?? row.quantity, '份额') ?? 0
     if (quantity <= 0) fail(422, '持有份额须大于 0')
@@ -89,7 +98,7 @@ function addHolding(account: Account, row: Body): string {
         ...{ portfolio_id: row.portfolio_id, system_asset_id: row.system_asset_id, quantity },
         original_cost_price: readCost(row, quantity),
         cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
-        alias: readText(row.alias, '名称').slice(0, 30),
+        alias: (readText(row.alias, '名称') || (isOneOfSeveral ? nameWithPlace(row) : '')).slice(0, 30),
         description: readText(row.sales_org, '销售机构').slice(0, 100),
       }),
     )
