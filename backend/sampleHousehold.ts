@@ -190,3 +190,9 @@ export const operatorPortfolio: PortfolioPlan = {
     { id: 'a-au9999', amount: 3000, every: 6, from: 9 },
   ],
 }
+
+/** The day that lies so many months back; `day` is the day of its month. */
+export function monthsBefore(date: string, months: number, day = '10'): string {
+  const count = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 - months
+  return `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-${day}`
+}
