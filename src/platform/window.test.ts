@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { coveredHeight } from './window'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
 
 test.each([
   ['nothing is covered', { height: 800, offsetTop: 0, scale: 1 }, 0],
@@ -10,3 +16,24 @@ test.each([
   ['two fingers zoomed in', { height: 400, offsetTop: 100, scale: 2 }, 0],
   ['the phone zoomed in on the field above the keyboard', { height: 400, offsetTop: 50, scale: 1.25 }, 350],
 ])('%s', (_, view, covered) => expect(coveredHeight(view, 800)).toBe(covered))
+
+test('a page that the keyboard pushed up comes back once that has closed, not while it is open', async () => {
+  vi.useFakeTimers()
+  const view = Object.assign(new EventTarget(), { height: 800, offsetTop: 0, scale: 1 })
+  const scrollTo = vi.fn()
+  vi.stubGlobal('visualViewport', view)
+  vi.stubGlobal('scrollTo', scrollTo)
+  vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(800)
+  vi.resetModules()
+  await import('./window')
+  const becomes = (height: number, offsetTop: number) => {
+    Object.assign(view, { height, offsetTop }).dispatchEvent(new Event('resize'))
+    vi.runAllTimers()
+  }
+
+  becomes(500, 0)
+  becomes(500, 300)
+  expect(scrollTo).not.toHaveBeenCalled()
+  becomes(800, 24)
+  expect(scrollTo.mock.calls).toEqual([[0, 0]])
+})

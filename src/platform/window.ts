@@ -4,20 +4,30 @@ import { reactive, readonly } from 'vue'
 const size = reactive({
   width: window.innerWidth,
   height: window.innerHeight,
-  /** What the on-screen keyboard covers: it pans the page and never squeezes it. */
-  keyboardHeight: 0,
 })
 
 export const windowInfo = readonly(size)
 
+type View = Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>
+
+/** A browser's own bars come and go by less than this. */
+const isKeyboardOpen = (view: View, pageHeight: number) => pageHeight - view.height * view.scale > 100
+
 /** How far up from the page's lower end the keyboard reaches. Phones zoom into a page and move it, so both count. */
-export function coveredHeight(
-  view: Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>,
-  pageHeight: number,
-): number {
-  // A browser's own bars come and go by less than this.
-  const isOpen = pageHeight - view.height * view.scale > 100
-  return isOpen ? Math.max(0, Math.round(pageHeight - view.height - view.offsetTop)) : 0
+export function coveredHeight(view: View, pageHeight: number): number {
+  if (!isKeyboardOpen(view, pageHeight)) return 0
+  return Math.max(0, Math.round(pageHeight - view.height - view.offsetTop))
+}
+
+let wasKeyboardOpen = false
+let reset: ReturnType<typeof setTimeout> | undefined
+
+/** Some phones leave the page pushed up when the keyboard has closed. */
+function putPageBack(isOpen: boolean): void {
+  if (isOpen === wasKeyboardOpen) return
+  wasKeyboardOpen = isOpen
+  clearTimeout(reset)
+  if (!isOpen) reset = setTimeout(() => window.scrollTo(0, 0), 260)
 }
 
 let statusBar: number | undefined
@@ -27,8 +37,10 @@ function measure(): void {
   size.width = window.innerWidth
   size.height = window.innerHeight
   const view = window.visualViewport
-  size.keyboardHeight = view ? coveredHeight(view, document.documentElement.clientHeight) : 0
-  document.documentElement.style.setProperty('--keyboard', `${size.keyboardHeight}px`)
+  const pageHeight = document.documentElement.clientHeight
+  const covered = view ? coveredHeight(view, pageHeight) : 0
+  document.documentElement.style.setProperty('--keyboard', `${covered}px`)
+  if (view) putPageBack(isKeyboardOpen(view, pageHeight))
 }
 
 window.addEventListener('resize', measure)
@@ -41,11 +53,6 @@ document.addEventListener('touchstart', () => {}, { passive: true })
 /** The whole screen in pixels, also where the app has only a part of it. */
 export function screenSize(): { width: number; height: number } {
   return { width: screen.width, height: screen.height }
-}
-
-/** Puts the page back in its place: some phones leave it pushed up when the keyboard closes. */
-export function fillScreen(): void {
-  window.scrollTo(0, 0)
 }
 
 /** The pixels that the status bar takes at the top of the screen. Reading them lays out all pages, so once has to do. */
