@@ -59,7 +59,7 @@ test('a feedback with three pictures is sent, answered, read from its message, a
     await walk.open('subpages/notification/list')
     await page.getByRole('button', { name: /你的反馈有新回复/ }).click()
     await press('立即查看')
-    await page.getByRole('button', { name: '说明', exact: true }).waitFor()
+    await page.getByRole('listitem').getByRole('button', { name: '说明' }).waitFor()
     const mine = '谢谢，[这里](https://example.com)也对了'
     await page.getByRole('textbox', { name: '回复内容' }).fill(mine)
     await press('发送')
