@@ -77,8 +77,13 @@ export function hideLoading(): void {
   layers.loading = undefined
 }
 
-/** Asks above everything else. Closing without a choice counts as not confirmed. */
+/**
+ * Asks above everything else. Closing without a choice counts as not confirmed, and so does a question that is open
+ * already: a second tap asked it.
+ */
 export function showDialog(options: DialogOptions): Promise<DialogResult> {
+  const isSame = (open: DialogOptions) => open.title === options.title && open.content === options.content
+  if (layers.dialogs.some(isSame)) return Promise.resolve({ confirm: false, content: '' })
   return new Promise((resolve) => {
     const id = ++dialogCount
     layers.dialogs.push({

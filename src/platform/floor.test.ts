@@ -88,6 +88,8 @@ test('toast, mask and dialogs are layers of their own', async () => {
 
   const first = showDialog({ title: '一' })
   const second = showDialog({ title: '二' })
+  // A question that is open already was asked by a second tap.
+  expect((await showDialog({ title: '二' })).confirm).toBe(false)
   openLayers.dialogs[0]?.close({ confirm: true, content: '' })
   expect(openLayers.dialogs.map((dialog) => dialog.title)).toEqual(['二'])
   openLayers.dialogs[0]?.close({ confirm: false, content: '' })
