@@ -45,3 +45,10 @@ test('an order that was completed although its answer was lost is told as that',
   expect(openLayers.toast?.title).toBe('已补全并计入持仓')
   expect(await call(getPendingTransactions)).toEqual([])
 })
+
+test('orders that could not be read are no reason to show the others', async () => {
+  network.trouble = (path) => (path === '/pending-transactions/' ? 'refused' : undefined)
+  page = await openPage('subpages/transaction/pending-transactions/pending-transactions', PendingTransactions)
+  await settle(5000)
+  expect(page.text()).toContain('加载失败')
+})
