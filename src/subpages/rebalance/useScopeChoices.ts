@@ -15,6 +15,8 @@ export function useScopeChoices() {
     choices: computed(() => ({
       portfolios: (portfolios.data.value ?? []).map(({ id, name }) => ({ id, name })),
       loading: portfolios.state.value === 'waiting',
+      problem: portfolios.problem.value || types.problem.value,
+      onRetry: () => [types, portfolios].forEach(({ reload }) => void reload()),
       portfolioTagTypes: portfolioTagTypes(types.data.value ?? []),
     })),
   }
