@@ -8,6 +8,8 @@ export function openDataFile(file: string, schema: string): Database.Database {
     const database = openDatabase(file)
     database.pragma('journal_mode = WAL')
     database.pragma('synchronous = FULL')
+    // Else what users delete, themselves included, could still be read from the file.
+    database.pragma('secure_delete = ON')
     // Always written: a file that can only be read is noticed now, not with the first entry.
     database.pragma('user_version = 1')
     database.exec(schema)

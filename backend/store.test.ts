@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -61,6 +61,16 @@ test('nobody else on the computer can read the books', () => {
   const files = readdirSync(join(folder, 'own')).map((name) => statSync(join(folder, 'own', name)))
   expect(files.map(({ mode }) => (mode & 0o777).toString(8))).toEqual(['600', '600', '600'])
   store.close()
+})
+
+test('who deletes their account is gone from the file, too', () => {
+  const file = join(folder, 'books.db')
+  const store = openStore(file)
+  for (const owner of ['ann', 'ben']) store.put('portfolios', owner, 'a', { name: `Savings of ${owner}` })
+  store.removeAll('ann')
+  store.close()
+  const text = readFileSync(file, 'latin1')
+  expect(['ann', 'ben'].map((owner) => text.includes(`Savings of ${owner}`))).toEqual([false, true])
 })
 
 test('what was answered survives a process that is killed in the middle of writes', async () => {

@@ -173,7 +173,9 @@ function savePassword(account: Account, body: Body, around: Surroundings): void 
   account.put('users', user.id, { ...user, password: hashPassword(password) })
   around.passwordTries.forget(identity)
   // Whoever knew the old password is out.
-  if (user.password !== undefined) endOtherSessions(around, account, around.session)
+  if (user.password === undefined) return
+  endOtherSessions(around, account, around.session)
+  around.scenes.forget(account.id)
 }
 
 const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>

@@ -15,6 +15,12 @@ test('only who scanned a code can confirm it, as often as it takes, and until it
   // What stands in the code signs nobody in.
   expect(scenes.look(id)).toBeUndefined()
 
+  const other = scenes.open()
+  scenes.scan(other.id, 'ben')
+  scenes.confirm(other.id, 'ben')
+  scenes.forget('ben')
+  expect([scenes.look(other.secret), scenes.look(secret)?.user]).toEqual([undefined, 'ann'])
+
   now = new Date('2026-03-02T04:05:00Z')
   expect(() => scenes.confirm(id, 'ann')).toThrow(isVoid)
   expect(scenes.look(secret)).toBeUndefined()

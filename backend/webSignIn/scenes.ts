@@ -23,6 +23,8 @@ export interface Scenes {
   confirm(id: string, user: string): Progress
   /** How far the browser's own code has come; nothing once it is void. */
   look(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
+  /** Nobody signs in any more by what this user has confirmed. */
+  forget(user: string): void
 }
 
 export function createScenes(clock: Clock): Scenes {
@@ -56,6 +58,9 @@ export function createScenes(clock: Clock): Scenes {
     look(secret) {
       dropOld()
       return [...scenes.values()].find((scene) => scene.secret === secret)
+    },
+    forget(user) {
+      for (const [id, scene] of scenes) if (scene.user === user) scenes.delete(id)
     },
   }
 }
