@@ -6,6 +6,7 @@ import { createHolding } from '../assets/creation'
 import { countedOf, priceProgress } from '../totals'
 import { recordEntry, readEntry } from '../trades/recording'
 import { parseEAccount } from './eAccount'
+import { readHoldingTable } from './holdingTable'
 import { confirmImport } from './importRecords'
 
 type Row = (string | number | Date | null)[]
@@ -98,6 +99,11 @@ test.each(shapes)('a file %s is read row for row', async (_, build) => {
     ...{ code: '000834', name: '稳健', sales_org: '某银行', trade_account: 'T9', shares: 100 },
     ...{ nav: 1.5, nav_date: '2026-12-21', amount: 150, currency: 'CNY', match_status: 'auto_created' },
   })
+})
+
+test('a cell of endless brackets keeps nobody waiting', () => {
+  // Where each bracket is tried in turn this takes many minutes.
+  expect(readHoldingTable([[['('.repeat(1_000_000)]]])).toBeUndefined()
 })
 
 test('a fund on two platforms becomes two holdings, what was there before is skipped, failures have reasons', async () => {

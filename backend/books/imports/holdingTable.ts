@@ -17,8 +17,8 @@ type Column = keyof typeof columns
 /** One line of the table, asked by what its columns mean. */
 export type Cells = (column: Column) => string
 
-/** Names of columns come with line breaks, and with their units in brackets. */
-const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/[（(].*[)）]$/, '')
+/** Names of columns come with line breaks, and with their units in brackets. Begun at once, a long cell takes no time. */
+const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/^([^（(]*)[（(].*[)）]$/, '$1')
 const isCodeName = (cell: string) => columns.code.includes(plainName(cell))
 
 /** Platforms write codes with or without leading zeros, some with the market behind them. */
