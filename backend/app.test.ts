@@ -176,6 +176,22 @@ test('a picture goes to the address of its ticket once, and then belongs to a fe
   expect((await send()).status).toBe(200)
 })
 
+test('a browser keeps no answer, neither books nor pictures', async () => {
+  const token = await signIn(phone)
+  const { body } = await ask('POST', '/feedback/cos-upload-token?file_ext=png', undefined, token)
+  const { key } = body.data as { key: string }
+  const form = new FormData()
+  form.append('key', key)
+  form.append('file', new Blob(['picture']), 'a.png')
+  const url = 'http://127.0.0.1/api/v1'
+  await backend.fetch(new Request(`${url}/uploads`, { method: 'POST', body: form }))
+  const headers = { Authorization: `Bearer ${token}` }
+  for (const path of ['/portfolios/', `/uploads/${key}`]) {
+    const answer = await backend.fetch(new Request(url + path, { headers }))
+    expect([path, answer.status, answer.headers.get('Cache-Control')]).toEqual([path, 200, 'no-store'])
+  }
+})
+
 test('more than any file that is taken is refused before it is read', async () => {
   const headers = { 'Content-Length': String(300_000_000) }
   const upload = new Request('http://127.0.0.1/api/v1/uploads', { method: 'POST', headers, body: 'begun' })

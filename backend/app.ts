@@ -171,6 +171,8 @@ function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
     call.header('Date', toldTime(context.clock).toUTCString())
+    // Else the browser keeps the books on its disk, where they outlast a sign-out.
+    call.header('Cache-Control', 'no-store')
     await next()
   })
   api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))

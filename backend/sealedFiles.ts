@@ -53,6 +53,5 @@ export const fileAnswer = (call: Call, name: string, type: string, bytes: Uint8A
   call.body(new Uint8Array(bytes), 200, {
     'Content-Type': type,
     'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
-    'Cache-Control': 'private, no-store',
     'X-Content-Type-Options': 'nosniff',
   })

@@ -46,7 +46,6 @@ export function uploads({ store, accountOf }: Context): Hono {
     const content = accountWith(key)?.get('uploads', key)?.content ?? fail(404, '图片不存在')
     return call.body(new Uint8Array(Buffer.from(content, 'base64')), 200, {
       'Content-Type': `image/${key.slice(key.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`,
-      'Cache-Control': 'private, max-age=86400',
       'X-Content-Type-Options': 'nosniff',
     })
   })
