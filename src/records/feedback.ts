@@ -76,7 +76,7 @@ export type OperatorListItem = Pick<
 
 export interface FeedbackAdminStats {
   total: number
-  /** That wait for an operator: nobody has looked at them, or their user wrote again. */
+  /** That wait for an operator: nobody has looked at them, or their user wrote again before they were closed. */
   need_handle: number
   pending: number
   processing: number

@@ -46,8 +46,11 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   })
   expect(operatorList(context, { last_reply_type: 'user' })).toMatchObject([{ id }])
   expect(feedbackStats(context)).toEqual({
-    ...{ total: 2, need_handle: 2, pending: 1, processing: 0, processed: 1, user_replied: 1 },
+    ...{ total: 2, need_handle: 1, pending: 1, processing: 0, processed: 1, user_replied: 1 },
   })
+  // Who writes into a closed one is heard.
+  replyAsUser(ann!, id, '又打不开了')
+  expect(feedbackStats(context)).toMatchObject({ need_handle: 2, pending: 2, processed: 0 })
 })
 
 test('feedback from before there were conversations can be answered', () => {

@@ -42,7 +42,9 @@ export function feedbackStats(context: Context): FeedbackAdminStats {
   const count = (matches: (thread: StoredThread) => boolean) => threads.filter(matches).length
   return {
     total: threads.length,
-    need_handle: count((thread) => thread.status === 'pending' || isAnsweredBack(thread)),
+    need_handle: count(
+      (thread) => thread.status === 'pending' || (thread.status === 'processing' && isAnsweredBack(thread)),
+    ),
     pending: count(({ status }) => status === 'pending'),
     processing: count(({ status }) => status === 'processing'),
     processed: count(({ status }) => status === 'processed'),

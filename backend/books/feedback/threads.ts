@@ -92,7 +92,9 @@ export function replyAsUser(account: Account, id: string, text: unknown): void {
     fail(422, '反馈已超过30天，无法回复')
   if (thread.status === 'ignored') fail(422, '这条反馈暂时无法回复')
   if (thread.replies.length >= mostReplies) fail(422, '对话轮数已达上限')
-  addReply(account, thread, 'user', readText(text, '回复内容'))
+  // What was closed waits for the operators again.
+  const status = thread.status === 'processed' ? 'pending' : thread.status
+  addReply(account, { ...thread, status }, 'user', readText(text, '回复内容'))
 }
 
 export function addReply(

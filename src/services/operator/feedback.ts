@@ -1,4 +1,4 @@
-import type { FeedbackStatus } from '@/records/feedback'
+import type { FeedbackStatus, OperatorThread } from '@/records/feedback'
 
 export const feedbackStatusLabels: Record<FeedbackStatus, string> = {
   pending: '待处理',
@@ -50,3 +50,30 @@ export function deviceFacts(info: object | string | null | undefined): [name: st
 /** A link on a line of its own, as readers of the reply find it. */
 export const withLink = (text: string, title: string, address: string) =>
   `${text}${text && !text.endsWith('\n') ? '\n' : ''}[${title.trim()}](${address.trim()})`
+
+type Handled = Pick<OperatorThread, 'status' | 'admin_remark'>
+type Seen = Handled & Pick<OperatorThread, 'last_reply_type'>
+
+/** What became of a feedback since an operator looked who now wants to change it; nothing where it is the same. */
+export function handledMeanwhile(seen: Seen, now: OperatorThread, wanted: Handled): string | undefined {
+  if (now.last_reply_type === 'user' && seen.last_reply_type !== 'user')
+    return `用户刚刚写道：“${now.replies.at(-1)?.content}”\n仍要更新处理状态吗？`
+  const isNow = ({ status, admin_remark: remark }: Handled) =>
+    status === now.status && (remark || '') === (now.admin_remark || '')
+  if (isNow(seen) || isNow(wanted)) return undefined
+  const remark = now.admin_remark && `，处理意见是“${now.admin_remark}”`
+  return `这条反馈刚刚改为“${feedbackStatus(now.status).text}”${remark}。\n仍要按你填的更新吗？`
+}
+
+/** What was written into a conversation while an operator wrote `reply`. */
+export function writtenMeanwhile(
+  seen: OperatorThread['replies'],
+  now: OperatorThread['replies'],
+  reply: string,
+): string | undefined {
+  const last = now.at(-1)
+  if (!last || now.length <= seen.length) return undefined
+  const isOperator = last.sender_type !== 'user'
+  if (isOperator && last.content === reply) return undefined
+  return `${isOperator ? '管理员' : '用户'}刚刚写道：“${last.content}”\n仍要发送你的回复吗？`
+}

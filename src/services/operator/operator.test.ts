@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { OperatorThread } from '@/records/feedback'
 import type { AdminTask, AppVersionRecord, DashboardStats } from '@/records/operator'
 import { activeUsersChart, newUsersChart, todaysFigures } from './dashboard'
-import { deviceFacts, withLink } from './feedback'
+import { deviceFacts, handledMeanwhile, withLink } from './feedback'
 import { groupChoices, lastDays, matchingTasks, runTimes, triggerQuestion } from './tasks'
 import {
   channelChoices,
@@ -141,4 +142,17 @@ test('a link stands on a line of its own', () => {
     '见\n[教程](https://a.b)',
     '见\n[教程](https://a.b)',
   ])
+})
+
+test.each([
+  ['nothing new', {}, undefined],
+  ['what is wanted', { status: 'processed' }, undefined],
+  ['another end', { status: 'ignored', admin_remark: '重复' }, '刚刚改为“已忽略”，处理意见是“重复”。'],
+  ['a word of the user', { last_reply_type: 'user', replies: [{ content: '还是不行' }] }, '“还是不行”'],
+])('an operator who closes a feedback hears of %s', (_, change, told) => {
+  const seen = { status: 'pending', admin_remark: '', last_reply_type: null } as const
+  const now = { ...seen, replies: [], ...change } as unknown as OperatorThread
+  const question = handledMeanwhile(seen, now, { status: 'processed', admin_remark: '' })
+  if (told) expect(question).toContain(told)
+  else expect(question).toBeUndefined()
 })

@@ -1,7 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
-import { getAdminFeedbackDetail, getAdminFeedbackList, sendFeedback } from '@/records/feedback'
+import {
+  getAdminFeedbackDetail,
+  getAdminFeedbackList,
+  replyAdminFeedback,
+  sendFeedback,
+} from '@/records/feedback'
 import { getAdminVersions } from '@/records/operator'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
@@ -109,6 +114,23 @@ test('a remark can be taken back, and a reply that was refused is still there', 
   await settle()
   expect(said()).toBe('回复失败')
   expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('下个版本修复')
+})
+
+test('what another operator did meanwhile is told before it is written over', async () => {
+  const [thread] = await write(1)
+  const { id } = thread!
+  page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${id}`, FeedbackDetail)
+  await settle()
+  await press('回复用户')
+  type('明天再看')
+  await call(replyAdminFeedback, { id, reply: '已经修复' })
+  await press('发送回复')
+  await settle()
+  expect(said()).toContain('管理员刚刚写道：“已经修复”')
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  expect((await call(getAdminFeedbackDetail, { id })).replies).toMatchObject([{ content: '已经修复' }])
+  expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('明天再看')
 })
 
 test('a form without the version that it should change saves nothing, and goes back', async () => {
