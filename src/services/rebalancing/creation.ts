@@ -1,6 +1,7 @@
 import type { AssetScope } from '@/records/charts'
 import type { PlanLevel, PlanTargets, PlanTemplate } from '@/records/rebalancing'
 import type { TagType } from '@/records/tags'
+import { compareNames } from '@/services/assets/holdingLists'
 import { everything } from '@/services/charts/scope'
 
 /** What the pages that create a plan hand on to each other; it lives as long as the app runs. */
@@ -114,4 +115,4 @@ export const templateShares = ({ targets }: PlanTemplate): { name: string; value
   Object.entries(targets)
     .map(([name, value]) => ({ name, value: Number(value) || 0 }))
     .filter(({ value }) => value > 0)
-    .sort((one, other) => other.value - one.value || one.name.localeCompare(other.name))
+    .sort((one, other) => other.value - one.value || compareNames(one.name, other.name))

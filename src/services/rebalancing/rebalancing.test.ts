@@ -234,11 +234,12 @@ describe('a new plan', () => {
     expect(hierarchySignature([gone])).not.toBe(hierarchySignature([{ ...gone, name: '用途' }]))
   })
 
-  test('shows what a template is made of, the largest first', () => {
-    const targets = { 现金: 0, 债券: 40, 股票: 60 }
+  test('shows what a template is made of, the largest first and equals by their names in Chinese', () => {
+    const targets = { 现金: 0, 债券: 20, 黄金: 20, 股票: 60 }
     expect(templateShares({ targets } as never)).toEqual([
       { name: '股票', value: 60 },
-      { name: '债券', value: 40 },
+      { name: '黄金', value: 20 },
+      { name: '债券', value: 20 },
     ])
   })
 })
