@@ -145,6 +145,7 @@ test('of two quick taps the last one wins, also while the backend is slow', asyn
   await page.getByLabel('别名', { exact: true }).fill('压箱底')
   await press('保存')
   await drawer().getByRole('heading', { name: '压箱底' }).waitFor()
+  await page.getByText('别名已更新').waitFor()
   const holdings = await ask<{ name: string; alias?: string }[]>(page, '/assets/simple')
   expect(holdings.filter(({ alias }) => alias === '压箱底').map(({ name }) => name)).toEqual([second])
 })
