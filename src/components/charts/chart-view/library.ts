@@ -42,7 +42,7 @@ export function createChart(element: HTMLElement, appearance: string): Chart {
 /** What holds where neither the app's settings nor the screen's say anything. */
 function chartDefaults(appearance: string) {
   const isDark = appearance === 'dark'
-  const { axisLabel, labelText, axisLine } = getChartTheme(appearance)
+  const { axisLabel, labelText, axisLine, ground } = getChartTheme(appearance)
   return {
     color: chartPalette,
     animation: !matchMedia('(prefers-reduced-motion: reduce)').matches,
@@ -55,6 +55,8 @@ function chartDefaults(appearance: string) {
       pageIconColor: labelText,
       pageIconInactiveColor: axisLine,
     },
+    // What a mark says may lie across the line of the data.
+    markLine: { label: { textBorderColor: ground, textBorderWidth: 4 } },
     tooltip: {
       backgroundColor: isDark ? '#282828' : '#ffffff',
       textStyle: { color: labelText, fontSize: 12 },
