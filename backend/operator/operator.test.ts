@@ -60,6 +60,8 @@ test('a task waits, runs once at a time, and tells what came of it', async () =>
       status: 'success',
       result_summary: expect.stringContaining(`今天是 ${day}`),
     })
+    // The day that it moved on by took no day.
+    expect(records[0]!.duration_ms).toBeLessThan(3_600_000)
   }
   const { records, total } = await tasksEnd()
   expect(total).toBe(2)

@@ -61,26 +61,22 @@ export function createTaskRunner(context: Services): TaskRunner {
     const started_at = context.clock.now().toISOString()
     const run: StoredRun = { ...waiting, status: 'running', started_at, executed_at: momentText(context) }
     saveRun(context, run)
+    const begun = performance.now()
     try {
       const summary = await jobs.get(run.job_id)!.work(context, pause)
-      end(run, 'success', summary)
+      end(run, 'success', summary, begun)
     } catch (error) {
       if (isClosed) return
       if (!(error instanceof Refusal)) console.error(`Task ${run.job_id}`, error)
-      end(run, 'failed', error instanceof Refusal ? error.message : '服务遇到了一点问题')
+      end(run, 'failed', error instanceof Refusal ? error.message : '服务遇到了一点问题', begun)
     }
   }
 
-  function end(run: StoredRun, status: 'success' | 'failed', result_summary: string): void {
-    const duration = run.started_at && context.clock.now().getTime() - Date.parse(run.started_at)
+  /** How long it took is measured beside the service's clock, which a task may move on by a day. */
+  function end(run: StoredRun, status: 'success' | 'failed', result_summary: string, begun?: number): void {
     const completed_at = momentText(context)
-    saveRun(context, {
-      ...run,
-      status,
-      result_summary,
-      completed_at,
-      ...(duration && { duration_ms: duration }),
-    })
+    const duration = begun !== undefined && { duration_ms: Math.round(performance.now() - begun) }
+    saveRun(context, { ...run, status, result_summary, completed_at, ...duration })
   }
 
   async function pause(): Promise<void> {
