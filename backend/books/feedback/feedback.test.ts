@@ -53,6 +53,15 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   expect(feedbackStats(context)).toMatchObject({ need_handle: 2, pending: 2, processed: 0 })
 })
 
+test('of several answers to one feedback only the newest waits to be read', () => {
+  const [id, other] = [write(), write()]
+  answerThread(context, other, '收到')
+  answerThread(context, id, '在查')
+  answerThread(context, id, '已修复')
+  const unread = ann!.list('notifications').filter(({ title, is_read }) => title.includes('反馈') && !is_read)
+  expect(unread.map(({ content }) => content)).toEqual(['收到', '已修复'])
+})
+
 test('feedback from before there were conversations can be answered', () => {
   const old = { id: 'v1', type: 'bug', content: '旧的', create_time: '2026-11-30T02:00:00Z' }
   context.store.put('feedback', ann!.id, 'v1', old)

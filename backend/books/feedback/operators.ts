@@ -100,6 +100,12 @@ export function answerThread(context: Context, id: string, reply: unknown): void
   const { account, thread } = findThread(context, id)
   const text = readText(reply, '回复内容', 2000)
   addReply(account, thread, 'admin', text)
+  // The newest answer leads to all of them: whoever has read it has nothing left to read.
+  for (const message of account.list('notifications')) {
+    const { action_data: leadsTo, is_read } = message
+    if (is_read || typeof leadsTo !== 'object' || leadsTo?.params?.id !== id) continue
+    account.put('notifications', String(message.id), { ...message, is_read: true })
+  }
   tell(account, {
     date: account.today,
     title: '你的反馈有新回复',

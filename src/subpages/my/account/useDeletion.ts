@@ -13,18 +13,22 @@ import { serverReason, showInfo } from '@/utils/toast'
 /** Deletes the signed-in user's account, and all that this device keeps of them. */
 export function useDeletion() {
   const user = useUserStore()
+  const isAsked = shallowRef(false)
+  /** Only once the user has confirmed it. */
   const isDeleting = shallowRef(false)
   const isDeleted = shallowRef(false)
   /** An earlier try got no answer: whoever isn't known any more has no account, rather than an old sign-in. */
   let mayBeGone = false
+  const isTaken = computed(() => isAsked.value || isDeleted.value)
 
   async function remove(body: AccountDeletion): Promise<void> {
-    if (isDeleting.value || isDeleted.value) return
-    isDeleting.value = true
+    if (isTaken.value) return
+    isAsked.value = true
     try {
-      if (await isConfirmed()) isDeleted.value = await send(body)
+      isDeleting.value = await isConfirmed()
+      if (isDeleting.value) isDeleted.value = await send(body)
     } finally {
-      isDeleting.value = false
+      isAsked.value = isDeleting.value = false
     }
     if (!isDeleted.value) return
     const former = user.userInfo
@@ -52,7 +56,7 @@ export function useDeletion() {
     }
   }
 
-  return { remove, isDeleting, isTaken: computed(() => isDeleting.value || isDeleted.value) }
+  return { remove, isDeleting, isTaken }
 }
 
 async function isConfirmed(): Promise<boolean> {
