@@ -127,6 +127,7 @@ test('what another operator did meanwhile is told before it is written over', as
   await press('发送回复')
   await settle()
   expect(said()).toContain('管理员刚刚写道：“已经修复”')
+  expect(page.find('ol').text()).toContain('已经修复')
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
   await settle()
   expect((await call(getAdminFeedbackDetail, { id })).replies).toMatchObject([{ content: '已经修复' }])
