@@ -59,8 +59,10 @@ test('what is changed in the drawer is there after a reload', async () => {
   await row('默认申购费率').getByRole('button').last().click()
   await page.getByRole('option', { name: '自定义…' }).click()
   await page.getByLabel('设置默认申购费率').last().fill('0.12')
+  const stored = page.waitForResponse(/fee-rate/)
   await press('确定')
   await row('默认申购费率').getByText('0.12%').waitFor()
+  await stored
 
   await page.reload()
   await openDrawer('每月定投')
