@@ -35,6 +35,8 @@ export interface PageLife {
     show: Listeners
     hide: Listeners
     reachBottom: Listeners
+    /** It was pulled down, and shows what is new. */
+    refreshed: Listeners
   }
 }
 
@@ -46,6 +48,7 @@ export function createPageLife(id: number, route: Route, query: Query): PageLife
     show: new Set(),
     hide: new Set(),
     reachBottom: new Set(),
+    refreshed: new Set(),
   }
   const change = (value: boolean, listeners: Listeners) => {
     if (visible.value === value) return

@@ -48,3 +48,11 @@ test.each([
   await nextTick()
   expect(page.text()).toBe('lateread')
 })
+
+test('who pulls the page down gets the card that came late', async () => {
+  const { page, life, answerAfter } = open(100)
+  await answerAfter(5000)
+  life.on.refreshed.forEach((show) => show())
+  await nextTick()
+  expect(page.text()).toBe('lateread')
+})
