@@ -10,7 +10,7 @@ import {
 import { round } from '../../src/records/numbers'
 import type { Account } from '../account'
 import { readRecords } from '../body'
-import { listPortfolios } from '../books/portfolios/portfolioRecord'
+import { portfolioNames } from '../books/portfolios/portfolioRecord'
 import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
@@ -28,7 +28,7 @@ export const catalogue = [
 
   serve(getSimpleAssets, ({ account }) => {
     const { book } = account
-    const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+    const names = portfolioNames(account)
     return book.holdings().map((holding) => {
       const instrument = findInstrument(holding.system_asset_id)
       const { quantity, value } = book.valuation(holding)

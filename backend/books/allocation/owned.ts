@@ -3,7 +3,7 @@ import { findInstrument, type Instrument } from '../../market/instruments'
 import { cashParts } from '../cash/cash'
 import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { possessionClass, possessionsOf, worthToday } from '../possessions'
 import { sumOf, type Total } from '../totals'
 
@@ -30,7 +30,7 @@ export function allOwned(
   possessions = possessionsOf(account),
 ): Owned[] {
   const { book, today } = account
-  const portfolios = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const portfolios = portfolioNames(account)
   const holdings = book.holdings().map((holding): Owned => {
     const instrument = findInstrument(holding.system_asset_id)
     const { value } = book.valuation(holding)

@@ -4,7 +4,7 @@ import type { Account } from '../../account'
 import { shiftDate, toDate, toDay, tradingDayBefore } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { allDividends, type HoldingDividend } from './holdingDividends'
 
 /** So long a dividend is news, and the user is asked to record what was received. */
@@ -23,7 +23,7 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
 
 function shares(account: Account): (dividend: HoldingDividend) => DividendShare {
   const currency = mainCurrency(account)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   return ({ holding, quantity, due, entries }) => ({
     asset_id: holding.id,
     portfolio_name: names.get(holding.portfolio_id) ?? '',

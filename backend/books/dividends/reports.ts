@@ -14,7 +14,7 @@ import type { Account } from '../../account'
 import { fail } from '../../context'
 import { findInstrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { assetOf, dividendEvents, percentOf } from './dividends'
 import { allDividends, type HoldingDividend } from './holdingDividends'
 
@@ -105,7 +105,7 @@ type Earned = Pick<RankedShare, 'earned' | 'display_earned' | 'this_year_earned'
 function rankedShares(account: Account) {
   const { book, today } = account
   const currency = mainCurrency(account)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
   const shown = (dividends: HoldingDividend[]) =>
     sum(dividends.map(({ due, holding }) => showIn(currency, due, holding, today)))

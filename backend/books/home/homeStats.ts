@@ -5,7 +5,7 @@ import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'
 import { netWorth } from '../liabilities/netWorth'
-import { holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import { pnlMode, totalsOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
@@ -80,7 +80,7 @@ function assetGoal(account: Account, currency: string): Partial<HomeStats> {
 }
 
 function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): RankedAsset[] {
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const { book, today } = account
   return book
     .holdings()

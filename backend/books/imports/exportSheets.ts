@@ -13,7 +13,7 @@ import { liabilityRecords, movementRecords } from '../liabilities/liabilities'
 import { owedOn } from '../liabilities/netWorth'
 import { planOf } from '../liabilities/repaymentPlans'
 import { planRecord } from '../plans/planRecord'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
 import { wealthTrend } from '../trend'
 import { valuationList, valuedAsset } from '../valuations/valuations'
@@ -50,9 +50,6 @@ const frequencies = { daily: '每日', weekly: '每周', biweekly: '每双周', 
 const premiums = {
   ...{ monthly: '月缴', quarterly: '季缴', semi_yearly: '半年缴', yearly: '年缴', single: '趸缴' },
 }
-
-const portfolioNames = (account: Account) =>
-  new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
 
 /** Everything as it stands today. */
 export function todaySheets(account: Account): Sheet[] {

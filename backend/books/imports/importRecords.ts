@@ -5,6 +5,7 @@ import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
 import { fail, Refusal } from '../../context'
 import { findInstrument } from '../../market/instruments'
 import { createHolding } from '../assets/creation'
+import { groupBy } from '../display'
 
 /** An import as it is kept; the same file is known by its digest. */
 export type StoredImport = ImportRecord & { digest?: string }
@@ -41,7 +42,7 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   const placeOf = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
   const held = new Set(account.book.holdings().map((holding) => placeOf({ ...holding })))
   const rows = readRecords(body.items, '持仓')
-  const timesNamed = (place: string) => rows.filter((row) => placeOf(row) === place).length
+  const named = groupBy(rows, placeOf)
   for (const row of rows) {
     const row_index = readNumber(row.row_index, '行号') ?? 0
     const isSkipped = oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip'
@@ -49,7 +50,7 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
       skipped_count++
       continue
     }
-    const isOneOfSeveral = held.has(placeOf(row)) || timesNamed(placeOf(row)) > 1
+    const isOneOfSeveral = held.has(placeOf(row)) || named.get(placeOf(row))!.length > 1
     const error = addHolding(account, row, isOneOfSeveral)
     results.push({ row_index, success: !error, ...(error && { error }) })
     if (error) {

@@ -15,7 +15,7 @@ import { accumulated, isMoneyMarketFund, latestQuote, priceOn } from '../../mark
 import { sessionOf } from '../../market/sessions'
 import { groupBy, mainCurrency, settledIn, showIn, sum } from '../display'
 import type { Money } from '../ledger'
-import { arrangedHoldings, listPortfolios } from '../portfolios/portfolioRecord'
+import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import { countedOf, type Counted } from '../totals'
 
@@ -65,7 +65,7 @@ interface Row {
 export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuotes {
   const { book, today, clock } = account
   const currency = mainCurrency(account)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const refDate = toDate(tradingDayUpTo('a', toDay(today)))
 
   function rowOf(instrument: Instrument, held: Counted[]): Row {

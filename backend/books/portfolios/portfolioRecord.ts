@@ -21,6 +21,10 @@ export const listPortfolios = (account: Account): StoredPortfolio[] =>
     .list('portfolios')
     .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
 
+/** By their ids. */
+export const portfolioNames = (account: Account): Map<string, string> =>
+  new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+
 export const holdingsOf = (book: Book, portfolioId: string) =>
   book.holdings().filter((holding) => holding.portfolio_id === portfolioId)
 

@@ -4,14 +4,14 @@ import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
 import type { Money } from '../ledger'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 
 export type Shelf = ReturnType<typeof rankedHoldings>
 
 /** Names and amounts of holdings as rankings show them; amounts of a past day at that day's exchange rates. */
 export function rankedHoldings(account: Account, date = account.today) {
   const currency = mainCurrency(account)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const shown = (money: Money, holding: Holding) => showIn(currency, money, holding, date)
   return {
     currency,

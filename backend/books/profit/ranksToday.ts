@@ -3,7 +3,7 @@ import type { Account } from '../../account'
 import { findInstrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
 import { mainCurrency } from '../display'
-import { arrangedHoldings, holdingsOf, listPortfolios } from '../portfolios/portfolioRecord'
+import { arrangedHoldings, holdingsOf, portfolioNames } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import type { Holding } from '../holding'
 import { awaits, countedOf, pnlMode, priceProgress, totalsOf, type Total } from '../totals'
@@ -50,7 +50,7 @@ export function rankToday(account: Account): TodayProfitRanking {
 
 export function updateStatus(account: Account): AssetUpdateStatus {
   const { book, today } = account
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const { priced, updated, priceDate } = priceProgress(countedOf(book, book.holdings()), today)
   const pending = arrangedHoldings(account).flatMap((holding) => {
     const figures = book.valuation(holding)

@@ -5,7 +5,7 @@ import { readRecords, readText, type Body } from '../../body'
 import { findInstrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn } from '../display'
 import type { Holding } from '../holding'
-import { listPortfolios } from '../portfolios/portfolioRecord'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { wealthOf } from '../wealth'
 import { valueIdsOf } from './tagTypes'
 
@@ -14,7 +14,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
   const matches = matcher(asked)
   const { book, today } = account
   const currency = mainCurrency(account)
-  const names = new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
+  const names = portfolioNames(account)
   const { shareOf } = wealthOf(account, currency)
   const items = book
     .holdings()
