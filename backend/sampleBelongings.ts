@@ -108,7 +108,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
     ['a-980413-otc', 800, 'paused'],
   ] as const) {
     const { id: assetId } = of(id)
-    const start_date = monthsBefore(account.today, 3, '25')
+    const start_date = monthsBefore(account.today, 3, 25)
     addPlan(account, assetId, {
       ...{ type: 'buy', amount, fee_mode: 'percent', fee_value: 0.12 },
       ...{ frequency: 'monthly', day_of_month: 25, start_date, linked_asset_id: of('a-980501-otc').id },
@@ -123,7 +123,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
 /** A mortgage that is paid back month by month, a card, and a car that is paid for. */
 function saveDebts(account: Account) {
   const borrow = (months: number, more: Body) => {
-    const start_date = monthsBefore(account.today, months, '20')
+    const start_date = monthsBefore(account.today, months, 20)
     const debt = addLiability(account, {
       ...{ start_date, original_currency: 'CNY', repayment_day: 20, advance_days: 1, ...more },
     })
@@ -132,7 +132,7 @@ function saveDebts(account: Account) {
   }
   const monthly = (id: string, monthly_amount: number) => {
     savePlan(account, id, { plan_mode: 'fixed', day_of_month: 20, monthly_amount })
-    const next_date = monthsBefore(requireLiability(account, id).start_date, -1, '20')
+    const next_date = monthsBefore(requireLiability(account, id).start_date, -1, 20)
     account.put('repayment_plans', planOf(account, id)!.id, { ...planOf(account, id)!, next_date })
   }
   const home = { name: '静安房贷', liability_type: 'mortgage', principal: 1_200_000, annual_rate: 0.0385 }
@@ -151,7 +151,7 @@ function saveValuations(account: Account) {
   ]
   const on = ([monthsAgo, value]: Value) => ({
     value,
-    valued_on: monthsBefore(account.today, monthsAgo, '20'),
+    valued_on: monthsBefore(account.today, monthsAgo, 20),
   })
   for (const [name, first, ...later] of valued) {
     const { id } = addValuation(account, { name, currency: 'CNY', ...on(first) })

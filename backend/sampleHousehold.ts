@@ -1,4 +1,5 @@
 import type { CustomAssetPayload } from '../src/records/catalogue'
+import { shiftMonths } from '../src/records/months'
 import type { Body } from './body'
 
 /** How the household buys one listed instrument. */
@@ -192,7 +193,5 @@ export const operatorPortfolio: PortfolioPlan = {
 }
 
 /** The day that lies so many months back; `day` is the day of its month. */
-export function monthsBefore(date: string, months: number, day = '10'): string {
-  const count = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 - months
-  return `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-${day}`
-}
+export const monthsBefore = (date: string, months: number, day = 10): string =>
+  shiftMonths(date, -months, day)

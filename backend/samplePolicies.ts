@@ -8,7 +8,7 @@ export interface SamplePolicy extends Partial<
   insured: string[]
   /** Months since the cover began, and its day; the premiums since then are on record. */
   monthsAgo: number
-  day: string
+  day: number
   /** Of a cover that ends. */
   months?: number
 }
@@ -23,7 +23,7 @@ export const sampleInsured: [name: string, type: SubjectType][] = [
 export const samplePolicies: SamplePolicy[] = [
   {
     ...{ name: '安心终身重疾险', policy_type: 'ci', insurer: '远岸人寿', insured: ['我'] },
-    ...{ monthsAgo: 47, day: '05', coverage_term_type: 'lifetime', face_amount: 500_000 },
+    ...{ monthsAgo: 47, day: 5, coverage_term_type: 'lifetime', face_amount: 500_000 },
     ...{ premium_amount: 8640, payment_years: 20, debit_card: '工资卡(尾号2068)' },
   },
   {
@@ -35,7 +35,7 @@ export const samplePolicies: SamplePolicy[] = [
     },
     ...{
       monthsAgo: 11,
-      day: '16',
+      day: 16,
       months: 12,
       face_amount: 2_000_000,
       premium_amount: 1266,
@@ -47,7 +47,7 @@ export const samplePolicies: SamplePolicy[] = [
     ...{
       insured: ['爱人'],
       monthsAgo: 32,
-      day: '21',
+      day: 21,
       coverage_term_type: 'lifetime',
       premium_amount: 20_000,
     },
@@ -55,11 +55,11 @@ export const samplePolicies: SamplePolicy[] = [
   },
   {
     ...{ name: '海外教育储蓄计划', category: 'savings', policy_type: 'education', insurer: '南屿保险' },
-    ...{ insured: ['女儿'], monthsAgo: 19, day: '08', coverage_term_type: 'to_age', coverage_end_age: 25 },
+    ...{ insured: ['女儿'], monthsAgo: 19, day: 8, coverage_term_type: 'to_age', coverage_end_age: 25 },
     ...{ currency: 'USD', premium_amount: 3000, payment_years: 10 },
   },
   {
     ...{ name: '新能源车险', policy_type: 'vehicle', insurer: '和川保险', insured: ['沪A·D2068'] },
-    ...{ monthsAgo: 2, day: '12', months: 12, premium_amount: 4380, premium_frequency: 'single' },
+    ...{ monthsAgo: 2, day: 12, months: 12, premium_amount: 4380, premium_frequency: 'single' },
   },
 ]
