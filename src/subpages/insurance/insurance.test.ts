@@ -13,6 +13,7 @@ import {
   type PolicyPayload,
 } from '@/records/insurance'
 import { draftsToImport, recognizedPolicy } from '@/services/insurance/recognition'
+import { analytics } from '@/utils/analytics'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
@@ -74,6 +75,18 @@ test('a policy that was not read cannot be saved over', async () => {
   expect([...document.querySelectorAll('button')].some(({ textContent }) => textContent === '保存')).toBe(
     false,
   )
+})
+
+test('each visit to a policy is reported, also where its answer is known already', async () => {
+  const report = vi.spyOn(analytics, 'trackPageView')
+  const id = await insure()
+  for (const visits of [1, 2]) {
+    page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+    await settle(2000)
+    const reported = report.mock.calls.filter(([path]) => path === '/subpages/insurance/detail')
+    expect(reported).toHaveLength(visits)
+    if (visits === 1) page.unmount()
+  }
 })
 
 test('a premium whose answer was lost is on record once', async () => {
