@@ -16,7 +16,9 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
     copy: {
       read({ id }) {
         const known = opened()
-        return known && 'name' in known && known.id === id ? { data: known, timestamp: 0 } : undefined
+        if (!known || !('name' in known) || known.id !== id) return undefined
+        // The share that a list has worked out isn't in the answer, and would come and go.
+        return { data: { ...known, ratioStr: undefined }, timestamp: 0 }
       },
       keep() {},
     },

@@ -1,7 +1,7 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { httpRequest } from '@/platform/http'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
@@ -63,6 +63,16 @@ test('of quick taps the last one is shown, be it by its id or by the record that
   await settle()
   expect(drawer()).toMatch(/三年存款.*累计利息.*本金变动/)
   expect(drawer()).not.toContain('旧车')
+})
+
+test('nothing shows at first that is gone once the holding was read', async () => {
+  openAssetDetail({ ...car, ratioStr: '12.5%' })
+  await nextTick()
+  const rows = () => [...document.querySelectorAll('.asset-detail-drawer .drawer-row')].length
+  const first = rows()
+  expect(drawer()).toContain('旧车')
+  await settle()
+  expect(rows()).toBe(first)
 })
 
 test('what cannot be read is told with a retry, and never looks like nothing', async () => {
