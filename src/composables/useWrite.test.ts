@@ -7,7 +7,7 @@ import { done, get, list, post, record, remove, sends } from '@/records/endpoint
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { onPage } from '../../tests/onPage'
-import { useWrite } from './useWrite'
+import { takeBackEach, useWrite } from './useWrite'
 
 interface Trade {
   id: string
@@ -43,8 +43,10 @@ beforeEach(async () => {
     const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown' }
     if (request.method === 'GET') return new Response(JSON.stringify(books), { headers })
     if (request.method === 'DELETE') {
-      books = books.filter(({ id }) => !request.url.endsWith(`/${id}`))
-      return new Response('{}', { headers })
+      const others = books.filter(({ id }) => !request.url.endsWith(`/${id}`))
+      const status = others.length < books.length ? 200 : 404
+      books = others
+      return new Response('{}', { status, headers })
     }
     const key = request.headers.get('Idempotency-Key') ?? ''
     const { amount } = await request.json()
@@ -179,6 +181,16 @@ test.each([
     expect([Boolean(await changed), books.map(({ amount }) => amount)]).toEqual([choice >= 0, booked])
   },
 )
+
+test('entries that were stored together are all taken back, also when an earlier try reached only the first', async () => {
+  const made = [
+    await call(createTrade, { body: { amount: 1 } }),
+    await call(createTrade, { body: { amount: 2 } }),
+  ]
+  await call(deleteTrade, { id: made[0]!.id })
+  await takeBackEach(made, { key: 'again' }, (id, once) => call(deleteTrade, { id }, once))
+  expect(books).toEqual([])
+})
 
 test('a changed entry is simply booked when the one before it never arrived, or arrives too late', async () => {
   const { result: form } = onPage(() => useWrite())

@@ -217,6 +217,19 @@ async function isAnotherThan({ jobs }: Attempt): Promise<boolean> {
   return !same || earlier.isOnlyOne || (await chooseBetween(earlier.name, { both: true })) === 'both'
 }
 
+const unlessGone = (failure: unknown) => {
+  if (!isGone(failure)) throw failure
+}
+
+/** Takes back entries that were stored together. Those that a try before this one took back are no obstacle. */
+export async function takeBackEach(
+  entries: { id: string }[],
+  once: Once,
+  takeBackOne: (id: string, once: Once) => Promise<unknown>,
+): Promise<void> {
+  for (const { id } of entries) await takeBackOne(id, { ...once, key: `${once.key}-${id}` }).catch(unlessGone)
+}
+
 /** Sent again under its key, what was stored is told once more and changes nothing; the others are refused. */
 async function takeBack(jobs: AnyJob[], key: string): Promise<boolean> {
   try {
@@ -225,9 +238,7 @@ async function takeBack(jobs: AnyJob[], key: string): Promise<boolean> {
         if (!isKeyTaken(failure)) throw failure
       })
       if (!stored || !job.takeBack) continue
-      await job.takeBack(stored, { key: randomId(), ...quietly }).catch((failure) => {
-        if (!isGone(failure)) throw failure
-      })
+      await job.takeBack(stored, { key: randomId(), ...quietly }).catch(unlessGone)
       return true
     }
   } catch (failure) {
