@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useAnswer } from '@/composables/useAnswer'
 import { httpRequest } from '@/platform/http'
 import { getCashAccounts } from '@/records/cash'
+import { getNotifications } from '@/records/messages'
 import { useUserStore } from '@/stores/user'
 import { startLocalBackend, type LocalBackend } from '../../tests/localBackend'
 import { onPage } from '../../tests/onPage'
@@ -21,14 +22,17 @@ test('what another device recorded comes on screen, and without news nothing is 
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   const { result: accounts } = onPage(() => useAnswer('cash', () => ({ ensure: true }), getCashAccounts))
+  const { result: messages } = onPage(() => useAnswer('messages', () => ({}), getNotifications))
   const balance = () => accounts.data.value?.[0]?.balance
-  await accounts.settled()
+  await Promise.all([accounts.settled(), messages.settled()])
   await lookForChanges()
   const before = accounts.data.value
+  const messagesBefore = messages.data.value
   await lookForChanges()
   await flushPromises()
   await accounts.settled()
   expect(accounts.data.value).toBe(before)
+  expect(messages.data.value).toBe(messagesBefore)
 
   const url = 'http://127.0.0.1:8000/api/v1/cash/entries'
   const data = { currency: 'CNY', entry_type: 'deposit', amount: 5000, remark: '' }
@@ -42,6 +46,7 @@ test('what another device recorded comes on screen, and without news nothing is 
   expect(balance()).toBe(0)
   await lookForChanges()
   await flushPromises()
-  await accounts.settled()
+  await Promise.all([accounts.settled(), messages.settled()])
   expect(balance()).toBe(5000)
+  expect(messages.data.value, 'a message may have come with it').not.toBe(messagesBefore)
 })

@@ -1,5 +1,6 @@
 import { topPage } from '@/platform/pages'
 import { getHomeStats } from '@/records/home'
+import { getNotifications } from '@/records/messages'
 import { createTransaction } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { announceWrite } from './answers'
@@ -22,7 +23,10 @@ export async function lookForChanges(): Promise<void> {
   const figures = JSON.stringify(stats)
   const isNews = known?.owner === owner && known.figures !== figures
   known = { owner, figures }
-  if (isNews) announceWrite(createTransaction.path)
+  if (!isNews) return
+  announceWrite(createTransaction.path)
+  // A new day and an executed plan leave messages, too.
+  announceWrite(getNotifications.path)
 }
 
 /**
