@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
+import CalendarSection from './calendar-section.vue'
+
+test('the calendar moves on with the month, unless its user looks at another one', async () => {
+  setActivePinia(createPinia())
+  const props = { asset: {} as Asset, series: [], trades: [], isPending: false, today: '2026-12-31' }
+  const calendar = mount(CalendarSection, { props })
+  expect(calendar.text()).toContain('2026年12月')
+  await calendar.setProps({ today: '2027-01-01' })
+  expect(calendar.text()).toContain('2027年1月')
+
+  calendar.findComponent({ name: 'PnlCalendar' }).vm.$emit('nav', -1)
+  await calendar.setProps({ today: '2027-02-01' })
+  expect(calendar.text()).toContain('2026年12月')
+})
