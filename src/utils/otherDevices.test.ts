@@ -22,7 +22,9 @@ test('what another device recorded comes on screen, and without news nothing is 
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   const { result: accounts } = onPage(() => useAnswer('cash', () => ({ ensure: true }), getCashAccounts))
-  const { result: messages } = onPage(() => useAnswer('messages', () => ({}), getNotifications))
+  const { result: messages } = onPage(() =>
+    useAnswer('messages', () => ({ page: 1, page_size: 20 }), getNotifications),
+  )
   const balance = () => accounts.data.value?.[0]?.balance
   await Promise.all([accounts.settled(), messages.settled()])
   await lookForChanges()

@@ -34,7 +34,6 @@ async function askDates({ id, instrument, type, today }: DatesQuestion, display:
     asset: instrument,
     type,
     today,
-    now: Date.now(),
     recentNavDates: recent,
     checkTradingDay: (date) => call(checkTradingDay, { date, market: instrument.market }, display),
   })

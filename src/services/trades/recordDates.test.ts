@@ -20,12 +20,11 @@ test.each<[string, Asset, string, string, string[], string]>([
   ['a fund with an old one', fund, 'buy', '2026-03-10', ['2026-02-23'], '2026-03-09'],
   ['a dividend of a share', share, 'dividend', '2026-03-10', ['2026-03-06'], '2026-03-06'],
 ])('%s begins with its last priced day', async (_, asset, type, today, recentNavDates, expected) => {
-  const now = new Date(`${today}T10:00:00`).getTime()
-  expect(await defaultRecordDate({ asset, type, today, now, recentNavDates, checkTradingDay })).toBe(expected)
+  expect(await defaultRecordDate({ asset, type, today, recentNavDates, checkTradingDay })).toBe(expected)
 })
 
 test('without an answer it begins with today', async () => {
-  const question = { asset: share, type: 'buy', today: '2026-03-10', now: 0, recentNavDates: [] }
+  const question = { asset: share, type: 'buy', today: '2026-03-10', recentNavDates: [] }
   const checkTradingDay = () => Promise.reject(new Error('offline'))
   expect(await defaultRecordDate({ ...question, checkTradingDay })).toBe('2026-03-10')
 })

@@ -3,9 +3,6 @@ import type { TradingDayCheck } from '@/records/market'
 import { monthDayOf, shiftDays } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 
-const day = 24 * 60 * 60 * 1000
-const freshFor = 14 * day
-
 const midnight = (date: string) => new Date(`${date}T00:00:00`)
 
 /** "周五" for a calendar date, empty when it is none. */
@@ -28,14 +25,13 @@ export async function defaultRecordDate(question: {
   asset: Pick<Asset, 'is_custom' | 'is_exchange_traded'>
   type: string
   today: string
-  now: number
   recentNavDates: string[]
   checkTradingDay: (date: string) => Promise<TradingDayCheck | undefined>
 }): Promise<string> {
-  const { asset, type, today, now, recentNavDates, checkTradingDay } = question
+  const { asset, type, today, recentNavDates, checkTradingDay } = question
   const [newest] = recentNavDates
   const isPricedByNetValue = !asset.is_custom && dateKindOf(asset, type).dateKind === 'nav'
-  if (isPricedByNetValue && newest && now - midnight(newest).getTime() <= freshFor) return newest
+  if (isPricedByNetValue && newest && newest > shiftDays(today, -14)) return newest
   try {
     const check = await checkTradingDay(today)
     if (!check?.is_trading_day) return check?.prev_trading_day || today
