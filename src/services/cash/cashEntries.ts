@@ -128,10 +128,6 @@ export const filterQuery = ({ types, portfolio, assets }: CashFilter): CashEntry
   ...(assets.length && { asset_ids: assets.join(',') }),
 })
 
-/** Adds a choice, or takes it back. */
-export const toggled = <T>(chosen: T[], one: T): T[] =>
-  chosen.includes(one) ? chosen.filter((other) => other !== one) : [...chosen, one]
-
 /** The holdings whose name or code holds what was searched for, by portfolio; those of none come last. */
 export function candidateGroups(candidates: CashLinkCandidate[], search: string) {
   const wanted = search.trim().toLowerCase()

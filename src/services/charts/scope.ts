@@ -1,5 +1,6 @@
 import type { AssetScope } from '@/records/charts'
 import type { TagType } from '@/records/tags'
+import { toggled } from '@/utils/toggled'
 
 /** Which portfolios a chart or a plan counts: how the choice changes, and what is said of it. */
 
@@ -15,9 +16,6 @@ const byTag = (tagTypeId: string, tagValueIds: string[]): AssetScope => ({
   filters: [{ tagTypeId, tagValueIds, match: 'any' }],
 })
 
-export const toggle = (ids: string[], id: string) =>
-  ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id]
-
 export const chooseSource = (source: 'manual' | 'tag') => (source === 'tag' ? byTag('', []) : everything)
 
 export const chooseMode = (scope: AssetScope, mode: 'all' | 'include' | 'exclude'): AssetScope => ({
@@ -27,14 +25,14 @@ export const chooseMode = (scope: AssetScope, mode: 'all' | 'include' | 'exclude
 
 export const togglePortfolio = (scope: AssetScope, id: string): AssetScope => ({
   ...scope,
-  portfolioIds: toggle(scope.portfolioIds ?? [], id),
+  portfolioIds: toggled(scope.portfolioIds ?? [], id),
 })
 
 export const chooseTagType = (id: string) => byTag(id, [])
 
 export function toggleTagValue({ filters }: AssetScope, id: string): AssetScope {
   const { tagTypeId = '', tagValueIds = [] } = filters?.[0] ?? {}
-  return byTag(tagTypeId, toggle(tagValueIds, id))
+  return byTag(tagTypeId, toggled(tagValueIds, id))
 }
 
 /** Tells which portfolios it means. */

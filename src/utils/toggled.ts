@@ -1,0 +1,3 @@
+/** Adds a choice, or takes it back. */
+export const toggled = <T>(chosen: readonly T[], one: T): T[] =>
+  chosen.includes(one) ? chosen.filter((other) => other !== one) : [...chosen, one]
