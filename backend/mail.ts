@@ -23,8 +23,11 @@ export function openMail(server: string | undefined, from: string | undefined): 
   const sender = from ?? (user.includes('@') ? user : `velmora@${address.hostname}`)
   const post = createTransport({
     url: server,
-    ...{ connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience },
-    ...{ disableFileAccess: true, disableUrlAccess: true },
+    connectionTimeout: patience,
+    greetingTimeout: patience,
+    socketTimeout: patience,
+    disableFileAccess: true,
+    disableUrlAccess: true,
   })
   return async ({ to = sender, attachments = [], ...letter }) => {
     await post.sendMail({

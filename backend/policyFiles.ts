@@ -6,8 +6,11 @@ import { fail, type Context } from './context'
 import { accountBehind, accountOfFile, fileAnswer } from './sealedFiles'
 
 const mediaTypes: Record<string, string> = {
-  ...{ pdf: 'application/pdf', jpg: 'image/jpeg', jpeg: 'image/jpeg' },
-  ...{ png: 'image/png', webp: 'image/webp' },
+  pdf: 'application/pdf',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  webp: 'image/webp',
 }
 
 /** The files of policies travel as they are, beside the calls of JSON. */

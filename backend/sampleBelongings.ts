@@ -59,7 +59,9 @@ function saveExtras(account: Account) {
   }
   const interest = { annual_rate: 0.0125, days_basis: 360, since: monthsBefore(today, 2) }
   account.book.cash.saveAccount({
-    ...{ ...ensureCashAccount(account, 'CNY'), interest_enabled: true, annual_rate: interest.annual_rate },
+    ...ensureCashAccount(account, 'CNY'),
+    interest_enabled: true,
+    annual_rate: interest.annual_rate,
     interest_terms: [interest],
   })
   savePlans(account, of)
@@ -95,8 +97,15 @@ function savePlanOfClasses(account: Account) {
     hierarchy: [level('asset_category', '资产大类'), level('invest_market', '投资市场')],
     scope: { mode: 'all' },
     targets: {
-      ...{ '股票类.A股': 25, '股票类.港股': 8, '股票类.美股': 25, '债券类.A股': 14, '债券类.美股': 3 },
-      ...{ '现金类.A股': 10, '混合类.A股': 5, '黄金类.全球': 5, '房产类.A股': 1 },
+      '股票类.A股': 25,
+      '股票类.港股': 8,
+      '股票类.美股': 25,
+      '债券类.A股': 14,
+      '债券类.美股': 3,
+      '现金类.A股': 10,
+      '混合类.A股': 5,
+      '黄金类.全球': 5,
+      '房产类.A股': 1,
     },
   })
 }
@@ -110,8 +119,14 @@ function savePlans(account: Account, of: (id: string) => Holding) {
     const { id: assetId } = of(id)
     const start_date = monthsBefore(account.today, 3, 25)
     addPlan(account, assetId, {
-      ...{ type: 'buy', amount, fee_mode: 'percent', fee_value: 0.12 },
-      ...{ frequency: 'monthly', day_of_month: 25, start_date, linked_asset_id: of('a-980501-otc').id },
+      type: 'buy',
+      amount,
+      fee_mode: 'percent',
+      fee_value: 0.12,
+      frequency: 'monthly',
+      day_of_month: 25,
+      start_date,
+      linked_asset_id: of('a-980501-otc').id,
     })
     const plan = account.list('recurring_plans').at(-1)!
     const next_execute_date = status === 'active' ? start_date : null
@@ -125,7 +140,11 @@ function saveDebts(account: Account) {
   const borrow = (months: number, more: Body) => {
     const start_date = monthsBefore(account.today, months, 20)
     const debt = addLiability(account, {
-      ...{ start_date, original_currency: 'CNY', repayment_day: 20, advance_days: 1, ...more },
+      start_date,
+      original_currency: 'CNY',
+      repayment_day: 20,
+      advance_days: 1,
+      ...more,
     })
     account.put('liabilities', debt.id, { ...debt, create_time: `${start_date}T02:00:00.000Z` })
     return debt.id
@@ -169,8 +188,11 @@ function savePolicies(account: Account) {
     const effective_date = monthsBefore(today, monthsAgo, day)
     const end = months && shiftDate(monthsBefore(today, monthsAgo - months, day), -1)
     const { id } = addPolicy(account, {
-      ...{ ...policy, effective_date, next_payment_date: effective_date },
-      ...{ coverage_end_date: end, subject_ids: names.map((name) => insured.get(name)) },
+      ...policy,
+      effective_date,
+      next_payment_date: effective_date,
+      coverage_end_date: end,
+      subject_ids: names.map((name) => insured.get(name)),
       ...(policy.cash_value && { cash_value_date: monthsBefore(today, 1, day) }),
     })
     const years = Math.floor(monthsAgo / 12) + 1
@@ -214,9 +236,15 @@ function saveFeedback(account: Account): void {
   ) => {
     const thread = addThread(account, body)
     account.put('feedback', thread.id, {
-      ...{ ...thread, create_time, mail_status: 'sent', status: replies.length ? 'processed' : 'pending' },
+      ...thread,
+      create_time,
+      mail_status: 'sent',
+      status: replies.length ? 'processed' : 'pending',
       replies: replies.map(([sender_type, content, time]) => ({
-        ...{ id: account.newId(), sender_type, content, create_time: time },
+        id: account.newId(),
+        sender_type,
+        content,
+        create_time: time,
       })),
     })
   }

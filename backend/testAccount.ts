@@ -8,8 +8,17 @@ export function openTestAccount(day: string | (() => string) = '2026-12-22'): Ac
   const now = () => new Date(`${today()}T10:00:00+08:00`)
   const account = openAccounts(openStore(':memory:'), { now, today })('someone')
   account.put('portfolios', 'p', {
-    ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '', tags: [] },
-    ...{ goal_amount: null, goal_currency: 'CNY', create_time: '', xirr_enabled: false },
+    id: 'p',
+    name: '家',
+    description: '',
+    color: '',
+    avatar_icon: '',
+    avatar_text: '',
+    tags: [],
+    goal_amount: null,
+    goal_currency: 'CNY',
+    create_time: '',
+    xirr_enabled: false,
     settings: defaultDisplay,
   })
   return account

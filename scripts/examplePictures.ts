@@ -17,7 +17,11 @@ interface Held {
   cost: number
 }
 const held = (name: string, code: string, units: number, price: number, cost: number): Held => ({
-  ...{ name, code, units, price, cost },
+  name,
+  code,
+  units,
+  price,
+  cost,
 })
 const worth = ({ units, price }: Held) => Math.round(units * price * 100) / 100
 const profit = ({ units, price, cost }: Held) => Math.round(units * (price - cost) * 100) / 100

@@ -98,7 +98,10 @@ async function openAccount(phone: string): Promise<Holder> {
     fund: await listed('a-980101-otc', { ...first, first_tx_price: 1.5, first_tx_quantity: 1000 }),
     share: await listed('us-lksp', { ...first, first_tx_price: 200, first_tx_quantity: 10 }),
     deposit: await ask<Asset>('POST', '/assets/', {
-      ...{ portfolio_id: portfolio, is_custom: true, name: '活期', original_amount: 5000 },
+      portfolio_id: portfolio,
+      is_custom: true,
+      name: '活期',
+      original_amount: 5000,
     }),
   }
 }
@@ -206,7 +209,10 @@ test('changing or deleting a trade takes its other half and its cash along', asy
   await ask('PUT', `/transactions/${id}`, change)
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4830 })
   expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({
-    ...{ as_of_date: '2026-02-27', quantity: 110, amount: 170, linked_role: 'main' },
+    as_of_date: '2026-02-27',
+    quantity: 110,
+    amount: 170,
+    linked_role: 'main',
     linked_counterpart: { asset_id: deposit.id, type: 'sell', amount: 170 },
   })
   await ask('DELETE', `/transactions/${id}`)
@@ -226,8 +232,16 @@ test('a change leaves alone what it does not name, and never moves a trade', asy
   await ask('PUT', `/transactions/${id}`, resent)
   const { asset_id, type, date, quantity, original_amount, original_fee, price } = before
   expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({
-    ...{ asset_id, type, date, quantity, original_amount, original_fee, amount: 2861.37, remark: '补记' },
-    ...{ original_price: 198.5, price },
+    asset_id,
+    type,
+    date,
+    quantity,
+    original_amount,
+    original_fee,
+    amount: 2861.37,
+    remark: '补记',
+    original_price: 198.5,
+    price,
   })
 
   const withoutRate = trade(share, { quantity: 1, original_amount: 100, amount: 0, exchange_rate: 0 })
@@ -353,7 +367,10 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   // An asset that paid in dollars of Hong Kong still does.
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })
   const dollars = await ask<Asset>('POST', '/assets/', {
-    ...{ portfolio_id: holder.portfolio, is_custom: true, name: '港币', original_currency: 'HKD' },
+    portfolio_id: holder.portfolio,
+    is_custom: true,
+    name: '港币',
+    original_currency: 'HKD',
     original_amount: 5000,
   })
   const paid = trade(share, { quantity: 10, original_amount: 3000, linked_asset_id: dollars.id })
@@ -366,7 +383,10 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
 test('cash in the total adds up in every currency, and is in the trend from the day it came', async () => {
   const [account] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=JPY')
   const yen = await ask<Asset>('POST', '/assets/', {
-    ...{ portfolio_id: holder.portfolio, is_custom: true, name: '日元', original_currency: 'JPY' },
+    portfolio_id: holder.portfolio,
+    is_custom: true,
+    name: '日元',
+    original_currency: 'JPY',
     original_amount: 99999,
   })
   const withdrawn = trade(yen, { type: 'sell', original_amount: 12345, cash_account_id: account!.id })
@@ -438,8 +458,11 @@ test('after a calibration the figures are what the user entered', async () => {
     await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: own })
     vi.advanceTimersByTime(10_000)
     expect(await ask('GET', `/assets/${asset.id}`)).toMatchObject({
-      ...{ quantity: quantity! + 1, original_cost_price: 1.25, cost_price_status: 'calibrated' },
-      ...{ cumulative_pnl_original: own, cumulative_pnl_status: 'calibrated' },
+      quantity: quantity! + 1,
+      original_cost_price: 1.25,
+      cost_price_status: 'calibrated',
+      cumulative_pnl_original: own,
+      cumulative_pnl_status: 'calibrated',
     })
     // Each tells of the units that it stood for, also where it set only their cost or profit.
     const set = await ask<Transaction[]>('GET', `/transactions/?asset_id=${asset.id}&type=calibration`)

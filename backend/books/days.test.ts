@@ -31,7 +31,11 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   const fund = await addFund(1000)
   setDay('2026-03-07')
   await ask('POST', '/pending-transactions/', {
-    ...{ asset_id: fund.id, direction: 'buy', nav_date: '2026-03-07', amount: 1001, fee: 1 },
+    asset_id: fund.id,
+    direction: 'buy',
+    nav_date: '2026-03-07',
+    amount: 1001,
+    fee: 1,
     linked_asset_id: deposit.id,
   })
   setDay('2026-03-09')
@@ -148,7 +152,11 @@ test('a plan says its next day wherever it is shown, and goes on without a sourc
   const source = { linked_asset_id: deposit.id }
   // Each Wednesday.
   await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, {
-    ...{ type: 'buy', amount: 100, frequency: 'weekly', day_of_week: 3, start_date: '2026-03-13' },
+    type: 'buy',
+    amount: 100,
+    frequency: 'weekly',
+    day_of_week: 3,
+    start_date: '2026-03-13',
     ...source,
   })
   await ask('PUT', `/assets/${fund.id}/dividend-preference`, source)

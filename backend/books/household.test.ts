@@ -57,9 +57,17 @@ async function trade(name: string, type: string, units: number, more: object = {
   const price = asset.original_price!
   const own = sum([units * price])
   await post('/transactions/', {
-    ...{ asset_id: asset.id, portfolio_id: asset.portfolio_id, type, date: today, quantity: units },
-    ...{ original_amount: own, original_price: price, original_fee: 0, fee: 0 },
-    ...{ original_currency: asset.original_currency, ...more },
+    asset_id: asset.id,
+    portfolio_id: asset.portfolio_id,
+    type,
+    date: today,
+    quantity: units,
+    original_amount: own,
+    original_price: price,
+    original_fee: 0,
+    fee: 0,
+    original_currency: asset.original_currency,
+    ...more,
   })
 }
 
@@ -130,8 +138,13 @@ test('on each day of two months total, portfolios, cash, shares and trend are on
     // An order of a Saturday before a long holiday.
     '2026-02-14': () =>
       post('/pending-transactions/', {
-        ...{ asset_id: holdings.get('fund')!.id, portfolio_id: old.id, direction: 'buy', nav_date: today },
-        ...{ amount: '1000', fee: '1.5', linked_asset_id: holdings.get('deposit')!.id },
+        asset_id: holdings.get('fund')!.id,
+        portfolio_id: old.id,
+        direction: 'buy',
+        nav_date: today,
+        amount: '1000',
+        fee: '1.5',
+        linked_asset_id: holdings.get('deposit')!.id,
       }),
     '2026-02-27': () => trade('hong kong', 'sell', 500),
     '2026-03-04': () => trade('share', 'sell', 6, { cash_account_id: dollars.id }),

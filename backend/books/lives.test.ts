@@ -98,8 +98,10 @@ const life: Record<string, Deed> = {
     const price = priceOn(findInstrument(system_asset_id)!, date)
     const firstBuy = { first_tx_date: date, first_tx_price: price, first_tx_quantity: 500, first_tx_fee: 1 }
     const added = await send<Asset>('POST', '/assets/', {
-      ...{ portfolio_id: oneOf(await get<Portfolio[]>('/portfolios/'))!.id, system_asset_id },
-      ...{ is_hk_connect: chance() < 0.5, xirr_enabled: true },
+      portfolio_id: oneOf(await get<Portfolio[]>('/portfolios/'))!.id,
+      system_asset_id,
+      is_hk_connect: chance() < 0.5,
+      xirr_enabled: true,
       ...oneOf<object>([
         { add_mode: 'transaction', ...firstBuy },
         { quantity: 800, original_cost_price: price },
@@ -110,8 +112,13 @@ const life: Record<string, Deed> = {
   async addDeposit() {
     const [portfolio] = await get<Portfolio[]>('/portfolios/')
     const added = await send<Asset>('POST', '/assets/', {
-      ...{ portfolio_id: portfolio!.id, is_custom: true, name: '存款', original_amount: among(100, 90_000) },
-      ...{ original_currency: oneOf(['CNY', 'CNY', 'HKD']), interest_enabled: true, annual_rate: 0.02 },
+      portfolio_id: portfolio!.id,
+      is_custom: true,
+      name: '存款',
+      original_amount: among(100, 90_000),
+      original_currency: oneOf(['CNY', 'CNY', 'HKD']),
+      interest_enabled: true,
+      annual_rate: 0.02,
       custom_start_date: shiftDate(today(), -50),
     })
     return added && (() => send('DELETE', `/assets/${added.id}`))
@@ -126,8 +133,14 @@ const life: Record<string, Deed> = {
     const quantity = among(1, 400)
     const original_amount = sum([type === 'dividend' ? 20.5 : quantity * price + 2])
     const made = await send<Transaction>('POST', '/transactions/', {
-      ...{ asset_id: asset.id, type, sub_type: oneOf(['cash', 'reinvest']), date, quantity },
-      ...{ original_amount, original_price: price, original_fee: type === 'dividend' ? 0 : 2 },
+      asset_id: asset.id,
+      type,
+      sub_type: oneOf(['cash', 'reinvest']),
+      date,
+      quantity,
+      original_amount,
+      original_price: price,
+      original_fee: type === 'dividend' ? 0 : 2,
       ...(asset.is_hk_connect && { amount: sum([original_amount * exchangeRate('HKD', date)]) }),
       ...(await sourceFor(asset)),
     })
@@ -165,8 +178,12 @@ const life: Record<string, Deed> = {
   },
   async borrow() {
     await send('POST', '/liabilities/', {
-      ...{ name: '贷款', liability_type: 'other', principal: among(1000, 50_000), annual_rate: 0.04 },
-      ...{ start_date: shiftDate(today(), -among(0, 90)), original_currency: oneOf(['CNY', 'USD']) },
+      name: '贷款',
+      liability_type: 'other',
+      principal: among(1000, 50_000),
+      annual_rate: 0.04,
+      start_date: shiftDate(today(), -among(0, 90)),
+      original_currency: oneOf(['CNY', 'USD']),
     })
     const debt = (await get<Liability[]>('/liabilities/')).at(-1)!
     return () => send('DELETE', `/liabilities/${debt.id}`)
@@ -190,8 +207,12 @@ const life: Record<string, Deed> = {
   async plan() {
     const asset = oneOf(await getAssets())!
     await send('POST', `/recurring-plans/?asset_id=${asset.id}`, {
-      ...{ type: asset.is_custom ? 'withdraw' : 'buy', amount: 200, frequency: 'weekly', day_of_week: 3 },
-      ...{ start_date: today(), linked_asset_id: (await sourceFor(asset))?.linked_asset_id },
+      type: asset.is_custom ? 'withdraw' : 'buy',
+      amount: 200,
+      frequency: 'weekly',
+      day_of_week: 3,
+      start_date: today(),
+      linked_asset_id: (await sourceFor(asset))?.linked_asset_id,
     })
   },
   async correct() {

@@ -39,7 +39,10 @@ function openPortfolio(name: string, settings = {}): StoredPortfolio {
 }
 
 const bought = (date: string, price: number, quantity: number) => ({
-  ...{ add_mode: 'transaction', first_tx_date: date, first_tx_price: price, first_tx_quantity: quantity },
+  add_mode: 'transaction',
+  first_tx_date: date,
+  first_tx_price: price,
+  first_tx_quantity: quantity,
 })
 const add = ({ id }: StoredPortfolio, system_asset_id: string, more: object) =>
   createHolding(account, { portfolio_id: id, system_asset_id, ...more })
@@ -60,9 +63,13 @@ function move(currency: string, amount: number) {
 
 const classes = systemTypes.find(({ id }) => id === 'asset_category')!
 const trendChart: Drawn = {
-  ...{ chart_type: 'area', scenario: 'trend', target_type: 'asset', tag_type_id: classes.id },
+  chart_type: 'area',
+  scenario: 'trend',
+  target_type: 'asset',
+  tag_type_id: classes.id,
   selected_tag_value_ids: classes.values.map(({ id }) => id),
-  ...{ scope: { mode: 'all' }, advanced_config: null },
+  scope: { mode: 'all' },
+  advanced_config: null,
 }
 
 /** Home, portfolios, cash, rows, ring, ranking, trend and charts say the same. */
@@ -84,7 +91,12 @@ function expectOneTotal(): number {
     chart: sum(lines.map(({ data }) => data.at(-1)!)),
     shares: sum(shares),
   }).toEqual({
-    ...{ today, holdingsAndCash: total, rows: total, ring: total, trend: total, chart: total },
+    today,
+    holdingsAndCash: total,
+    rows: total,
+    ring: total,
+    trend: total,
+    chart: total,
     shares: 1,
   })
   expect(Math.max(...shares)).toBeLessThanOrEqual(1)

@@ -108,7 +108,8 @@ function listedCompany([code, industry]: (typeof listed)[number], place: number)
   const { name, displayName, market } = instruments.find((instrument) => instrument.code === code)!
   const size = Math.exp(5.4 - (place % 12) / 4)
   return company(code, name, industry, {
-    ...{ displayName, size },
+    displayName,
+    size,
     market: market === 'a' ? 'A股' : market === 'hk' ? '港股' : '美股',
   })
 }

@@ -100,7 +100,8 @@ export function fundReport(fund: Instrument, today: string): FundReport | undefi
   const members = americanShares.map((code) => findCompany(code)!)
   const sizes = members.map(({ size }) => size)
   return {
-    ...{ date, isWhole: false },
+    date,
+    isWhole: false,
     weights: once(fund.id, () => weigh(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
   }
 }

@@ -31,7 +31,12 @@ const halfYearly: Row[] = [
 const describe =
   (frequency: Index['frequency']) =>
   ([code, name, level, ...trackers]: Row): Index => ({
-    ...{ code, name, shortName: name.replace('指数', ''), frequency, trackers, level },
+    code,
+    name,
+    shortName: name.replace('指数', ''),
+    frequency,
+    trackers,
+    level,
   })
 
 export const indexes: Index[] = [...monthly.map(describe('每月')), ...halfYearly.map(describe('每半年'))]

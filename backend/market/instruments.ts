@@ -297,7 +297,9 @@ const listed: Record<keyof typeof kinds, Row[]> = {
       0.015,
       {
         displayName: '蕨谷国债基金',
-        ...{ investType: '债券型-指数', category: '债券类', riskLevel: '中低风险' },
+        investType: '债券型-指数',
+        category: '债券类',
+        riskLevel: '中低风险',
         ...yearly(0.036, 1, 4, 7, 10),
       },
     ],

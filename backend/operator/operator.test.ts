@@ -110,8 +110,15 @@ test('users are counted by the days on which they came', async () => {
 })
 
 const draft: VersionDraft = {
-  ...{ platform: 'android', version_name: '1.1.0', build: 110, update_level: 'normal', title: null },
-  ...{ changelog: '修复', detail_url: null, channels: null, enabled: true },
+  platform: 'android',
+  version_name: '1.1.0',
+  build: 110,
+  update_level: 'normal',
+  title: null,
+  changelog: '修复',
+  detail_url: null,
+  channels: null,
+  enabled: true,
 }
 
 test('phones are offered the newest version that is meant for them', async () => {

@@ -38,8 +38,13 @@ export function createTaskRunner(context: Services): TaskRunner {
     const job = jobs.get(name) ?? fail(404, '任务不存在')
     if (runsOf(context).some((run) => run.job_id === name && isActive(run))) fail(409, '该任务正在执行中')
     saveRun(context, {
-      ...{ log_id: context.store.newId(), job_id: name, job_name: job.title, status: 'pending' },
-      ...{ instance_name: '本地服务', trigger_source_display: source, scheduled_at: momentText(context) },
+      log_id: context.store.newId(),
+      job_id: name,
+      job_name: job.title,
+      status: 'pending',
+      instance_name: '本地服务',
+      trigger_source_display: source,
+      scheduled_at: momentText(context),
       at: context.clock.now().toISOString(),
     })
     // What asks for the run is answered first, and has stored it by then.

@@ -97,7 +97,10 @@ function readDraft(body: Body): VersionDraft {
   const isList = Array.isArray(channels) && channels.every((one) => typeof one === 'string')
   if (channels && !isList) fail(422, '适用渠道格式有误')
   return {
-    ...{ build, version_name, changelog, detail_url: detail_url || null },
+    build,
+    version_name,
+    changelog,
+    detail_url: detail_url || null,
     platform: oneOf(body.platform, versionPlatforms, '平台'),
     update_level: oneOf(body.update_level ?? 'normal', ['normal', 'important'], '更新级别'),
     title: readText(body.title, '标题', 200).trim() || null,
@@ -136,7 +139,9 @@ export function checkInstalled(
 }
 
 const versionInfo = ({ version_name, build, title, changelog, detail_url }: VersionDraft): VersionInfo => ({
-  ...{ version_name, build, changelog },
+  version_name,
+  build,
+  changelog,
   title: title ?? '',
   detail_url: detail_url ?? '',
   store_url: `${site}/download`,

@@ -30,7 +30,9 @@ export const allocation = [
   ),
   serve(getConfigurationContribution, ({ account, type = '', key = '', view, industry_standard }) =>
     contributionDetail(account, {
-      ...{ type, key, view: view === 'underlying' ? 'underlying' : 'source' },
+      type,
+      key,
+      view: view === 'underlying' ? 'underlying' : 'source',
       standard: readStandard(industry_standard),
     }),
   ),

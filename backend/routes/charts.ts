@@ -55,7 +55,10 @@ export const charts = [
   serve(matchScope, ({ account, body }) => portfoliosIn(account, readScope(body)).map(({ id }) => ({ id }))),
 
   serve(getChartCategory, ({ account }) => ({
-    ...{ id: 'chart_category', name: '图表分类', color: '#0052D9', scope: ['chart'] },
+    id: 'chart_category',
+    name: '图表分类',
+    color: '#0052D9',
+    scope: ['chart'],
     values: listCategories(account),
   })),
   serve(createCategory, ({ account, body }) => {

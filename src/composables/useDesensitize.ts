@@ -61,7 +61,13 @@ export function useDesensitize() {
   const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)
 
   return {
-    ...{ desensitizeLevel, shouldHideName, maskName, maskCode },
-    ...{ maskAmount, maskFormatted, maskCompact, maskQuoted },
+    desensitizeLevel,
+    shouldHideName,
+    maskName,
+    maskCode,
+    maskAmount,
+    maskFormatted,
+    maskCompact,
+    maskQuoted,
   }
 }

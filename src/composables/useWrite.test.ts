@@ -234,7 +234,8 @@ test('without keys the service itself refuses a second one of what there can be 
   const { result: form } = onPage(() => useWrite())
   let isOffline = true
   const only = (amount: number) => ({
-    ...{ ...job(amount), isOnlyOne: true },
+    ...job(amount),
+    isOnlyOne: true,
     findSame: () => (isOffline ? Promise.reject(new Error('offline')) : findSame(amount)()),
   })
   ends = ['lost']

@@ -70,14 +70,12 @@ test('a statement of 200 rows with twelve duplicates and three broken ones ends 
     const day = (place: number) => new Date(Date.UTC(2025, 0, 1 + place)).toISOString().slice(0, 10)
     const line = (place: number) => `980101,大盘,${day(place)},买入,,${100 + place},2,${(99 + place) / 2},1,`
     const known = Array.from({ length: 12 }, (_, place) => ({
-      ...{
-        direction: 'buy',
-        tx_date: day(place),
-        amount: 100 + place,
-        price: 2,
-        quantity: (99 + place) / 2,
-        fee: 1,
-      },
+      direction: 'buy',
+      tx_date: day(place),
+      amount: 100 + place,
+      price: 2,
+      quantity: (99 + place) / 2,
+      fee: 1,
     }))
     await ask(page, '/simple-transactions/batch', { asset_id: id, mode: 'full', items: known }).catch(
       () => {},

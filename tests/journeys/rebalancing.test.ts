@@ -21,7 +21,11 @@ async function household() {
   const portfolio = await ask<{ id: string }>(page, '/portfolios/', { name: '家' })
   return (name: string, custom_asset_category: string, original_amount: number) =>
     ask<{ id: string }>(page, '/assets/', {
-      ...{ portfolio_id: portfolio.id, is_custom: true, name, custom_asset_category, original_amount },
+      portfolio_id: portfolio.id,
+      is_custom: true,
+      name,
+      custom_asset_category,
+      original_amount,
     })
 }
 /** What stands in the row of each category: its name and gap, its target, what there is, and the difference. */

@@ -77,7 +77,11 @@ test('250 transactions are deleted at once, and the first holding stays', async 
   const { id, portfolio_id } = await find('980101')
   const known = await tradesOf(id)
   const items = Array.from({ length: 250 - known.length }, (_, day) => ({
-    ...{ direction: 'buy', price: 1.5, quantity: 10, amount: 15, allow_duplicate: true },
+    direction: 'buy',
+    price: 1.5,
+    quantity: 10,
+    amount: 15,
+    allow_duplicate: true,
     tx_date: new Date(Date.UTC(2025, 0, 1 + day)).toISOString().slice(0, 10),
   }))
   await ask(page, '/simple-transactions/batch', { asset_id: id, portfolio_id, mode: 'full', items })

@@ -121,7 +121,10 @@ test('whatever counts in total assets has its class, and an overdrawn account ta
   addValuation(account, { name: '车位', currency: 'CNY', value: 90_000, counts_in_total: true })
   const move = (currency: string, direction: 'in' | 'out', amount: number) =>
     bookCash(account, ensureCashAccount(account, currency), {
-      ...{ direction, amount, entry_date: today, entry_type: 'deposit' },
+      direction,
+      amount,
+      entry_date: today,
+      entry_type: 'deposit',
     })
   move('CNY', 'in', 10_000)
   move('HKD', 'out', 9000)
@@ -142,8 +145,11 @@ test('the share of equity is one of the listed assets, and on its own page one o
   expect(allocationAnalysis(account, 'sw').modules.equity.summary!.equity_ratio).toBe(100)
   expect(equityLookThrough(account, 'sw').summary.equity_ratio).toBe(50)
   expect(configurationSummary(account)).toMatchObject({
-    ...{ equity_ratio: 100, top10_ratio: 100, industry_hhi: 10_000 },
-    ...{ concentration_level: 'very_high', has_penetrated: true },
+    equity_ratio: 100,
+    top10_ratio: 100,
+    industry_hhi: 10_000,
+    concentration_level: 'very_high',
+    has_penetrated: true,
   })
 })
 
@@ -151,7 +157,9 @@ test('without equity there is nothing to look through', () => {
   keep('存单', 1000)
   expect(configurationSummary(account).has_penetrated).toBe(false)
   expect(allocationAnalysis(account, 'sw').modules.equity).toMatchObject({
-    ...{ summary: undefined, concentration: undefined, top_stocks: [] },
+    summary: undefined,
+    concentration: undefined,
+    top_stocks: [],
   })
   expect(contribution('concentration-stock', '609101')).toMatchObject({ title: '澜川银行', items: [] })
 })

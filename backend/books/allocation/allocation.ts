@@ -35,22 +35,34 @@ function equityFigures(account: Account, standard: IndustryStandard) {
   const shares = sharesOf(exposures)
   const industries = industriesOf(exposures, standard)
   return {
-    ...{ currency, owned, equities, penetrated, shares, industries },
+    currency,
+    owned,
+    equities,
+    penetrated,
+    shares,
+    industries,
     total: equityTotal(equities),
     concentration: penetrated.cny > 0 ? concentration(shares, industries, penetrated) : undefined,
   }
 }
 
 const summaryOf = (total: Total, penetrated: Total, equity_ratio: number): EquitySummary => ({
-  ...{ equity_amount: total.cny, display_equity_amount: total.display, equity_ratio },
-  ...{ penetrated_amount: penetrated.cny, display_penetrated_amount: penetrated.display },
+  equity_amount: total.cny,
+  display_equity_amount: total.display,
+  equity_ratio,
+  penetrated_amount: penetrated.cny,
+  display_penetrated_amount: penetrated.display,
   penetrated_ratio: partOf(penetrated, total),
 })
 
 const industrySlices = (industries: Industry[], penetrated: Total) =>
   industries.map(({ name, value }, place) => ({
-    ...{ key: name, name, color: colorAt(place), ratio: partOf(value, penetrated) },
-    ...{ value: value.cny, display_value: value.display },
+    key: name,
+    name,
+    color: colorAt(place),
+    ratio: partOf(value, penetrated),
+    value: value.cny,
+    display_value: value.display,
   }))
 
 /** How much of an industry is held as shares, and how much within funds. */
@@ -58,8 +70,10 @@ function exposureFields({ exposures }: Industry) {
   const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
   const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
   return {
-    ...{ direct_exposure: direct.cny, display_direct_exposure: direct.display },
-    ...{ fund_exposure: fund.cny, display_fund_exposure: fund.display },
+    direct_exposure: direct.cny,
+    display_direct_exposure: direct.display,
+    fund_exposure: fund.cny,
+    display_fund_exposure: fund.display,
   }
 }
 
@@ -78,10 +92,14 @@ export function allocationAnalysis(account: Account, standard: IndustryStandard)
   return {
     display_currency: currency,
     asset_overview: {
-      ...{ total_amount: wealth.total.cny, display_total_amount: wealth.total.display },
-      ...{ system_amount: system.cny, display_system_amount: system.display },
-      ...{ custom_amount: custom.cny, display_custom_amount: custom.display },
-      ...{ system_ratio: ratioOf(wealth, system.cny), custom_ratio: ratioOf(wealth, custom.cny) },
+      total_amount: wealth.total.cny,
+      display_total_amount: wealth.total.display,
+      system_amount: system.cny,
+      display_system_amount: system.display,
+      custom_amount: custom.cny,
+      display_custom_amount: custom.display,
+      system_ratio: ratioOf(wealth, system.cny),
+      custom_ratio: ratioOf(wealth, custom.cny),
     },
     modules: {
       overview: {
@@ -121,7 +139,8 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     display_currency: currency,
     summary: summaryOf(total, penetrated, ratioOf(wealthOf(account, currency), total.cny)),
     penetration_overview: {
-      ...{ total: total.cny, display_total: total.display },
+      total: total.cny,
+      display_total: total.display,
       chart_data: items.map(({ name, color, display_value: value }) => ({ name, color, value })),
       items,
     },
@@ -137,7 +156,12 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
 function penetrationItem(key: Way, name: string, color: string, equities: Equity[]) {
   const total = equityTotal(equities)
   return {
-    ...{ key, name, color, drill_key: key, value: total.cny, display_value: total.display },
+    key,
+    name,
+    color,
+    drill_key: key,
+    value: total.cny,
+    display_value: total.display,
     penetrated_ratio: partOf(totalOf(allExposures(equities)), total),
   }
 }

@@ -26,18 +26,27 @@ export function indexDetail(account: Account, code: string): IndexDetail {
   return {
     display_currency: currency,
     index: {
-      ...{ name: index.name, code, frequency: index.frequency, trade_date: date },
+      name: index.name,
+      code,
+      frequency: index.frequency,
+      trade_date: date,
       component_count: weights.length,
       weight_sum: sumOf(weights.map(({ weight }) => weight)),
     },
     constituents: weights.map(({ company, weight }) => ({
-      ...{ code: company.code, name: nameOf(company), weight },
+      code: company.code,
+      name: nameOf(company),
+      weight,
     })),
     my_holdings: own.map(({ key, name, instrument, value }) => ({
-      ...{ asset_id: key, name, code: instrument!.code },
-      ...{ holding_amount: value.cny, display_holding_amount: value.display },
+      asset_id: key,
+      name,
+      code: instrument!.code,
+      holding_amount: value.cny,
+      display_holding_amount: value.display,
     })),
-    ...{ my_total_amount: total.cny, display_my_total_amount: total.display },
+    my_total_amount: total.cny,
+    display_my_total_amount: total.display,
   }
 }
 
@@ -48,12 +57,16 @@ export function fundHoldings(account: Account, code: string): FundHoldings {
   const report = fund && fundReport(fund, account.today)
   const nameOf = companyNames(account)
   const holdings = (report?.weights ?? []).map(({ company, weight }) => ({
-    ...{ code: company.code, name: nameOf(company), ratio: weight },
+    code: company.code,
+    name: nameOf(company),
+    ratio: weight,
   }))
   return {
     display_currency: currency,
     fund: fund && {
-      ...{ name: fund.name, invest_type: fund.investType, holdings_count: holdings.length },
+      name: fund.name,
+      invest_type: fund.investType,
+      holdings_count: holdings.length,
       ...(report && {
         disclosure: report.isWhole ? 'full' : 'top10',
         report_date: report.date,
@@ -61,7 +74,9 @@ export function fundHoldings(account: Account, code: string): FundHoldings {
         top10_ratio: sumOf(holdings.slice(0, 10).map(({ ratio }) => ratio)),
       }),
     },
-    ...{ holdings, has_data: holdings.length > 0 },
-    ...{ my_amount: total.cny, display_my_amount: total.display },
+    holdings,
+    has_data: holdings.length > 0,
+    my_amount: total.cny,
+    display_my_amount: total.display,
   }
 }

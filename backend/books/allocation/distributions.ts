@@ -54,8 +54,12 @@ export const ratioOf = ({ shareOf }: Wealth, cny: number) => round(shareOf(cny) 
 
 const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
   slices.map(({ key, name, value }, place) => ({
-    ...{ key, name, color: colorAt(place), ratio: ratioOf(wealth, value.cny) },
-    ...{ value: value.cny, display_value: value.display },
+    key,
+    name,
+    color: colorAt(place),
+    ratio: ratioOf(wealth, value.cny),
+    value: value.cny,
+    display_value: value.display,
   }))
 
 export const distributionsOf = (wealth: Wealth, owned: Owned[]) => ({
@@ -70,9 +74,12 @@ function sourceSplit(owned: Owned[]): SourceSplit {
   const system = totalOf(owned.filter(({ instrument }) => instrument))
   const custom = totalOf(owned.filter(({ instrument }) => !instrument))
   return {
-    ...{ total_amount: total.cny, display_total_amount: total.display },
-    ...{ system_amount: system.cny, display_system_amount: system.display },
-    ...{ custom_amount: custom.cny, display_custom_amount: custom.display },
+    total_amount: total.cny,
+    display_total_amount: total.display,
+    system_amount: system.cny,
+    display_system_amount: system.display,
+    custom_amount: custom.cny,
+    display_custom_amount: custom.display,
   }
 }
 
@@ -89,16 +96,21 @@ export function allocationOverview(account: Account): AllocationOverview {
   return {
     display_currency: currency,
     summary: {
-      ...{ total_amount: wealth.total.cny, display_total_amount: wealth.total.display },
-      ...{ analyzed_amount: analyzed.cny, display_analyzed_amount: analyzed.display },
+      total_amount: wealth.total.cny,
+      display_total_amount: wealth.total.display,
+      analyzed_amount: analyzed.cny,
+      display_analyzed_amount: analyzed.display,
       analyzed_ratio: partOf(analyzed, total),
     },
     ...distributionsOf(wealth, owned),
     uncovered: rest.cny
       ? [
           {
-            ...{ key: 'unset', name: '未设置属性的自定义资产', ratio: partOf(rest, total) },
-            ...{ value: rest.cny, display_value: rest.display },
+            key: 'unset',
+            name: '未设置属性的自定义资产',
+            ratio: partOf(rest, total),
+            value: rest.cny,
+            display_value: rest.display,
           },
         ]
       : [],

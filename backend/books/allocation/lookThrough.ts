@@ -116,9 +116,14 @@ export const topStocks = (
   standard: IndustryStandard,
 ): TopStock[] =>
   shares.map(({ company, exposures, value }) => ({
-    ...{ key: company.code, code: company.code, name: companyNames(account)(company) },
-    ...{ value: value.cny, display_value: value.display, ratio: partOf(value, penetrated) },
-    ...{ source_count: exposures.length, industry: company[standard] },
+    key: company.code,
+    code: company.code,
+    name: companyNames(account)(company),
+    value: value.cny,
+    display_value: value.display,
+    ratio: partOf(value, penetrated),
+    source_count: exposures.length,
+    industry: company[standard],
   }))
 
 const levels = ['very_low', 'low', 'mid', 'high', 'very_high'] as const
@@ -141,7 +146,9 @@ export function concentration(shares: Share[], industries: Industry[], penetrate
         squares.reduce((sum, square) => sum + square, 0),
         0,
       ),
-      ...{ top10_ratio, top3_industry_ratio, effective_count: shares.length },
+      top10_ratio,
+      top3_industry_ratio,
+      effective_count: shares.length,
     },
   } satisfies ConcentrationReport
 }

@@ -36,12 +36,19 @@ const distributionOf = (type: string): Distribution =>
   type === 'overview-market' ? 'market' : type === 'overview-risk' ? 'risk' : 'category'
 
 const nameFields = ({ key, holding, instrument, name, portfolio }: Owned) => ({
-  ...{ key, asset_id: holding?.id, name, code: instrument?.code ?? '', portfolio_name: portfolio },
+  key,
+  asset_id: holding?.id,
+  name,
+  code: instrument?.code ?? '',
+  portfolio_name: portfolio,
 })
 
 const itemOf = (owned: Owned, value: Total, whole: Total, source_type?: string): BreakdownItem => ({
-  ...{ ...nameFields(owned), source_type, ratio: partOf(value, whole) },
-  ...{ value: value.cny, display_value: value.display },
+  ...nameFields(owned),
+  source_type,
+  ratio: partOf(value, whole),
+  value: value.cny,
+  display_value: value.display,
 })
 
 export function assetBreakdown(account: Account, type: string, key: string): AssetBreakdown {
@@ -52,15 +59,19 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
   const slices = slicesBy(owned, by)
   const total = totalOf(slices)
   return {
-    ...{ display_currency: currency, title: titles[by] },
-    ...{ total_amount: total.cny, display_total_amount: total.display },
+    display_currency: currency,
+    title: titles[by],
+    total_amount: total.cny,
+    display_total_amount: total.display,
     ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
     groups: slices.map(({ parts, value, ...slice }) => {
       const tags = [...new Set(parts.map((one) => one[by]))]
       return {
         ...slice,
         included_tags: String(tags) === slice.name ? [] : tags,
-        ...{ value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+        value: value.cny,
+        display_value: value.display,
+        ratio: partOf(value, total),
         items: parts.map((one) => itemOf(one, one.value, value)),
       }
     }),
@@ -82,15 +93,20 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
     { key: 'unknown', name: '未穿透', parts: unknown },
   ]
   return {
-    ...{ display_currency: currency, title: ways.find((way) => way.key === key)?.name ?? '权益资产' },
-    ...{ total_amount: total.cny, display_total_amount: total.display },
+    display_currency: currency,
+    title: ways.find((way) => way.key === key)?.name ?? '权益资产',
+    total_amount: total.cny,
+    display_total_amount: total.display,
     ratio_label: `占权益资产 ${partOf(total, equityTotal(all)).toFixed(1)}%`,
     groups: groups.flatMap(({ parts, ...group }) => {
       const found = parts.filter(({ value }) => value.cny > 0).sort(largestFirst)
       const value = totalOf(found)
       if (!found.length) return []
       return {
-        ...{ ...group, value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+        ...group,
+        value: value.cny,
+        display_value: value.display,
+        ratio: partOf(value, total),
         items: found.map(({ equity, value: part }) => itemOf(equity.owned, part, value, methodOf(equity))),
       }
     }),
@@ -117,17 +133,22 @@ export function contributionDetail(account: Account, asked: ContributionQuery): 
   const total = totalOf(parts)
   const rows = view === 'source' ? parts.map((one) => plainRow(one, total)) : heldRows(parts, total)
   return {
-    ...{ display_currency: currency, title: slice?.name ?? key },
-    ...{ total_amount: total.cny, display_total_amount: total.display },
+    display_currency: currency,
+    title: slice?.name ?? key,
+    total_amount: total.cny,
+    display_total_amount: total.display,
     ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
     ...(view === 'source' ? { items: rows } : { underlying_items: rows }),
   }
 }
 
 const plainRow = (owned: Owned, total: Total): ContributionRow => ({
-  ...{ ...nameFields(owned), ratio: partOf(owned.value, total) },
-  ...{ value: owned.value.cny, display_value: owned.value.display },
-  ...{ asset_amount: owned.value.cny, display_asset_amount: owned.value.display },
+  ...nameFields(owned),
+  ratio: partOf(owned.value, total),
+  value: owned.value.cny,
+  display_value: owned.value.display,
+  asset_amount: owned.value.cny,
+  display_asset_amount: owned.value.display,
 })
 
 /** Each asset once, in however many portfolios it lies. */
@@ -136,8 +157,12 @@ const heldRows = (parts: Owned[], total: Total): ContributionRow[] =>
     .map(([key, group]) => ({ key, first: group[0]!, value: totalOf(group) }))
     .sort(largestFirst)
     .map(({ key, first, value }) => ({
-      ...{ key, name: first.holding?.name ?? first.name, code: first.instrument?.code ?? '' },
-      ...{ value: value.cny, display_value: value.display, ratio: partOf(value, total) },
+      key,
+      name: first.holding?.name ?? first.name,
+      code: first.instrument?.code ?? '',
+      value: value.cny,
+      display_value: value.display,
+      ratio: partOf(value, total),
     }))
 
 function shareContribution(
@@ -155,15 +180,21 @@ function shareContribution(
   const nameOf = companyNames(account)
   return {
     display_currency: currency,
-    ...{ title: company ? nameOf(company) : key, title_code: company?.code, title_market: company?.market },
-    ...{ total_amount: total.cny, display_total_amount: total.display },
+    title: company ? nameOf(company) : key,
+    title_code: company?.code,
+    title_market: company?.market,
+    total_amount: total.cny,
+    display_total_amount: total.display,
     ratio_label: `占穿透额 ${partOf(total, totalOf(exposures)).toFixed(1)}%`,
     ...(view === 'source'
       ? { items: sourceRows(own, total, account.today) }
       : {
           underlying_items: sharesOf(own).map((share) => ({
-            ...{ key: share.company.code, name: nameOf(share.company), code: share.company.code },
-            ...{ value: share.value.cny, display_value: share.value.display },
+            key: share.company.code,
+            name: nameOf(share.company),
+            code: share.company.code,
+            value: share.value.cny,
+            display_value: share.value.display,
             ratio: partOf(share.value, total),
           })),
         }),
@@ -181,8 +212,10 @@ const sourceRows = (exposures: Exposure[], total: Total, today: string): Contrib
       const { index, contents, owned } = equity
       const days = contents ? toDay(today) - toDay(contents.date) : 0
       return {
-        ...{ ...plainRow(owned, total), ratio: partOf(value, total) },
-        ...{ value: value.cny, display_value: value.display },
+        ...plainRow(owned, total),
+        ratio: partOf(value, total),
+        value: value.cny,
+        display_value: value.display,
         source_type: methodOf(equity),
         ...(index && { index_code: index.code, index_name: index.name }),
         weight_pct: Math.round(group.reduce((sum, { weight }) => sum + weight, 0) * 100) / 100,

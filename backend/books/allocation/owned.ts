@@ -35,7 +35,10 @@ export function allOwned(
     const instrument = findInstrument(holding.system_asset_id)
     const { value } = book.valuation(holding)
     return {
-      ...{ key: holding.id, holding, instrument, name: book.nameOf(holding) },
+      key: holding.id,
+      holding,
+      instrument,
+      name: book.nameOf(holding),
       portfolio: portfolios.get(holding.portfolio_id) ?? '',
       value: { cny: value.cny, display: showIn(currency, value, holding, today) },
       category: holding.custom_asset_category || instrument?.category || '',
@@ -46,14 +49,23 @@ export function allOwned(
   const cash = cashParts(account).map((accounts): Owned => {
     const only = accounts.length === 1 ? `（${accounts[0]!.currency}）` : ''
     return {
-      ...{ key: `cash ${only}`, name: `现金账户${only}`, portfolio: '' },
-      ...{ value: sumOf(accounts), category: '现金类', market: '', risk: '低风险' },
+      key: `cash ${only}`,
+      name: `现金账户${only}`,
+      portfolio: '',
+      value: sumOf(accounts),
+      category: '现金类',
+      market: '',
+      risk: '低风险',
     }
   })
   const others = possessions.map((possession): Owned => ({
-    ...{ key: possession.key, name: possession.name, portfolio: '' },
+    key: possession.key,
+    name: possession.name,
+    portfolio: '',
     value: worthToday(possession, currency, today),
-    ...{ category: possessionClass, market: '', risk: '' },
+    category: possessionClass,
+    market: '',
+    risk: '',
   }))
   return [...holdings, ...cash, ...others].filter(({ value }) => value.cny > 0)
 }

@@ -127,9 +127,14 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
     composition: {
       market_value: value,
       shares: { held },
-      ...{ bought, fee, sold, cash_dividend: received },
-      ...{ bought_count: buys.length, fee_count: paying.length },
-      ...{ sold_count: sales.length, dividend_count: dividends.length },
+      bought,
+      fee,
+      sold,
+      cash_dividend: received,
+      bought_count: buys.length,
+      fee_count: paying.length,
+      sold_count: sales.length,
+      dividend_count: dividends.length,
     },
     efficiency: {
       annualized: fraction(figures.annualReturn),
@@ -153,7 +158,10 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
         rate: fraction(rateOf(position, cost)),
       },
       diluted: {
-        ...{ bought_amount: bought, fee_amount: fee, sold_amount: sold, cash_dividend: received },
+        bought_amount: bought,
+        fee_amount: fee,
+        sold_amount: sold,
+        cash_dividend: received,
         cost_basis: invested,
         held_quantity: held,
         unit_cost: held > 0 ? round(invested / held, 4) : null,
@@ -164,7 +172,9 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
 
 function profitSwitches(holding: Holding, figures: Valuation): NonNullable<FlowAnalysis['profit_switches']> {
   const row = (key: string, enabled: boolean, figure: unknown, unavailable_reason: string) => ({
-    ...{ key, enabled, ready: figure !== undefined },
+    key,
+    enabled,
+    ready: figure !== undefined,
     unavailable_reason: figure === undefined ? unavailable_reason : null,
   })
   return [

@@ -30,11 +30,16 @@ function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): Trade
   const isWhole = row.state === 'done' && (amount || (price && quantity))
   const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
-    ...{ row_index, raw_date: row.date, trade_date: row.date, raw_direction: row.raw_direction },
+    row_index,
+    raw_date: row.date,
+    trade_date: row.date,
+    raw_direction: row.raw_direction,
     direction: row.direction,
     ...(row.direction === 'dividend' && { sub_type: row.isReinvested ? 'reinvest' : 'cash' }),
-    ...{ price: price?.value ?? null, quantity: quantity?.value ?? null },
-    ...{ amount: amount?.value ?? product ?? null, fee: fee?.value ?? null },
+    price: price?.value ?? null,
+    quantity: quantity?.value ?? null,
+    amount: amount?.value ?? product ?? null,
+    fee: fee?.value ?? null,
     state: isWhole ? 'ready' : 'need_manual',
     ...(!isSure && { asset_match_warning: '未能确认属于当前资产' }),
   }

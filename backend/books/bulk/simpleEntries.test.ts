@@ -19,7 +19,13 @@ beforeEach(() => {
 const batch = (items: object[], more: object = {}) =>
   account.transaction(() => recordBatch(account, { asset_id: fund.id, mode: 'full', items, ...more }))
 const buy = (tx_date: string, quantity: number, more: object = {}) => ({
-  ...{ direction: 'buy', tx_date, price: 2, quantity, fee: 1, amount: 2 * quantity + 1, ...more },
+  direction: 'buy',
+  tx_date,
+  price: 2,
+  quantity,
+  fee: 1,
+  amount: 2 * quantity + 1,
+  ...more,
 })
 const days = () => account.book.entries(fund.id).map(({ date }) => date)
 
@@ -44,7 +50,10 @@ test('three fills of one order are three trades; the same one twice is refused w
 
 test('a taxed dividend is known by what was paid out and by what arrived, also where it came in CNY', () => {
   const connected = createHolding(account, {
-    ...{ portfolio_id: 'p', system_asset_id: 'hk-09812', quantity: 1000, is_hk_connect: true },
+    portfolio_id: 'p',
+    system_asset_id: 'hk-09812',
+    quantity: 1000,
+    is_hk_connect: true,
   })
   const paid = { type: 'dividend', sub_type: 'cash', date: '2026-03-02', gross_amount: 100 }
   const money = { original_amount: 100, amount: 90, exchange_rate: 0.9 }
@@ -55,7 +64,10 @@ test('a taxed dividend is known by what was paid out and by what arrived, also w
   for (const [{ id: asset_id }, arrived, same, other] of known) {
     recordEntry(account, readEntry(account, { asset_id, ...paid, ...arrived }), {})
     const items = [...same, other].map((amount) => ({
-      ...{ direction: 'dividend', sub_type: 'cash', tx_date: paid.date, amount },
+      direction: 'dividend',
+      sub_type: 'cash',
+      tx_date: paid.date,
+      amount,
     }))
     expect(findDuplicates(account, { asset_id, items }).items.map(({ index }) => index)).toEqual([0, 1])
   }

@@ -35,7 +35,13 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   if (isFull) {
     const foreign = holding.is_hk_connect ? { amount: round(own * rateOf(holding, date), 2) } : {}
     return readEntry(account, {
-      ...{ asset_id: holding.id, type, sub_type, date, quantity, remark, ...foreign },
+      asset_id: holding.id,
+      type,
+      sub_type,
+      date,
+      quantity,
+      remark,
+      ...foreign,
       original_amount: sub_type === 'reinvest' ? 0 : own,
       // What has no units has no price of one either.
       ...(price > 0 &&
@@ -50,10 +56,20 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
     id: '',
     asset_id: holding.id,
     portfolio_id: holding.portfolio_id,
-    ...{ date, type, sub_type, remark, is_simple: true, quantity: null },
-    ...{ original_amount: amount, amount: round(amount * rate, 2) },
-    ...{ original_fee: fee, fee: round(fee * rate, 2), original_price: null, price: null },
-    ...{ original_currency: holding.original_currency, exchange_rate: rate },
+    date,
+    type,
+    sub_type,
+    remark,
+    is_simple: true,
+    quantity: null,
+    original_amount: amount,
+    amount: round(amount * rate, 2),
+    original_fee: fee,
+    fee: round(fee * rate, 2),
+    original_price: null,
+    price: null,
+    original_currency: holding.original_currency,
+    exchange_rate: rate,
     create_time: account.clock.now().toISOString(),
   }
 }
@@ -127,8 +143,12 @@ export function findDuplicates(account: Account, body: Body): { items: Duplicate
     const { price, quantity, fee, amount } = item
     const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
     const asked = {
-      ...{ id: '', asset_id: holding.id, portfolio_id: '', date: readDate(item.tx_date) },
-      ...{ type: String(item.direction), sub_type: item.sub_type ? String(item.sub_type) : null },
+      id: '',
+      asset_id: holding.id,
+      portfolio_id: '',
+      date: readDate(item.tx_date),
+      type: String(item.direction),
+      sub_type: item.sub_type ? String(item.sub_type) : null,
       quantity: readNumber(quantity, '份额') ?? null,
       original_price: readNumber(price, '价格') ?? null,
       original_amount:

@@ -40,7 +40,9 @@ test.each([
   ].join('\n')
   const result = readStatement(account, { text, assets })
   expect(result).toMatchObject({
-    ...{ success: true, format_detected: format, unmatched_codes: [{ code: '000001', count: 1 }] },
+    success: true,
+    format_detected: format,
+    unmatched_codes: [{ code: '000001', count: 1 }],
     summary_check: { declared: true, consistent: false, mismatch: ['总行数应为 5，实际 4'] },
   })
   expect(result.rows).toMatchObject([

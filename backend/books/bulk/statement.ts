@@ -29,9 +29,18 @@ const directions: Record<string, Pick<StatementParseRow, 'direction' | 'sub_type
   红利再投: { direction: 'dividend', sub_type: 'reinvest' },
 }
 const otherWords: Record<string, keyof typeof directions> = {
-  ...{ 申购: '买入', 定投: '买入', 认购: '买入', 转入: '买入', 赎回: '卖出', 转出: '卖出' },
-  ...{ 转换转出: '卖出', 分红: '现金分红', 派息: '现金分红', 红利发放: '现金分红' },
-  ...{ 红利再投资: '红利再投', 分红再投: '红利再投' },
+  申购: '买入',
+  定投: '买入',
+  认购: '买入',
+  转入: '买入',
+  赎回: '卖出',
+  转出: '卖出',
+  转换转出: '卖出',
+  分红: '现金分红',
+  派息: '现金分红',
+  红利发放: '现金分红',
+  红利再投资: '红利再投',
+  分红再投: '红利再投',
 }
 
 const longestText = 2_000_000
@@ -134,7 +143,10 @@ function readRow(
     trade_date: isKnownDay ? date : '',
     direction: kind?.direction ?? '',
     sub_type: kind?.sub_type ?? '',
-    ...{ amount, price, quantity, fee },
+    amount,
+    price,
+    quantity,
+    fee,
     remark: cells.remark ?? '',
     state: isUnreadable ? 'invalid' : kind ? 'ready' : 'need_manual',
     error: isUnreadable

@@ -98,8 +98,11 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
   if (product) figures.amount ??= product
   const [direction, words] = directionOf(mark.text)!
   return {
-    ...{ texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text) },
-    ...{ date: dates[0] ?? '', direction, raw_direction: words.exec(mark.text)![0], figures },
+    texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text),
+    date: dates[0] ?? '',
+    direction,
+    raw_direction: words.exec(mark.text)![0],
+    figures,
     isReinvested: /再投|转投/.test(whole),
     state: /撤|失败|废单/.test(whole)
       ? 'void'

@@ -10,8 +10,15 @@ import { cashYears, listCashEntries, recordByHand, removeCashEntry } from './cas
 import { cashInterest, interestTotals, interestYears, setCashInterest } from './cashInterest'
 
 const portfolio = {
-  ...{ description: '', color: '#0052D9', avatar_icon: null, avatar_text: null, tags: [] },
-  ...{ goal_amount: null, goal_currency: 'CNY', xirr_enabled: false, settings: defaultDisplay },
+  description: '',
+  color: '#0052D9',
+  avatar_icon: null,
+  avatar_text: null,
+  tags: [],
+  goal_amount: null,
+  goal_currency: 'CNY',
+  xirr_enabled: false,
+  settings: defaultDisplay,
 }
 
 let store: Store
@@ -34,8 +41,12 @@ const byHand = (entry_type: string, amount: number) =>
 function buyFund(date: string, quantity: number, original_amount: number) {
   const cash_account_id = cashAccounts(account)[0]!.id
   const holding = createHolding(account, {
-    ...{ portfolio_id: 'p', system_asset_id: 'a-980101-otc', add_mode: 'transaction' },
-    ...{ first_tx_date: '2026-01-05', first_tx_price: 1, first_tx_quantity: 10 },
+    portfolio_id: 'p',
+    system_asset_id: 'a-980101-otc',
+    add_mode: 'transaction',
+    first_tx_date: '2026-01-05',
+    first_tx_price: 1,
+    first_tx_quantity: 10,
   })
   const body = { asset_id: holding.id, date, type: 'buy', quantity, original_amount, original_price: 1 }
   return { holding, trade: recordEntry(account, readEntry(account, body), { cash_account_id }) }
@@ -57,7 +68,10 @@ test('entries by hand and by trades add up to the balance, and can be taken back
   ])
   expect(cashYears(entries)).toMatchObject([
     {
-      ...{ year: '2026', in_total: 1000.1, out_total: 1100.1, count: 4 },
+      year: '2026',
+      in_total: 1000.1,
+      out_total: 1100.1,
+      count: 4,
       months: [
         { month: '2026-02', count: 3 },
         { month: '2026-01', out_total: 600 },

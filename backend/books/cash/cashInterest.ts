@@ -66,7 +66,10 @@ export function setCashInterest(account: Account, currency: string, body: Body):
   const { today: since } = account
   const earlier = (cash.interest_terms ?? []).filter((term) => term.since < since)
   account.book.cash.saveAccount({
-    ...{ ...cash, interest_enabled, annual_rate, interest_days_basis: days_basis },
+    ...cash,
+    interest_enabled,
+    annual_rate,
+    interest_days_basis: days_basis,
     interest_terms: [...earlier, { since, annual_rate: annual_rate ?? 0, days_basis }],
   })
 }

@@ -24,7 +24,9 @@ beforeEach(async () => {
   await add(home, '活期', 6000, { custom_asset_category: '现金类', custom_risk_level: '低风险' })
   await add(home, '金条', 1000, { custom_asset_category: '黄金类', custom_risk_level: '中风险' })
   await add(abroad, '美元债', 400, {
-    ...{ original_currency: 'USD', custom_asset_category: '债券类', custom_risk_level: '低风险' },
+    original_currency: 'USD',
+    custom_asset_category: '债券类',
+    custom_risk_level: '低风险',
   })
   await add(abroad, '借出', 500, {})
 })
@@ -34,9 +36,15 @@ const add = (portfolio_id: string, name: string, original_amount: number, more: 
   ask<Asset>('POST', '/assets/', { portfolio_id, is_custom: true, name, original_amount, ...more })
 
 const draft = {
-  ...{ name: '构成', chart_type: 'pie', scenario: 'composition', target_type: 'asset' },
-  ...{ tag_type_id: 'asset_category', selected_tag_value_ids: [], advanced_config: null },
-  ...{ scope: { mode: 'all', portfolioIds: [] }, time_range: '3m' },
+  name: '构成',
+  chart_type: 'pie',
+  scenario: 'composition',
+  target_type: 'asset',
+  tag_type_id: 'asset_category',
+  selected_tag_value_ids: [],
+  advanced_config: null,
+  scope: { mode: 'all', portfolioIds: [] },
+  time_range: '3m',
 }
 const hierarchy = (...ids: string[]) => ids.map((tag_type_id) => ({ tag_type_id, name: '' }))
 const preview = (more: object) => ask<ChartData>('POST', '/analysis/charts/preview', { ...draft, ...more })
@@ -57,7 +65,8 @@ test('every family draws the same money, grouped by tags', async () => {
     ['未分类', 500],
   ])
   const { data: rings = [] } = await preview({
-    ...{ chart_type: 'sunburst', tag_type_id: 'risk_level' },
+    chart_type: 'sunburst',
+    tag_type_id: 'risk_level',
     advanced_config: { style: 'hollow', hierarchy: hierarchy('risk_level', 'asset_category') },
   })
   expect(amounts(rings)).toEqual([
@@ -70,11 +79,13 @@ test('every family draws the same money, grouped by tags', async () => {
     ['债券类', dollars],
   ])
   const flow = await preview({
-    ...{ chart_type: 'sankey', advanced_config: { hierarchy: hierarchy('risk_level', 'asset_category') } },
+    chart_type: 'sankey',
+    advanced_config: { hierarchy: hierarchy('risk_level', 'asset_category') },
   })
   expect(flow.links?.map(({ value }) => value)).toEqual([6000, dollars, 1000, 500])
   const lines = await preview({
-    ...{ chart_type: 'line', scenario: 'trend' },
+    chart_type: 'line',
+    scenario: 'trend',
     selected_tag_value_ids: ['asset_category.债券类', 'asset_category.现金类', 'asset_category.股票类'],
   })
   expect(lines.series?.map(({ name, data }) => [name, data.at(-1)])).toEqual([
@@ -94,7 +105,9 @@ test('an overdrawn account lowers the cash, and what was sold out counts in the 
   const levels = { style: 'solid', hierarchy: hierarchy('asset_category', 'risk_level') }
   const { data: [cash] = [] } = await preview({ chart_type: 'sunburst', advanced_config: levels })
   const lines = await preview({
-    ...{ chart_type: 'line', scenario: 'trend', selected_tag_value_ids: ['asset_category.现金类'] },
+    chart_type: 'line',
+    scenario: 'trend',
+    selected_tag_value_ids: ['asset_category.现金类'],
   })
   expect(cash).toMatchObject({ value: lines.series![0]!.data.at(-1), cumulative_pnl: 90 })
   expect(cash!.value).toBeLessThan(7000)
@@ -148,7 +161,10 @@ test('targets are compared with the shares of a scope, and keep the levels besid
 
 test('charts are filed, hidden, arranged and deleted, and new ones come first', async () => {
   const { id: category } = await ask<{ id: string }>('POST', '/tags/values', {
-    ...{ value: '每周看', color: '#0052D9', order: 0, tag_type_id: 'chart_category' },
+    value: '每周看',
+    color: '#0052D9',
+    order: 0,
+    tag_type_id: 'chart_category',
   })
   for (const name of ['一', '二', '三']) await ask('POST', '/analysis/charts', { ...draft, name })
   const names = async (query?: string) => (await listed(query)).map(({ name }) => name)

@@ -42,7 +42,9 @@ export function readDraft(body: Body): Omit<ChartDraft, 'time_range'> {
   if (isMonthly !== (advanced_config?.aggregation === 'monthly')) fail(422, '图表类型无效')
   const draft = {
     name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
-    ...{ scenario, chart_type, advanced_config },
+    scenario,
+    chart_type,
+    advanced_config,
     target_type: oneOf(body.target_type, ['asset', 'portfolio'], '分析维度'),
     tag_type_id: readText(body.tag_type_id, '标签类型'),
     selected_tag_value_ids: readIds(body.selected_tag_value_ids ?? [], '标签值'),

@@ -47,11 +47,13 @@ export function chartParts(
   if (by === 'portfolio' || scope.mode !== 'all') return holdings
   const inClass = (name: string) => systemValueId('asset_category', name)
   const cash = cashParts(account).map((accounts) => ({
-    ...{ keys: accounts.map((one) => one.currency), value: sumOf(accounts) },
+    keys: accounts.map((one) => one.currency),
+    value: sumOf(accounts),
     valueIds: [inClass('现金类'), systemValueId('risk_level', '低风险')],
   }))
   const others = possessionsOf(account).map((possession) => ({
-    ...{ keys: [possession.key], value: worthToday(possession, currency, today) },
+    keys: [possession.key],
+    value: worthToday(possession, currency, today),
     valueIds: [inClass(possessionClass)],
   }))
   return [...holdings, ...cash, ...others]

@@ -42,7 +42,8 @@ const templates: Template[] = [
     subtitle: '逐层展开占比，和自己的目标比较',
     description: `<p>创建后全屏打开，点右上角「<b>目标</b>」为每一类设置目标占比。</p>${aboutAttributes}`,
     drawn: {
-      ...{ chart_type: 'allocation_tree', scenario: 'composition' },
+      chart_type: 'allocation_tree',
+      scenario: 'composition',
       advanced_config: { hierarchy: levels('asset_category', 'invest_market') },
     },
   },
@@ -52,7 +53,8 @@ const templates: Template[] = [
     subtitle: '先看市场，再看每个市场里有什么',
     description: `<p>内圈是投资市场，外圈是其中的资产大类。</p>${aboutAttributes}`,
     drawn: {
-      ...{ chart_type: 'sunburst', scenario: 'composition' },
+      chart_type: 'sunburst',
+      scenario: 'composition',
       advanced_config: { style: 'hollow', hierarchy: levels('invest_market', 'asset_category') },
     },
   },
@@ -62,7 +64,8 @@ const templates: Template[] = [
     subtitle: '每一档风险由哪些资产承担',
     description: `<p>线越宽，金额越大。横屏全屏查看效果最好。</p>${aboutAttributes}`,
     drawn: {
-      ...{ chart_type: 'sankey', scenario: 'composition' },
+      chart_type: 'sankey',
+      scenario: 'composition',
       advanced_config: { hierarchy: levels('risk_level', 'asset_category') },
     },
   },
@@ -72,7 +75,9 @@ const templates: Template[] = [
     subtitle: '各类资产的市值怎样变化',
     description: `<p>每条线是一类资产的市值，包含期间的买入和卖出。</p>${aboutAttributes}`,
     drawn: {
-      ...{ chart_type: 'line', scenario: 'trend', tag_type_id: 'asset_category' },
+      chart_type: 'line',
+      scenario: 'trend',
+      tag_type_id: 'asset_category',
       selected_tag_value_ids: categories.map((name) => systemValueId('asset_category', name)),
     },
   },
@@ -137,7 +142,9 @@ export const listTemplates = (): ChartTemplate[] =>
     return {
       ...words,
       chart_config: { chart_type, scenario },
-      ...{ chart_type, scenario, advanced_config },
+      chart_type,
+      scenario,
+      advanced_config,
       // An allocation is a record of its own below the member that the others use for their groups.
       preview_mock_data:
         chart_type === 'allocation_tree' ? { data: { tree: sample.data, total_value: 638_000 } } : sample,
@@ -148,8 +155,11 @@ export const listTemplates = (): ChartTemplate[] =>
 export function applyTemplate(account: Account, id: string): string {
   const { name, drawn } = templates.find((template) => template.id === id) ?? fail(404, '模板不存在')
   return addChart(account, {
-    ...{ name, target_type: 'asset', selected_tag_value_ids: [], advanced_config: null },
-    ...{ tag_type_id: drawn.advanced_config?.hierarchy?.[0]?.tag_type_id ?? '' },
+    name,
+    target_type: 'asset',
+    selected_tag_value_ids: [],
+    advanced_config: null,
+    tag_type_id: drawn.advanced_config?.hierarchy?.[0]?.tag_type_id ?? '',
     scope: { mode: 'all', portfolioIds: [] },
     ...drawn,
   })

@@ -55,7 +55,11 @@ function bookOnce(account: Account, holding: Holding, exDate: string): Entry | u
   if (!dividend || dividend.entries.length || !mode) return undefined
   const price = priceOn(payingInstrument(holding)!, exDate)
   const booking = {
-    ...{ holding, exDate, mode, due: dividend.due, remark: '自动记账' },
+    holding,
+    exDate,
+    mode,
+    due: dividend.due,
+    remark: '自动记账',
     shares: { price, quantity: round(dividend.due.own / price, 2) },
     funding: mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {},
   }
@@ -72,9 +76,11 @@ function notify(account: Account, holding: Holding, entry: Entry, paidOn: string
   const name = account.book.nameOf(holding)
   const kind = entry.sub_type === 'reinvest' ? '红利再投' : '现金分红'
   tell(account, {
-    ...{ date: paidOn, about: `dividend ${holding.id}` },
+    date: paidOn,
+    about: `dividend ${holding.id}`,
     title: '分红已自动记账',
     content: `「${name}」${entry.date} 的${kind}已自动记账。`,
-    ...{ page: '/subpages/transaction/detail/detail', params: { id: entry.id } },
+    page: '/subpages/transaction/detail/detail',
+    params: { id: entry.id },
   })
 }

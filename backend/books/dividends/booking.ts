@@ -27,8 +27,14 @@ export function bookDividend(account: Account, booking: DividendBooking): Entry 
   const isCash = mode === 'cash'
   const money = isCash ? received : due
   const draft = readEntry(account, {
-    ...{ asset_id: holding.id, type: 'dividend', sub_type: mode, date: exDate, remark },
-    ...{ original_amount: money.own, amount: money.cny, exchange_rate: rate },
+    asset_id: holding.id,
+    type: 'dividend',
+    sub_type: mode,
+    date: exDate,
+    remark,
+    original_amount: money.own,
+    amount: money.cny,
+    exchange_rate: rate,
     gross_amount: isCash ? (holding.is_hk_connect ? due.cny : due.own) : null,
     quantity: isCash ? 0 : shares?.quantity,
     original_price: isCash ? null : shares?.price,

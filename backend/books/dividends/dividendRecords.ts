@@ -28,8 +28,12 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
     ({ exDate, isManual }) => isManual || exDate <= account.today,
   )
   const open = openDividends(account, holding).map(({ exDate, perUnit }): DividendRecord => ({
-    ...{ ex_date: exDate, status: 'pending', cash_div_tax: perUnit, has_transaction: false },
-    ...{ currency: holding.original_currency, asset_type: holding.type },
+    ex_date: exDate,
+    status: 'pending',
+    cash_div_tax: perUnit,
+    has_transaction: false,
+    currency: holding.original_currency,
+    asset_type: holding.type,
   }))
   return [...known.map((dividend) => rowOf(account, dividend)), ...open].sort((one, other) =>
     other.ex_date.localeCompare(one.ex_date),
@@ -48,7 +52,10 @@ function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
     record_id: dividendId(holding.id, exDate),
     ex_date: exDate,
     status: dividend.isManual ? 'manual' : 'system',
-    ...{ cash_div_tax: perUnit, currency, quantity, asset_type: holding.type },
+    cash_div_tax: perUnit,
+    currency,
+    quantity,
+    asset_type: holding.type,
     amount: perUnit > 0 ? round(perUnit * quantity, 2) : dividend.due.own,
     ...receivedOf(account, dividend, isReinvested ? undefined : entry),
     exchange_rate: record?.exchange_rate ?? null,
@@ -93,7 +100,8 @@ function receivedMoney(account: Account, holding: Holding, record: StoredDividen
   const { actual_amount: amount, actual_currency, currency, exchange_rate: rate } = record
   if (amount === null) return dueMoney(account, holding, record)
   return moneyOn(account, holding, record.ex_date, {
-    ...{ amount, currency: actual_currency ?? currency },
+    amount,
+    currency: actual_currency ?? currency,
     rate: actual_currency ? null : rate,
   })
 }
@@ -116,7 +124,11 @@ function readDividend(holding: Holding, body: Body): StoredDividend {
   return {
     id: dividendId(holding.id, ex_date),
     asset_id: holding.id,
-    ...{ ex_date, cash_div_tax, currency, quantity, actual_amount },
+    ex_date,
+    cash_div_tax,
+    currency,
+    quantity,
+    actual_amount,
     note: readText(body.note, '备注'),
     actual_currency: isForeign ? actual_currency : null,
     exchange_rate: body.exchange_rate ? above0(body.exchange_rate, '汇率') : null,
@@ -177,7 +189,11 @@ function keepInStep(
   if (mode === 'reinvest' && price <= 0) fail(422, '请填写除息日净值')
   const quantity = readNumber(body.reinvest_shares, '再投份额') ?? round(due.own / price, 4)
   bookDividend(account, {
-    ...{ holding, exDate: record.ex_date, mode, due, received: receivedMoney(account, holding, record) },
+    holding,
+    exDate: record.ex_date,
+    mode,
+    due,
+    received: receivedMoney(account, holding, record),
     shares: mode === 'reinvest' ? { price, quantity } : undefined,
     rate: record.currency === holding.original_currency ? record.exchange_rate : null,
     remark: before[0]?.remark || record.note,

@@ -79,8 +79,13 @@ async function open(day: string, file = ':memory:') {
   const portfolio_id = portfolio?.id ?? (await ask<{ id: string }>('POST', '/portfolios/', { name: '家' })).id
   const buy = (system_asset_id: string, quantity: number) =>
     ask<Asset>('POST', '/assets/', {
-      ...{ portfolio_id, system_asset_id, add_mode: 'transaction', first_tx_date: '2025-01-06' },
-      ...{ first_tx_price: 10, first_tx_quantity: quantity, first_tx_fee: 0 },
+      portfolio_id,
+      system_asset_id,
+      add_mode: 'transaction',
+      first_tx_date: '2025-01-06',
+      first_tx_price: 10,
+      first_tx_quantity: quantity,
+      first_tx_fee: 0,
     })
   const add = (system_asset_id: string, quantity: number) =>
     ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id, quantity })
@@ -89,7 +94,9 @@ async function open(day: string, file = ':memory:') {
 
 const trade = (asset: Asset, body: object) =>
   ask('POST', '/transactions/', {
-    ...{ asset_id: asset.id, portfolio_id: asset.portfolio_id, original_price: 10 },
+    asset_id: asset.id,
+    portfolio_id: asset.portfolio_id,
+    original_price: 10,
     ...body,
   })
 
@@ -169,8 +176,14 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
   expect((await get<DividendAnalysis>(`${dividends}/`)).total_earned).toBe(0)
 
   const body = {
-    ...{ asset_id: bank.id, ex_date: pending!.ex_date, cash_div_tax: 0.5, quantity: 800 },
-    ...{ currency: 'CNY', note: null, sync_transaction: true, dividend_type: 'cash' },
+    asset_id: bank.id,
+    ex_date: pending!.ex_date,
+    cash_div_tax: 0.5,
+    quantity: 800,
+    currency: 'CNY',
+    note: null,
+    sync_transaction: true,
+    dividend_type: 'cash',
   }
   const create = (more: object = {}, status = 200) =>
     ask<{ sync_transaction_status: string }>('POST', `${dividends}/records`, { ...body, ...more }, status)
@@ -210,8 +223,15 @@ test.each(['cash', 'reinvest'])(
     const { id: asset_id } = await add('a-609101', 1000)
     const [newest, missed, ...older] = await records(asset_id)
     await ask('POST', `${dividends}/records`, {
-      ...{ asset_id, ex_date: missed!.ex_date, cash_div_tax: 0.5, quantity: 800, currency: 'CNY' },
-      ...{ sync_transaction: true, dividend_type, nav_price: 10, reinvest_shares: 40 },
+      asset_id,
+      ex_date: missed!.ex_date,
+      cash_div_tax: 0.5,
+      quantity: 800,
+      currency: 'CNY',
+      sync_transaction: true,
+      dividend_type,
+      nav_price: 10,
+      reinvest_shares: 40,
     })
     expect(await records(asset_id)).toMatchObject([newest, { status: 'manual', quantity: 800 }, ...older])
     expect((await get<DividendAnalysis>(`${dividends}/`)).total_earned).toBe(400)
@@ -222,8 +242,12 @@ test('a dividend that the market does not know counts as it was recorded', async
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)
   await trade(shares, {
-    ...{ type: 'dividend', sub_type: 'cash', date: '2026-03-02' },
-    ...{ original_amount: 27, gross_amount: 30, exchange_rate: 7 },
+    type: 'dividend',
+    sub_type: 'cash',
+    date: '2026-03-02',
+    original_amount: 27,
+    gross_amount: 30,
+    exchange_rate: 7,
   })
   const [record] = await records(shares.id)
   expect(record).toMatchObject({

@@ -148,7 +148,12 @@ function ofMarket(
   const known = record
     ? ofRecord(account, holding, record)
     : {
-        ...{ holding, exDate, perUnit, currency, quantity, entries: [] },
+        holding,
+        exDate,
+        perUnit,
+        currency,
+        quantity,
+        entries: [],
         due: moneyOn(account, holding, exDate, { amount: round(perUnit * quantity, 2), currency }),
       }
   return { ...known, payDate, isManual: false }
@@ -158,7 +163,13 @@ function ofRecord(account: Account, holding: Holding, record: StoredDividend): H
   const { ex_date: exDate, cash_div_tax: perUnit, currency, quantity, exchange_rate } = record
   const amount = round(perUnit * quantity, 2)
   return {
-    ...{ holding, exDate, payDate: exDate, perUnit, currency, quantity, record },
+    holding,
+    exDate,
+    payDate: exDate,
+    perUnit,
+    currency,
+    quantity,
+    record,
     due: moneyOn(account, holding, exDate, { amount, currency, rate: exchange_rate }),
     isManual: true,
     entries: [],
@@ -171,7 +182,11 @@ function ofEntries(holding: Holding, steps: Valuation['steps'], entries: Entry[]
   const due = entries.map((entry) => grossOf(holding, entry)).reduce(add)
   const quantity = heldBefore(steps, exDate)
   return {
-    ...{ holding, exDate, payDate: exDate, currency: holding.original_currency, quantity },
+    holding,
+    exDate,
+    payDate: exDate,
+    currency: holding.original_currency,
+    quantity,
     perUnit: quantity > 0 ? round(due.own / quantity, 4) : 0,
     due,
     isManual: true,

@@ -40,13 +40,22 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   handleThread(context, { id, status: 'processing', admin_remark: '已复现' })
   handleThread(context, { id, status: 'processed' })
   expect(operatorThread(context, id)).toMatchObject({
-    ...{ user_id: ann!.id, status: 'processed', admin_remark: '已复现', last_reply_type: 'user' },
-    ...{ contact: 'ann@example.com', images: ['http://here/api/v1/uploads/feedback/a.png'] },
+    user_id: ann!.id,
+    status: 'processed',
+    admin_remark: '已复现',
+    last_reply_type: 'user',
+    contact: 'ann@example.com',
+    images: ['http://here/api/v1/uploads/feedback/a.png'],
     replies: [{ sender_type: 'admin' }, { sender_type: 'user', content: '还是不行' }],
   })
   expect(operatorList(context, { last_reply_type: 'user' })).toMatchObject([{ id }])
   expect(feedbackStats(context)).toEqual({
-    ...{ total: 2, need_handle: 1, pending: 1, processing: 0, processed: 1, user_replied: 1 },
+    total: 2,
+    need_handle: 1,
+    pending: 1,
+    processing: 0,
+    processed: 1,
+    user_replied: 1,
   })
   // Who writes into a closed one is heard.
   replyAsUser(ann!, id, '又打不开了')

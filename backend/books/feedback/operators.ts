@@ -58,8 +58,13 @@ export function operatorList(
 ): OperatorListItem[] {
   return everyThread(context)
     .map((thread) => ({
-      ...{ id: thread.id, type: thread.type, status: thread.status, user_id: thread.user_id },
-      ...{ content: thread.content, create_time: thread.create_time, admin_remark: thread.admin_remark },
+      id: thread.id,
+      type: thread.type,
+      status: thread.status,
+      user_id: thread.user_id,
+      content: thread.content,
+      create_time: thread.create_time,
+      admin_remark: thread.admin_remark,
       last_reply_type: lastReplyType(thread),
     }))
     .filter(
@@ -77,7 +82,10 @@ export function operatorThread(context: Context & { origin: string }, id: string
   const mail_status = thread.mail_status === 'pending' && !context.sendMail ? 'failed' : thread.mail_status
   return {
     ...threadRecord(thread, context.origin),
-    ...{ user_id, admin_remark, mail_status, retry_count },
+    user_id,
+    admin_remark,
+    mail_status,
+    retry_count,
     last_reply_type: lastReplyType(thread),
   }
 }

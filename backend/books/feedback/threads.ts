@@ -49,7 +49,9 @@ export function addThread(account: Account, body: Body): StoredThread {
   const thread: StoredThread = {
     id: account.newId(),
     user_id: account.id,
-    ...{ type, content, images: images as string[] },
+    type,
+    content,
+    images: images as string[],
     contact: readText(body.contact, '联系方式', 200),
     device_info: device_info as StoredThread['device_info'],
     create_time: account.clock.now().toISOString(),

@@ -25,7 +25,11 @@ function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding
     members.map((holding) => showIn(target_currency, book.valuation(holding).value, holding, today)),
   )
   return {
-    ...{ id, name, target_amount, target_currency, target_date },
+    id,
+    name,
+    target_amount,
+    target_currency,
+    target_date,
     target_cny: round(target_amount * exchangeRate(target_currency, today), 2),
     current_amount: current,
     remaining: round(target_amount - current, 2),
@@ -41,7 +45,9 @@ export function goalDetail(account: Account, goal: StoredGoal): GoalDetail {
   const { description, show_returns, links } = goal
   return {
     ...goalRecord(account, goal, members),
-    ...{ description, show_returns, links },
+    description,
+    show_returns,
+    links,
     time_progress: timeProgress(goal, account.today),
     member_count: members.length,
     groups: groupsOf(account, goal, members),

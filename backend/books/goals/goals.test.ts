@@ -30,8 +30,13 @@ test('an asset counts once, however it was linked, and a missing cent is missing
   linkMembers(account, id, { links: [portfolio, asset(one), asset('gone')] })
   today = '2026-07-02'
   expect(detail(id)).toMatchObject({
-    ...{ current_amount: 99_999.99, remaining: 0.01, achieved: false, progress: 99.99 },
-    ...{ time_progress: 50, days_left: 182, member_count: 2 },
+    current_amount: 99_999.99,
+    remaining: 0.01,
+    achieved: false,
+    progress: 99.99,
+    time_progress: 50,
+    days_left: 182,
+    member_count: 2,
     links: [portfolio, asset(one)],
     groups: [{ portfolio_name: '家', count: 2, amount: 99_999.99, assets: [{ ratio: 60 }, { ratio: 40 }] }],
   })
@@ -61,8 +66,13 @@ test('a change keeps what it leaves out, and a date goes only when it is cleared
   changeGoal(account, id, { ...said, description: '慢慢来', show_returns: true })
   changeGoal(account, id, said)
   expect(requireGoal(account, id)).toMatchObject({
-    ...{ name: '养老金', target_amount: 200, target_currency: 'USD', target_date: '2030-01-01' },
-    ...{ description: '慢慢来', show_returns: true, links: [portfolio] },
+    name: '养老金',
+    target_amount: 200,
+    target_currency: 'USD',
+    target_date: '2030-01-01',
+    description: '慢慢来',
+    show_returns: true,
+    links: [portfolio],
   })
   changeGoal(account, id, { ...said, target_date_clear: true })
   expect(detail(id)).toMatchObject({ target_date: null, time_progress: null, days_left: null })

@@ -124,7 +124,10 @@ function distribution(account: Account, currency: string, wealth: Wealth): Distr
   return [
     ...slices,
     ...others.map(({ kind: name, cny: value, display: displayValue, color }) => ({
-      ...{ name, value, displayValue, color },
+      name,
+      value,
+      displayValue,
+      color,
       percent: shareOf(value),
     })),
   ]

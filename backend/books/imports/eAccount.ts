@@ -17,7 +17,11 @@ import { readWrittenDate, readWrittenNumber } from './written'
 const largestFile = 10 * 1024 * 1024
 
 const currencyCodes: Record<string, string> = {
-  ...{ 人民币: 'CNY', 人民币元: 'CNY', 美元: 'USD', 港币: 'HKD', 港元: 'HKD' },
+  人民币: 'CNY',
+  人民币元: 'CNY',
+  美元: 'USD',
+  港币: 'HKD',
+  港元: 'HKD',
 }
 const longestName = 60
 
@@ -91,8 +95,14 @@ function readHolding(
   const date = readWrittenDate(cell('navDate')) ?? ''
   const currency = currencyCodes[cell('currency')] ?? (cell('currency').toUpperCase() || 'CNY')
   const row: EAccountHolding = {
-    ...{ row_index, code, name: cell('name').slice(0, longestName), sales_org: cell('org') },
-    ...{ trade_account: cell('account'), shares, currency, amount },
+    row_index,
+    code,
+    name: cell('name').slice(0, longestName),
+    sales_org: cell('org'),
+    trade_account: cell('account'),
+    shares,
+    currency,
+    amount,
     nav: readWrittenNumber(cell('nav')) ?? worth,
     nav_date: date <= account.today ? date : '',
     match_status: 'failed',

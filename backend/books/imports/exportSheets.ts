@@ -34,21 +34,45 @@ const named = (names: Record<string, string>, key: string | null | undefined) =>
 const percent = (fraction: number | null | undefined) => (fraction ? round(fraction * 100, 4) : null)
 
 const debtTypes = {
-  ...{ mortgage: '房贷', car_loan: '车贷', credit_card: '信用卡', consumer_loan: '消费贷' },
-  ...{ personal_loan: '个人借款', other: '其他' },
+  mortgage: '房贷',
+  car_loan: '车贷',
+  credit_card: '信用卡',
+  consumer_loan: '消费贷',
+  personal_loan: '个人借款',
+  other: '其他',
 }
 const statuses = {
-  ...{ active: '进行中', paused: '已暂停', completed: '已完成', terminated: '已终止', cancelled: '已取消' },
-  ...{ pending_execution: '等待净值', closed: '已结清', surrendered: '已退保' },
+  active: '进行中',
+  paused: '已暂停',
+  completed: '已完成',
+  terminated: '已终止',
+  cancelled: '已取消',
+  pending_execution: '等待净值',
+  closed: '已结清',
+  surrendered: '已退保',
 }
 const moves = {
-  ...{ buy: '买入', sell: '卖出', deposit: '转入', withdraw: '转出', dividend: '分红', adjust: '修正' },
-  ...{ init: '初始', repayment: '还款', close: '结清' },
-  ...{ premium: '保费', annuity: '年金', surrender: '退保', other: '其他' },
+  buy: '买入',
+  sell: '卖出',
+  deposit: '转入',
+  withdraw: '转出',
+  dividend: '分红',
+  adjust: '修正',
+  init: '初始',
+  repayment: '还款',
+  close: '结清',
+  premium: '保费',
+  annuity: '年金',
+  surrender: '退保',
+  other: '其他',
 }
 const frequencies = { daily: '每日', weekly: '每周', biweekly: '每双周', monthly: '每月' }
 const premiums = {
-  ...{ monthly: '月缴', quarterly: '季缴', semi_yearly: '半年缴', yearly: '年缴', single: '趸缴' },
+  monthly: '月缴',
+  quarterly: '季缴',
+  semi_yearly: '半年缴',
+  yearly: '年缴',
+  single: '趸缴',
 }
 
 /** Everything as it stands today. */

@@ -32,8 +32,11 @@ test('a workbook says of a holding what its card says, in the currency in which 
     .map((holding) => assetRecord(holding, account.book.valuation(holding), sources))
   expect(said).toMatchObject(
     cards.map(({ original_amount, position_currency, position_pnl }) => ({
-      ...{ 资产: '=1+1', 代码: '09812', 市值: original_amount },
-      ...{ 收益币种: position_currency, 持仓收益: position_pnl },
+      资产: '=1+1',
+      代码: '09812',
+      市值: original_amount,
+      收益币种: position_currency,
+      持仓收益: position_pnl,
     })),
   )
   expect(said!.map((row) => row['收益币种'])).toEqual(['CNY', 'HKD'])
@@ -69,8 +72,10 @@ test('cash, debts and what moved them come with their dates and amounts, as far 
     { 日期: new Date('2026-02-05'), 类型: '还款', 其中利息: 20, 剩余应还: 9020 },
   ])
   expect(快照数据!.at(-1)).toEqual({
-    ...{ 日期: new Date('2026-12-22'), '总资产（人民币）': 500 },
-    ...{ '总负债（人民币）': 9020, '净资产（人民币）': -8520 },
+    日期: new Date('2026-12-22'),
+    '总资产（人民币）': 500,
+    '总负债（人民币）': 9020,
+    '净资产（人民币）': -8520,
   })
 })
 

@@ -43,7 +43,9 @@ export function deliverExport(
   if (!sendMail) return { file: keepExport(account, name, content, '') }
   const to = readEmail(body)
   sendMail({
-    ...{ to, subject: 'Velmora 数据导出', attachments: [{ filename: name, content }] },
+    to,
+    subject: 'Velmora 数据导出',
+    attachments: [{ filename: name, content }],
     text: `您在 Velmora 导出的数据见附件「${name}」。\n\n如果不是您本人操作，请尽快修改密码。`,
   }).catch((error: unknown) => {
     console.error('An export could not be mailed:', error)

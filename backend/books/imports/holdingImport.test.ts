@@ -96,8 +96,16 @@ test.each(shapes)('a file %s is read row for row', async (_, build) => {
   const { summary, items } = await openImport().parse(build())
   expect(summary).toMatchObject({ total: 1, auto_created: 1, failed: 0 })
   expect(items[0]).toMatchObject({
-    ...{ code: '000834', name: '稳健', sales_org: '某银行', trade_account: 'T9', shares: 100 },
-    ...{ nav: 1.5, nav_date: '2026-12-21', amount: 150, currency: 'CNY', match_status: 'auto_created' },
+    code: '000834',
+    name: '稳健',
+    sales_org: '某银行',
+    trade_account: 'T9',
+    shares: 100,
+    nav: 1.5,
+    nav_date: '2026-12-21',
+    amount: 150,
+    currency: 'CNY',
+    match_status: 'auto_created',
   })
 })
 
@@ -126,13 +134,19 @@ test('a fund on two platforms becomes two holdings, what was there before is ski
   ])
 
   expect(confirm(parsed.import_record_id, parsed.items.slice(0, 3))).toEqual({
-    ...{ imported_count: 2, skipped_count: 1, failed_count: 0 },
+    imported_count: 2,
+    skipped_count: 1,
+    failed_count: 0,
     results: [2, 3].map((row_index) => ({ row_index, success: true })),
   })
   const names = account.book.holdings().map((holding) => account.book.nameOf(holding))
   expect(names.slice(1)).toEqual(['某银行-第二只', '某平台-第二只'])
   expect(account.get('import_records', parsed.import_record_id)).toMatchObject({
-    ...{ status: 'completed', total_count: 6, imported_count: 2, skipped_count: 1, failed_count: 3 },
+    status: 'completed',
+    total_count: 6,
+    imported_count: 2,
+    skipped_count: 1,
+    failed_count: 3,
   })
   expect(() => confirm(parsed.import_record_id, parsed.items)).toThrow('这次导入已经完成')
 

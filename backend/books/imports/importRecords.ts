@@ -22,7 +22,9 @@ export function beginImport(
     id: account.newId(),
     status: 'parsing',
     create_time: chinaTime(account),
-    ...{ imported_count: 0, skipped_count: 0, failed_count: 0 },
+    imported_count: 0,
+    skipped_count: 0,
+    failed_count: 0,
     ...begun,
   }
   account.put('import_records', record.id, record)
@@ -68,7 +70,10 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes }
   const failed_count = failed_codes.length
   account.put('import_records', known.id, {
-    ...{ ...known, ...counts, ...completed, failed_count },
+    ...known,
+    ...counts,
+    ...completed,
+    failed_count,
     // What wasn't chosen was skipped, too.
     skipped_count: (known.total_count ?? 0) - counts.imported_count - failed_count,
   })
@@ -96,7 +101,9 @@ function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): strin
     if (quantity <= 0) fail(422, '持有份额须大于 0')
     account.transaction(() =>
       createHolding(account, {
-        ...{ portfolio_id: row.portfolio_id, system_asset_id: row.system_asset_id, quantity },
+        portfolio_id: row.portfolio_id,
+        system_asset_id: row.system_asset_id,
+        quantity,
         original_cost_price: readCost(row, quantity),
         cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
         alias: (readText(row.alias, '名称') || (isOneOfSeveral ? nameWithPlace(row) : '')).slice(0, 30),

@@ -32,8 +32,13 @@ test('a long list on two pictures is read once, each figure by its place, and fi
   )
   expect(read(first, second)).toMatchObject([
     {
-      ...{ system_asset_id: 'a-609101', quantity: 2000, market_value: 19_720, cost_price: 8.512 },
-      ...{ holding_pnl: 2696, row_state: 'ready', confidence: 'high' },
+      system_asset_id: 'a-609101',
+      quantity: 2000,
+      market_value: 19_720,
+      cost_price: 8.512,
+      holding_pnl: 2696,
+      row_state: 'ready',
+      confidence: 'high',
     },
     { system_asset_id: 'a-609118', quantity: 100, holding_pnl: -1515, confidence: 'high' },
     { system_asset_id: 'a-119801', quantity: null, market_value: 3643.8, row_state: 'need_quantity' },
@@ -56,8 +61,11 @@ test('funds by their names: units follow from the worth, and the class of shares
   )
   expect(items).toMatchObject([
     {
-      ...{ system_asset_id: 'a-980201-otc', market_value: 7408.57, holding_pnl: -657.22 },
-      ...{ quantity_derived: true, confidence: 'medium' },
+      system_asset_id: 'a-980201-otc',
+      market_value: 7408.57,
+      holding_pnl: -657.22,
+      quantity_derived: true,
+      confidence: 'medium',
     },
     { reason: 'name_ambiguous', row_state: 'need_asset', market_value: 1000, holding_pnl: 20 },
   ])

@@ -40,8 +40,13 @@ export function readHoldingPictures(
     import_record_id: id,
     vision_log_id: id,
     summary: {
-      ...{ matched: having('matched'), unmatched: having('unmatched'), incomplete: having('incomplete') },
-      ...{ attempts: 1, used_model: 'local', duration_ms, degraded_to_free_model: false },
+      matched: having('matched'),
+      unmatched: having('unmatched'),
+      incomplete: having('incomplete'),
+      attempts: 1,
+      used_model: 'local',
+      duration_ms,
+      degraded_to_free_model: false,
     },
     items,
   }
@@ -65,12 +70,20 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
         ? 'need_amount'
         : 'ready'
   return {
-    ...{ row_index, name: read.name, code: read.code ?? null, currency, ...figures, row_state },
+    row_index,
+    name: read.name,
+    code: read.code ?? null,
+    currency,
+    ...figures,
+    row_state,
     reason: found === 'ambiguous' ? 'name_ambiguous' : 'none',
     ...(instrument && {
-      ...{ system_asset_id: instrument.id, system_asset_name: instrument.displayName ?? instrument.name },
-      ...{ system_asset_code: instrument.code, asset_type: instrument.type },
-      ...{ is_exchange_traded: instrument.exchangeTraded, is_dual_form: instrument.dualForm },
+      system_asset_id: instrument.id,
+      system_asset_name: instrument.displayName ?? instrument.name,
+      system_asset_code: instrument.code,
+      asset_type: instrument.type,
+      is_exchange_traded: instrument.exchangeTraded,
+      is_dual_form: instrument.dualForm,
     }),
     match_status: !instrument ? 'unmatched' : row_state === 'ready' ? 'matched' : 'incomplete',
     confidence: row_state === 'ready' ? figures.confidence : 'low',
@@ -98,9 +111,14 @@ function checkFigures(facts: ReadHolding['facts'], instrument: Instrument | unde
   const isRefuted = provesWorth === false && !provesProfit(facts)
   const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
   const known = {
-    ...{ quantity: isRefuted ? null : (units?.value ?? null), market_value, amount: market_value },
-    ...{ cost_price: cost?.value ?? null, nav: price?.value ?? null, nav_date: null },
-    ...{ holding_pnl: profit?.value ?? null, cumulative_pnl: total?.value ?? null },
+    quantity: isRefuted ? null : (units?.value ?? null),
+    market_value,
+    amount: market_value,
+    cost_price: cost?.value ?? null,
+    nav: price?.value ?? null,
+    nav_date: null,
+    holding_pnl: profit?.value ?? null,
+    cumulative_pnl: total?.value ?? null,
     confidence: isProved ? 'high' : 'medium',
   }
   // Apps of funds show no units: they follow from the worth, and the user is asked to check them.
@@ -109,8 +127,12 @@ function checkFigures(facts: ReadHolding['facts'], instrument: Instrument | unde
   const nav = price?.value ?? quote.price
   return {
     ...known,
-    ...{ quantity: round(market_value / nav, 2), quantity_derived: true, derived_nav: nav, nav },
-    ...{ nav_date: price ? null : quote.date, confidence: 'medium' },
+    quantity: round(market_value / nav, 2),
+    quantity_derived: true,
+    derived_nav: nav,
+    nav,
+    nav_date: price ? null : quote.date,
+    confidence: 'medium',
   }
 }
 

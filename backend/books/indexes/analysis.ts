@@ -69,8 +69,10 @@ function countedFor(account: Account, index: Index, holdings: Holding[], currenc
     const reason = excludedBecause(trades, cleared)
     const member: IndexMember = {
       ...named,
-      ...{ market_value: value.cny, display_market_value: showIn(currency, value, holding, today) },
-      ...{ cost_included: reason === undefined, cost_excluded_reason: reason ?? null },
+      market_value: value.cny,
+      display_market_value: showIn(currency, value, holding, today),
+      cost_included: reason === undefined,
+      cost_excluded_reason: reason ?? null,
       recorded_net_buy: investedBy(trades, 'amount'),
       display_recorded_net_buy: investedBy(trades, 'display_amount'),
       tx_count: trades.length,
@@ -93,17 +95,21 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
   const totals = totalsOf(book, holdings, currency, today)
   const timeline = members.flatMap(({ trades }) => trades)
   return {
-    ...{ index_code: index.code, index_name: index.name, index_short_name: index.shortName },
+    index_code: index.code,
+    index_name: index.name,
+    index_short_name: index.shortName,
     plan_id: account.list('index_plans').find(({ index_code }) => index_code === index.code)?.id ?? '',
     display_currency: currency,
     visibility: { is_hidden: viewOf(account, index).is_hidden },
     quotes,
-    ...{ current_point: latest.close, as_of_date: latest.date },
+    current_point: latest.close,
+    as_of_date: latest.date,
     cost_point: cost,
     deviation_pct: cost && changeBetween({ close: cost }, latest),
     has_position: held.length > 0,
     cleared: members.length > 0 && !held.length,
-    ...{ cost_candidate_count: held.length, cost_included_count: included.length },
+    cost_candidate_count: held.length,
+    cost_included_count: included.length,
     skipped_count: held.flatMap(({ trades }) => trades.filter(({ point }) => point === null)).length,
     range_performance: changeBetween(quotes[0], latest),
     performance: performanceOf(index, today),

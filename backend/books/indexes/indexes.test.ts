@@ -27,7 +27,9 @@ const buy = (system_asset_id: string, first_tx_date: string, first_tx_quantity: 
   return createHolding(account, { portfolio_id: 'p', system_asset_id, ...first }).id
 }
 const trade = (direction: 'buy' | 'sell', amount: number, point: number | null) => ({
-  ...{ direction, amount, point },
+  direction,
+  amount,
+  point,
 })
 
 test('the funds of an index move as it does, year after year', () => {

@@ -11,7 +11,8 @@ export const countedPolicies = (account: Account): Possession[] =>
       const ends = [surrendered_on, coverage_end_date && shiftDate(coverage_end_date, 1)].filter(Boolean)
       const end = ends.sort()[0]
       return {
-        ...{ key: id, name },
+        key: id,
+        name,
         kind: '保单现金价值',
         currency,
         worth: end ? [...worth.filter(({ date }) => date < end), { date: end, value: 0 }] : worth,

@@ -84,7 +84,8 @@ const groupings: Record<PolicyListView, (policies: InsurancePolicy[]) => Groupin
     const nobodys = policies.filter((policy) => !policy.subjects.length)
     return [
       ...[...subjects].map(([key, name]) => ({
-        ...{ key, name },
+        key,
+        name,
         policies: policies.filter((policy) => policy.subjects.some(({ id }) => id === key)),
       })),
       { key: withoutSubject, name: '未指定被保人', policies: nobodys },
@@ -92,7 +93,8 @@ const groupings: Record<PolicyListView, (policies: InsurancePolicy[]) => Groupin
   },
   by_type: (policies) => [
     ...Object.entries(policyTypes).map(([key, name]) => ({
-      ...{ key, name },
+      key,
+      name,
       policies: policies.filter(({ policy_type }) => policy_type === key),
     })),
     { key: 'none', name: '未填险种', policies: policies.filter(({ policy_type }) => !policy_type) },

@@ -32,10 +32,19 @@ test('a policy is read from its own page, labels left and values right', () => {
   expect(readPolicyTexts([page])).toEqual([
     {
       draft: {
-        ...{ name: '安心终身重大疾病保险', policy_type: 'ci', category: 'consumption' },
-        ...{ insurer: '远岸人寿保险股份有限公司', policy_no: 'P202301058841', face_amount: 500_000 },
-        ...{ premium_amount: 8640, premium_frequency: 'yearly', payment_years: 20, paid_periods: 4 },
-        ...{ next_payment_date: '2027-01-05', effective_date: '2023-01-05', coverage_term_type: 'lifetime' },
+        name: '安心终身重大疾病保险',
+        policy_type: 'ci',
+        category: 'consumption',
+        insurer: '远岸人寿保险股份有限公司',
+        policy_no: 'P202301058841',
+        face_amount: 500_000,
+        premium_amount: 8640,
+        premium_frequency: 'yearly',
+        payment_years: 20,
+        paid_periods: 4,
+        next_payment_date: '2027-01-05',
+        effective_date: '2023-01-05',
+        coverage_term_type: 'lifetime',
       },
       insured_names: ['张小满'],
       subject_kind: 'person',
@@ -60,20 +69,25 @@ test('a list shows several, each below its name, with label and value in one tex
   expect(more).toEqual([])
   expect(medical).toMatchObject({
     draft: {
-      ...{
-        name: '家庭百万医疗险',
-        policy_type: 'medical',
-        premium_amount: 1266,
-        premium_frequency: 'yearly',
-      },
-      ...{ effective_date: '2026-01-16', coverage_end_date: '2027-01-15', coverage_term_type: 'fixed' },
+      name: '家庭百万医疗险',
+      policy_type: 'medical',
+      premium_amount: 1266,
+      premium_frequency: 'yearly',
+      effective_date: '2026-01-16',
+      coverage_end_date: '2027-01-15',
+      coverage_term_type: 'fixed',
     },
     insured_names: ['张小满', '李四'],
   })
   expect(education).toMatchObject({
     draft: {
-      ...{ name: '海外教育年金保险', category: 'savings', premium_amount: 250, premium_frequency: 'monthly' },
-      ...{ currency: 'USD', coverage_end_age: 25, cash_value: 12_000 },
+      name: '海外教育年金保险',
+      category: 'savings',
+      premium_amount: 250,
+      premium_frequency: 'monthly',
+      currency: 'USD',
+      coverage_end_age: 25,
+      cash_value: 12_000,
     },
   })
 })
@@ -90,10 +104,14 @@ test('values may stand below their labels, and a car is insured by its plate', (
   expect(readPolicyTexts([paper])).toMatchObject([
     {
       draft: {
-        ...{ policy_type: 'vehicle', policy_no: 'PDAA2026-31000', premium_amount: 4380 },
-        ...{ effective_date: '2026-10-12', coverage_end_date: '2027-10-11' },
+        policy_type: 'vehicle',
+        policy_no: 'PDAA2026-31000',
+        premium_amount: 4380,
+        effective_date: '2026-10-12',
+        coverage_end_date: '2027-10-11',
       },
-      ...{ insured_names: ['沪A·D2068'], subject_kind: 'vehicle' },
+      insured_names: ['沪A·D2068'],
+      subject_kind: 'vehicle',
     },
   ])
 })
@@ -115,8 +133,11 @@ test('narrow cells of a printed table wrap labels and values', () => {
     ],
   ]
   expect(readPolicyTexts([table])[0]?.draft).toMatchObject({
-    ...{ name: '机动车商业保险', policy_no: 'PDAA2026', premium_amount: 4380 },
-    ...{ effective_date: '2026-10-12', coverage_end_date: '2027-10-11' },
+    name: '机动车商业保险',
+    policy_no: 'PDAA2026',
+    premium_amount: 4380,
+    effective_date: '2026-10-12',
+    coverage_end_date: '2027-10-11',
   })
 })
 

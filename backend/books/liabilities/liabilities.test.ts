@@ -36,8 +36,14 @@ beforeEach(() => {
 
 const borrow = (more: Body = {}) =>
   addLiability(account, {
-    ...{ name: '房贷', liability_type: 'mortgage', principal: '1000000', start_date: today },
-    ...{ original_currency: 'CNY', repayment_day: null, advance_days: 1, ...more },
+    name: '房贷',
+    liability_type: 'mortgage',
+    principal: '1000000',
+    start_date: today,
+    original_currency: 'CNY',
+    repayment_day: null,
+    advance_days: 1,
+    ...more,
   })
 const pay = (id: string, more: Body) =>
   account.transaction(() => repay(account, id, readRepayment(account, { txn_date: today, ...more })))
@@ -47,11 +53,21 @@ const moveOn = (day: string) => {
 }
 const savings = () => {
   const portfolio = {
-    ...{ id: 'p', name: '家', description: '', color: '', avatar_icon: '', avatar_text: '' },
+    id: 'p',
+    name: '家',
+    description: '',
+    color: '',
+    avatar_icon: '',
+    avatar_text: '',
   }
   account.put('portfolios', 'p', {
-    ...{ ...portfolio, goal_amount: null, goal_currency: 'CNY', create_time: '', tags: [] },
-    ...{ xirr_enabled: false, settings: defaultDisplay },
+    ...portfolio,
+    goal_amount: null,
+    goal_currency: 'CNY',
+    create_time: '',
+    tags: [],
+    xirr_enabled: false,
+    settings: defaultDisplay,
   })
   return createHolding(account, {
     portfolio_id: 'p',
@@ -98,7 +114,9 @@ test('what an asset paid outlives the debt, and can be corrected then', () => {
   changeMovement(account, repaid!.id, { amount: 5000, txn_date: today })
   removeLiability(account, id)
   expect(transactionDetail(account, account.book.entry(paid.id)!)).toMatchObject({
-    ...{ original_amount: 5000, linked_role: null, linked_counterpart: null },
+    original_amount: 5000,
+    linked_role: null,
+    linked_counterpart: null,
   })
   changeEntry(account, paid.id, { original_amount: 4000 })
   expect(account.book.valuation(payer).value.own).toBe(96_000)
@@ -110,7 +128,10 @@ test('money that several plans draw on goes to what falls due first', () => {
   const monthly = { linked_asset_id: payer.id, frequency: 'monthly' }
   savePlan(account, id, { ...monthly, plan_mode: 'fixed', day_of_month: 10, monthly_amount: 30_000 })
   const other = createHolding(account, {
-    ...{ portfolio_id: 'p', is_custom: true, name: '定期', original_amount: 1 },
+    portfolio_id: 'p',
+    is_custom: true,
+    name: '定期',
+    original_amount: 1,
   })
   addPlan(account, other.id, {
     ...monthly,
@@ -196,7 +217,8 @@ test('nobody pays back more than is owed, and a settled debt lives again when so
   expect(movementRecords(account, id)[0]).toMatchObject({ amount: 0, remark: '银行对账' })
   settle(account, id)
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({
-    ...{ status: 'closed', outstanding_amount: 0 },
+    status: 'closed',
+    outstanding_amount: 0,
   })
   expect(() => pay(id, { amount: 1 })).toThrow('该负债已结清')
   removeMovement(account, movementRecords(account, id)[0]!.id)

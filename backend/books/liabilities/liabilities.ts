@@ -272,7 +272,10 @@ export function correct(account: Account, id: string, body: Body): StoredMovemen
   const remark = readText(body.remark, '备注').trim()
   if (!amount && !remark) return undefined
   return move(account, id, {
-    ...{ txn_type: 'adjust', amount, txn_date: account.today, remark },
+    txn_type: 'adjust',
+    amount,
+    txn_date: account.today,
+    remark,
     ...(changed.from !== changed.to && { principal: changed }),
   })
 }

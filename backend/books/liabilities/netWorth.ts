@@ -134,7 +134,10 @@ export function liabilitySummary(account: Account): LiabilitySummary {
       .toSorted((one, other) => other.cny_amount - one.cny_amount)
       .slice(0, 3)
       .map(({ id, name, principal, outstanding_amount, cny_amount, display_outstanding_amount }) => ({
-        ...{ id, name, principal, cny_amount },
+        id,
+        name,
+        principal,
+        cny_amount,
         outstanding: outstanding_amount,
         display_outstanding: display_outstanding_amount,
       })),

@@ -117,10 +117,13 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
       repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
       const { id, name } = liability
       tell(account, {
-        ...{ date: txn_date, type: 'important', about: `payer ${id}` },
+        date: txn_date,
+        type: 'important',
+        about: `payer ${id}`,
         title: '还款未能从关联资产扣款',
         content: `「${name}」${txn_date} 的还款已记录，但没能从关联资产扣款：${error.message}。`,
-        ...{ page: '/subpages/liability/detail/detail', params: { id, tab: 'transactions' } },
+        page: '/subpages/liability/detail/detail',
+        params: { id, tab: 'transactions' },
       })
     }
   }

@@ -38,7 +38,8 @@ const anchorsOf = (account: Account, holding: Holding) =>
 export function changeAnchor(account: Account, anchor: StoredAnchor, change: Change, waitsAnew = false) {
   const isMoved = (change.anchor_price ?? anchor.anchor_price) !== anchor.anchor_price
   const changed = {
-    ...{ ...anchor, ...change },
+    ...anchor,
+    ...change,
     ...((isMoved || waitsAnew) && { armed_on: account.today }),
   }
   account.put('price_anchors', anchor.id, changed)
@@ -60,8 +61,14 @@ export function setAnchor(
   if (!anchor_price) fail(422, '请输入锚点价格')
   if (before) return changeAnchor(account, before, change)
   const anchor: StoredAnchor = {
-    ...{ id: account.newId(), asset_id: holding.id, direction, armed_on: account.today },
-    ...{ remark: '', notify_enabled: true, ...change, anchor_price },
+    id: account.newId(),
+    asset_id: holding.id,
+    direction,
+    armed_on: account.today,
+    remark: '',
+    notify_enabled: true,
+    ...change,
+    anchor_price,
   }
   account.put('price_anchors', anchor.id, anchor)
   return anchor

@@ -112,8 +112,10 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       gain_book: gain(booked),
       gain_display: gain((money, place) => showIn(currency, money, held[place]!.holding, today)),
       ...(tracked && {
-        ...{ index_code: tracked.index.code, index_name: tracked.index.name },
-        ...{ index_price: tracked.close, index_change_pct: tracked.change },
+        index_code: tracked.index.code,
+        index_name: tracked.index.name,
+        index_price: tracked.close,
+        index_change_pct: tracked.change,
       }),
       portfolio_names: portfolios,
       portfolio_count: portfolios.length,

@@ -26,7 +26,11 @@ const deposit = (name: string, original_amount: number, more: Body = {}) =>
   hold({ is_custom: true, name, original_amount, ...more })
 const borrow = (name: string, more: Body) =>
   addLiability(account, {
-    ...{ name, liability_type: 'other', principal: 10_000, start_date: today, ...more },
+    name,
+    liability_type: 'other',
+    principal: 10_000,
+    start_date: today,
+    ...more,
   })
 const wait = (more: Partial<StoredAnchor> = {}) => {
   const { id: asset_id } = hold({ system_asset_id: 'us-lksp', quantity: 10 })
@@ -60,15 +64,20 @@ test.each([1, 9, 30])('each promise is kept once on its day, opened every %i day
   const { asset_id } = wait({ remark: '卖一半' })
   const share = account.book.holding(asset_id)!
   account.book.saveHolding({
-    ...{ ...share, dividend_mode: 'cash' },
+    ...share,
+    dividend_mode: 'cash',
     ...automaticBooking(account, share, true),
   })
   // Enough for two of three.
   const payer = deposit('活期', 2500)
   const fund = hold({ system_asset_id: 'a-980101-otc', quantity: 100 })
   addPlan(account, fund.id, {
-    ...{ type: 'buy', amount: 1000, frequency: 'monthly', day_of_month: 15 },
-    ...{ start_date: today, linked_asset_id: payer.id },
+    type: 'buy',
+    amount: 1000,
+    frequency: 'monthly',
+    day_of_month: 15,
+    start_date: today,
+    linked_asset_id: payer.id,
   })
 
   live('2026-04-20', every)

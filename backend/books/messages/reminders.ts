@@ -114,8 +114,9 @@ const repayments: Source = (account, from, to) => {
     if (debt.owed <= 0) return []
     const { id, name, repayment_day, advance_days: ahead, start_date } = liability
     const about = {
-      ...{ about: `debt ${id}` },
-      ...{ page: '/subpages/liability/detail/detail', params: { id } },
+      about: `debt ${id}`,
+      page: '/subpages/liability/detail/detail',
+      params: { id },
     }
     const own = plans.filter(({ liability_id }) => liability_id === id)
     const confirmations = own
@@ -153,10 +154,12 @@ const premiums: Source = (account, from, to) =>
     const { id, name, next_payment_date: date } = policy
     if (!date || date < from || date > to || !policyRecord(account, policy).next_payment_date) return []
     return {
-      ...{ about: `premium ${id}`, date },
+      about: `premium ${id}`,
+      date,
       title: '保费到期',
       content: `「${name}」有一期保费在 ${date} 到期，缴费后请记一笔。`,
-      ...{ page: '/subpages/insurance/detail', params: { id } },
+      page: '/subpages/insurance/detail',
+      params: { id },
     }
   })
 

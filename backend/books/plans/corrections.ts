@@ -139,7 +139,9 @@ export function restoreExecution(account: Account, id: string): boolean {
   const exchange_rate = confirmedRate(account, before)
   const execution: StoredExecution = {
     ...before,
-    ...{ transaction_id: null, failure_reason: null, exchange_rate },
+    transaction_id: null,
+    failure_reason: null,
+    exchange_rate,
   }
   if (sameTrade(account, execution)) {
     account.put('plan_executions', id, { ...execution, status: 'executed' })
@@ -162,7 +164,10 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
   const fee = readNumber(body.fee, '手续费')
   const execution: StoredExecution = {
     ...before,
-    ...{ scheduled_date, price, [field]: value, failure_reason: null },
+    scheduled_date,
+    price,
+    [field]: value,
+    failure_reason: null,
     exchange_rate: confirmedRate(account, before),
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
   }

@@ -81,7 +81,10 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     const { amount, fee } = sizeAt(execution, holding, null)
     const moved = { original_amount: amount, original_fee: fee }
     const draft = readEntry(account, {
-      ...{ asset_id: holding.id, type: isIncoming(type) ? 'buy' : 'sell', date, remark },
+      asset_id: holding.id,
+      type: isIncoming(type) ? 'buy' : 'sell',
+      date,
+      remark,
       ...moved,
     })
     previewEntry(account, draft, funding)
@@ -90,9 +93,15 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   const price = execution.price ?? publishedNetValue(account, holding, date)
   if (!price) return undefined
   return bookOrder(account, {
-    ...{ asset_id: holding.id, direction: isIncoming(type) ? 'buy' : 'sell', nav_date: date, price, remark },
+    asset_id: holding.id,
+    direction: isIncoming(type) ? 'buy' : 'sell',
+    nav_date: date,
+    price,
+    remark,
     ...sizeAt(execution, holding, price),
-    ...{ linked_asset_id: null, cash_account_id: null, ...(funding as object) },
+    linked_asset_id: null,
+    cash_account_id: null,
+    ...(funding as object),
     ...(holding.is_hk_connect && { exchange_rate: execution.exchange_rate }),
   })
 }

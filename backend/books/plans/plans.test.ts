@@ -75,8 +75,12 @@ test('an execution waits for its price, then moves the holding and the money tha
   const deposit = await addDeposit(1500)
   const fund = await addFund()
   const created = await plan(fund, {
-    ...{ frequency: 'weekly', day_of_week: 2, linked_asset_id: deposit.id },
-    ...{ fee_mode: 'percent', fee_value: '1.5', remark: '养老' },
+    frequency: 'weekly',
+    day_of_week: 2,
+    linked_asset_id: deposit.id,
+    fee_mode: 'percent',
+    fee_value: '1.5',
+    remark: '养老',
   })
   expect(created).toMatchObject({ next_execute_date: '2026-09-22', executed_count: 0, amount: 1000 })
 
@@ -121,7 +125,9 @@ test('an execution waits for its price, then moves the holding and the money tha
   ] as const)
     expect((await rerun(body, status)).detail).toMatch(detail)
   expect((await rerun({})).record).toMatchObject({
-    ...{ status: 'executed', amount: 400, price: await priceOn(fund, '2026-09-28') },
+    status: 'executed',
+    amount: 400,
+    price: await priceOn(fund, '2026-09-28'),
   })
   expect(await valueOf(deposit)).toBe(100)
 })
@@ -165,7 +171,11 @@ test('a correction, a revocation and its end are followed by holding, money and 
   expect(await standing()).toMatchObject({ status: 'revoked', left: 5000 })
   expect(await ask('GET', '/recurring-plans/')).toMatchObject([{ executed_count: 0 }])
   await ask('POST', '/transactions/', {
-    ...{ asset_id: fund.id, type: 'buy', date: '2026-09-21', quantity: 1500, original_amount: 2000 },
+    asset_id: fund.id,
+    type: 'buy',
+    date: '2026-09-21',
+    quantity: 1500,
+    original_amount: 2000,
   })
   expect(await change('unrevoke')).toEqual({ skipped_create: true })
   expect(await standing()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })

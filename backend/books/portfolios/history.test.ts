@@ -20,8 +20,11 @@ const addFund = (portfolio_id = portfolio) =>
   ask<Asset>('POST', '/assets/', { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 })
 const addDollars = () =>
   ask<Asset>('POST', '/assets/', {
-    ...{ portfolio_id: portfolio, is_custom: true, name: '美元存款' },
-    ...{ original_currency: 'USD', original_amount: 1000 },
+    portfolio_id: portfolio,
+    is_custom: true,
+    name: '美元存款',
+    original_currency: 'USD',
+    original_amount: 1000,
   })
 
 test('the newest day of a history is what the portfolio shows, and each day the sum of its holdings', async () => {
@@ -72,7 +75,10 @@ test('a day is worth the same in the history and in the trend at home, also wher
 
 test('a fund that is bought at a weekend is there on the day on which it was paid for', async () => {
   const deposit = await ask<Asset>('POST', '/assets/', {
-    ...{ portfolio_id: portfolio, is_custom: true, name: '活期', original_amount: 5000 },
+    portfolio_id: portfolio,
+    is_custom: true,
+    name: '活期',
+    original_amount: 5000,
   })
   const fund = await addFund()
   setDay('2026-03-07')

@@ -49,7 +49,8 @@ test.each(['CNY', 'USD'])(
       ] as const
       expect(day).toMatchObject({
         display_total_pnl: home.displayHoldingPnl,
-        ...{ effective_date: home.systemEffectiveDate, updated_count: home.updatedCount },
+        effective_date: home.systemEffectiveDate,
+        updated_count: home.updatedCount,
         total_return_rate: Math.round(Number(home.dailyPnlRate) * 100) / 10_000,
       })
       for (const [figure, ranking] of rankings) {

@@ -32,8 +32,11 @@ export function rankToday(account: Account): TodayProfitRanking {
     const { value } = totalsIn(holdings)
     const { updated, priced } = priceProgress(countedOf(book, holdings), today, totals.priceDate)
     return {
-      ...{ amount: value.cny, display_amount: value.display, return_rate: rateOn(profit, value) },
-      ...{ updated_count: updated, total_count: priced },
+      amount: value.cny,
+      display_amount: value.display,
+      return_rate: rateOn(profit, value),
+      updated_count: updated,
+      total_count: priced,
     }
   })
   return {

@@ -19,11 +19,17 @@ const keep = (name: string, original_amount: number, more: object = {}) =>
   createHolding(account, { portfolio_id: 'p', is_custom: true, name, original_amount, ...more })
 const earn = (amount: number) =>
   bookCash(account, ensureCashAccount(account, 'CNY'), {
-    ...{ direction: 'in', entry_date: account.today, entry_type: 'deposit', amount },
+    direction: 'in',
+    entry_date: account.today,
+    entry_type: 'deposit',
+    amount,
   })
 
 const level = (field: PlanLevel['field'], name: string): PlanLevel => ({
-  ...{ source: 'system', field, tag_type_id: null, name },
+  source: 'system',
+  field,
+  tag_type_id: null,
+  name,
 })
 const byClass = level('asset_category', '资产大类')
 const byMarket = level('invest_market', '投资市场')
@@ -49,7 +55,8 @@ test('money from inside a plan moves shares alone, fresh money the total as well
   const deposit = keep('存款', 2000, { custom_asset_category: '现金类' })
   const id = planOf(hierarchy, { targets, source: 'template' })
   expect(rebalancePlan(account, id)).toMatchObject({
-    ...{ total_value: 10_000, health: { level: 'danger', max_deviation: 20 } },
+    total_value: 10_000,
+    health: { level: 'danger', max_deviation: 20 },
   })
   expect(shown(id)).toEqual([
     ['股票类', 60, 60, 0],

@@ -48,10 +48,15 @@ export function rebalancePlan(account: Account, id: string): RebalancePlan {
   const total = totalOf(owned)
   const tree = planTree(account, owned, plan)
   return {
-    ...{ id, name, hierarchy, tree, health: healthOf(tree) },
+    id,
+    name,
+    hierarchy,
+    tree,
+    health: healthOf(tree),
     scope: scopeOfToday(account, scope),
     as_of_date: account.today,
-    ...{ total_value: total.cny, display_total_value: total.display },
+    total_value: total.cny,
+    display_total_value: total.display,
     display_currency: mainCurrency(account),
   }
 }
@@ -76,8 +81,12 @@ export function planNodeAssets(account: Account, id: string, path: string): Plan
   const plan = requireRebalancePlan(account, id)
   const found = ownedIn(account, ownedByPlan(account, plan), plan.hierarchy, path)
   return found.sort(largestFirst).map(({ holding, instrument, name, portfolio, value }) => ({
-    ...{ asset_id: holding?.id, name, code: instrument?.code ?? '', portfolio_name: portfolio },
-    ...{ value: value.cny, display_value: value.display },
+    asset_id: holding?.id,
+    name,
+    code: instrument?.code ?? '',
+    portfolio_name: portfolio,
+    value: value.cny,
+    display_value: value.display,
   }))
 }
 

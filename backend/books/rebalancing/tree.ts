@@ -64,9 +64,15 @@ export function planTree(
       const target = children.length ? targetOf(children) : targets[path]
       const ratio = partOf(total, whole)
       return {
-        ...{ name: value.name, path, sort_order: place, ratio, children },
-        ...{ value: total.cny, display_value: total.display },
-        ...{ target_ratio: target ?? null, gap: target === undefined ? null : round(ratio - target, 2) },
+        name: value.name,
+        path,
+        sort_order: place,
+        ratio,
+        children,
+        value: total.cny,
+        display_value: total.display,
+        target_ratio: target ?? null,
+        gap: target === undefined ? null : round(ratio - target, 2),
       }
     })
   }

@@ -34,7 +34,14 @@ type Attribute = (holding: Holding, instrument: Instrument | undefined) => strin
 export const systemValueId = (typeId: string, value: string) => `${typeId}.${value}`
 
 export const systemTypes: TagType[] = known.map(({ id, name, color, values }, order) => ({
-  ...{ id, name, color, order, scope: ['asset'], usage: 'analysis', is_system: true, is_enabled: true },
+  id,
+  name,
+  color,
+  order,
+  scope: ['asset'],
+  usage: 'analysis',
+  is_system: true,
+  is_enabled: true,
   values: values.map((value, place): TagValue => ({
     id: systemValueId(id, value),
     value,

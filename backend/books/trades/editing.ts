@@ -61,8 +61,14 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const hasOwnRate = requireHolding(account, asset_id).is_hk_connect || !hasRateOfDay(before)
   const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const read = readEntry(account, {
-    ...{ date, quantity, remark, gross_amount, fee_detail, sub_type },
-    ...{ original_price, ...('original_price' in body || takesNewRate ? {} : { price }) },
+    date,
+    quantity,
+    remark,
+    gross_amount,
+    fee_detail,
+    sub_type,
+    original_price,
+    ...('original_price' in body || takesNewRate ? {} : { price }),
     ...(takesNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
     ...(!takesNewRate && {

@@ -109,7 +109,12 @@ export function convertPending(
   const { id, asset_id, direction, nav_date } = pending
   const completed_time = account.clock.now().toISOString()
   account.put('pending_records', id, {
-    ...{ id, asset_id, direction, nav_date, complete_mode, completed_time },
+    id,
+    asset_id,
+    direction,
+    nav_date,
+    complete_mode,
+    completed_time,
     transaction_id: entry.id,
   })
   return true

@@ -1,7 +1,11 @@
 import type { Entry } from '../ledger'
 
 const names: Record<string, string> = {
-  ...{ buy: '买入', sell: '卖出', adjustment: '调整', initial: '初始持仓', calibration: '基准点' },
+  buy: '买入',
+  sell: '卖出',
+  adjustment: '调整',
+  initial: '初始持仓',
+  calibration: '基准点',
 }
 
 /** What an entry is called outside of the app. */

@@ -21,7 +21,8 @@ export interface StoredValuation {
 }
 
 export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): Possession => ({
-  ...{ key: id, name },
+  key: id,
+  name,
   kind: '估值资产',
   currency,
   worth: values.map(({ valued_on: date, value }) => ({ date, value })),

@@ -29,7 +29,11 @@ function valuationRecord(valuation: StoredValuation): ValuationAsset {
   const { id, name, currency, counts_in_total, remark } = valuation
   const [newest] = recordsOf(valuation)
   return {
-    ...{ id, name, currency, counts_in_total, remark },
+    id,
+    name,
+    currency,
+    counts_in_total,
+    remark,
     current_value: newest?.value ?? 0,
     valued_on: newest?.valued_on ?? null,
     change: newest?.change ?? null,

@@ -118,7 +118,9 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const body = {
       asset_id: assetId,
       ...(portfolio_id && { portfolio_id }),
-      ...{ mode, conflict_policy: 'skip_conflicts' as const, items },
+      mode,
+      conflict_policy: 'skip_conflicts' as const,
+      items,
     }
     let reason = ''
     const stored = await write({

@@ -23,7 +23,10 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
     }
   }
   const answer = useAnswer('daily quotes', () => ({}), ask, {
-    ...{ freshFor: 60_000, copy: quoteCopy, about: getDailyQuotes, tellsWhenOld: true },
+    freshFor: 60_000,
+    copy: quoteCopy,
+    about: getDailyQuotes,
+    tellsWhenOld: true,
   })
 
   async function refresh(trigger: 'button' | 'pull'): Promise<void> {

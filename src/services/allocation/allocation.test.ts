@@ -83,8 +83,16 @@ test('index names go without their exchange', () => {
 
 describe('contributions', () => {
   const row: ContributionRow = {
-    ...{ key: 'a', asset_id: 'a', name: '大盘ETF', code: '519801', portfolio_name: '养老' },
-    ...{ value: 150, ratio: 10, asset_amount: 1000, weight_pct: 15, weight_date: '2024-03-05' },
+    key: 'a',
+    asset_id: 'a',
+    name: '大盘ETF',
+    code: '519801',
+    portfolio_name: '养老',
+    value: 150,
+    ratio: 10,
+    asset_amount: 1000,
+    weight_pct: 15,
+    weight_date: '2024-03-05',
   }
   const index = { source_type: '指数穿透', index_code: '990300.SH', index_name: '大盘300指数' }
   const stale = { is_stale: true, stale_days: 120 }

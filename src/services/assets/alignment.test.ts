@@ -10,13 +10,25 @@ import {
 } from './alignment'
 
 const fund: Asset = {
-  ...{ id: 'a', portfolio_id: 'p', name: '基金', original_currency: 'CNY' },
-  ...{ quantity: 1000, original_price: 1.2, original_amount: 1200, cumulative_cash_dividend: 50 },
+  id: 'a',
+  portfolio_id: 'p',
+  name: '基金',
+  original_currency: 'CNY',
+  quantity: 1000,
+  original_price: 1.2,
+  original_amount: 1200,
+  cumulative_cash_dividend: 50,
 }
 const connect: Asset = {
   ...fund,
-  ...{ is_hk_connect: true, original_currency: 'HKD', position_currency: 'CNY', exchange_rate: 0.92 },
-  ...{ original_price: 10, price: 9.2, original_amount: 10000, amount: 9200 },
+  is_hk_connect: true,
+  original_currency: 'HKD',
+  position_currency: 'CNY',
+  exchange_rate: 0.92,
+  original_price: 10,
+  price: 9.2,
+  original_amount: 10000,
+  amount: 9200,
 }
 const typed = (quantity: string, value = '', isTyped = value !== '') => ({ quantity, value, isTyped })
 

@@ -39,7 +39,10 @@ export function alignedFigures(asset: Asset) {
 }
 
 const statuses: Record<string, string> = {
-  ...{ calibrated: '已校准', estimated: '估算中', need_calibration: '需校准', pending: '待计算' },
+  calibrated: '已校准',
+  estimated: '估算中',
+  need_calibration: '需校准',
+  pending: '待计算',
 }
 
 export const alignStatus = (status: string | null | undefined): StatusTag => ({

@@ -12,7 +12,10 @@ import {
 import type { Trade } from './assetTrades'
 
 const day = (date: string, daily_pnl_original: number, daily_return: number): HistoryDay => ({
-  ...{ date, daily_pnl_original, daily_return, daily_pnl: daily_pnl_original * 0.9 },
+  date,
+  daily_pnl_original,
+  daily_return,
+  daily_pnl: daily_pnl_original * 0.9,
 })
 const trade = (type: string, date: string, sub_type?: string) =>
   ({ id: type + date, type, sub_type, date: `${date}T00:00:00` }) as Trade
@@ -30,7 +33,8 @@ const source = {
     trade('dividend', '2026-01-06', 'reinvest'),
     trade('calibration', '2026-01-07'),
   ],
-  ...{ isConnect: false, today: '2026-01-08' },
+  isConnect: false,
+  today: '2026-01-08',
 }
 const january = { year: 2026, month: 1 }
 

@@ -53,7 +53,10 @@ export function calendarDays(
     const pnl = record && dayProfit(record, isConnect)
     const rate = record && readFigure(record.daily_return)
     return {
-      ...{ day: index + 1, dateStr, pnl, rate },
+      day: index + 1,
+      dateStr,
+      pnl,
+      rate,
       hasData: record !== undefined,
       hasValue: (pnl !== undefined || rate !== undefined) && weekday !== 0 && weekday !== 6,
       isToday: dateStr === today,

@@ -6,10 +6,22 @@ import { planLine } from './assetTrades'
 import { normalizeChartDisplayPrefs } from './tradeMarkers'
 
 const share: Asset = {
-  ...{ id: 'a', portfolio_id: 'p', name: '公用', original_currency: 'HKD', is_hk_connect: true },
-  ...{ original_price: 44.33, original_amount: 1000, amount: 913, display_currency: 'CNY' },
-  ...{ enable_cumulative_pnl: true, cumulative_pnl: -91.3, cumulative_pnl_original: -100 },
-  ...{ enable_cost_pnl: false, holding_pnl: 9.13, holding_pnl_original: 10, holding_pnl_rate: 1 },
+  id: 'a',
+  portfolio_id: 'p',
+  name: '公用',
+  original_currency: 'HKD',
+  is_hk_connect: true,
+  original_price: 44.33,
+  original_amount: 1000,
+  amount: 913,
+  display_currency: 'CNY',
+  enable_cumulative_pnl: true,
+  cumulative_pnl: -91.3,
+  cumulative_pnl_original: -100,
+  enable_cost_pnl: false,
+  holding_pnl: 9.13,
+  holding_pnl_original: 10,
+  holding_pnl_rate: 1,
 }
 
 test('each figure stands in its own currency, and a missing one leads to its switch', () => {
@@ -50,14 +62,19 @@ test('plans through Hong Kong Connect are told in CNY, converted once', () => {
     exchange_rate: 0.913,
   } as RecurringPlan
   expect(planLine({ ...plan, next_execute_date: '2026-03-05' }, share)).toEqual({
-    ...{ id: '1', amount: '+¥913.00', when: '每月 · 下次 03-05', status: '运行中' },
+    id: '1',
+    amount: '+¥913.00',
+    when: '每月 · 下次 03-05',
+    status: '运行中',
   })
   expect(planLine({ ...plan, invest_mode: 'fixed_quantity', quantity: 100 }, share).amount).toBe('100 份')
 })
 
 test('of what was stored for the charts only switches are read', () => {
   expect(normalizeChartDisplayPrefs({ mvTrade: false, quoteTrade: 'yes', other: false })).toEqual({
-    ...{ mvTrade: false, mvDividend: true, quoteTrade: true },
+    mvTrade: false,
+    mvDividend: true,
+    quoteTrade: true,
   })
   expect(normalizeChartDisplayPrefs('broken').mvTrade).toBe(true)
 })

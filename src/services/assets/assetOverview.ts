@@ -35,7 +35,9 @@ export interface OverviewFigure {
 }
 
 const plain = (label: string, text: string, sub = ''): OverviewFigure => ({
-  ...{ label, text, tone: 'neutral' },
+  label,
+  text,
+  tone: 'neutral',
   sub: sub ? { text: sub, tone: 'neutral' } : undefined,
 })
 

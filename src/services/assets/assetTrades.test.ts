@@ -5,8 +5,15 @@ import { tradeSums } from './assetTrades'
 
 test('a holding that is settled otherwise by now has one sum of its trades on every page', () => {
   const bought: Transaction = {
-    ...{ id: 'a', asset_id: 'h', portfolio_id: 'p', type: 'buy', date: '2026-03-02T00:00:00' },
-    ...{ amount: 900, original_amount: 1000, original_currency: 'HKD', exchange_rate: 0.9 },
+    id: 'a',
+    asset_id: 'h',
+    portfolio_id: 'p',
+    type: 'buy',
+    date: '2026-03-02T00:00:00',
+    amount: 900,
+    original_amount: 1000,
+    original_currency: 'HKD',
+    exchange_rate: 0.9,
   }
   const throughConnect = { ...bought, id: 'b', settlement_currency: 'CNY' }
   for (const [is_hk_connect, currency, total] of [

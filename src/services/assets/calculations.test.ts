@@ -3,7 +3,9 @@ import { calculations } from './calculations'
 
 test('a sum says what is added and taken away, how many trades it counts, and what is unknown', () => {
   const rows = calculations({
-    ...{ asset: { book_currency: 'CNY', type: 'fund' }, available: true, has_anchor: false },
+    asset: { book_currency: 'CNY', type: 'fund' },
+    available: true,
+    has_anchor: false,
     conclusion: { net_invested: 650 },
     composition: { bought: 1000, bought_count: 3, fee: 1.5, sold: 350, cash_dividend: 20 },
     cost_methods: { average_buy: { cash_dividend: 12, position_pnl: -4 } },

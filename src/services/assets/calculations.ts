@@ -16,7 +16,8 @@ export interface CalculationRow {
 }
 
 const row = (label: string, text: string, more: Partial<CalculationRow> = {}): CalculationRow => ({
-  ...{ label, text },
+  label,
+  text,
   ...more,
 })
 const signed = (sign: '+' | '−', value: Parameters<typeof amountText>[0]) => {
@@ -60,7 +61,8 @@ export function calculations({ asset, conclusion, composition, cost_methods }: F
       row('成本基数', signed('−', average.cost_basis)),
       row('累计现金分红', signed('+', average.cash_dividend)),
       row('= 当前持仓收益', signedText(average.position_pnl), {
-        ...{ sum: true, tone: signClass(average.position_pnl) },
+        sum: true,
+        tone: signClass(average.position_pnl),
       }),
     ],
     /** The same word stands above for all that was ever paid. */

@@ -21,8 +21,15 @@ export const assetRanges = assetRangeOptions.map(({ value }) => value)
 const rangeMonths: Partial<Record<TimeRange, number>> = { '1m': 1, '3m': 3, '6m': 6 }
 const rangeYears: Partial<Record<TimeRange, number>> = { '1y': 1, '2y': 2, '3y': 3, '5y': 5, '10y': 10 }
 const rangeDays: Partial<Record<TimeRange, number>> = {
-  ...{ '7d': 7, '1m': 30, '3m': 90, '6m': 180 },
-  ...{ '1y': 365, '2y': 730, '3y': 1095, '5y': 1825, '10y': 3650 },
+  '7d': 7,
+  '1m': 30,
+  '3m': 90,
+  '6m': 180,
+  '1y': 365,
+  '2y': 730,
+  '3y': 1095,
+  '5y': 1825,
+  '10y': 3650,
 }
 
 /** The first day of a range that goes by the calendar: a month back from 31 March is the last of February. */

@@ -19,8 +19,11 @@ it('asks once for everything, else for each portfolio', () => {
   expect(preferenceBatches(rows, true, form)).toEqual([{ scope: 'account', ...plain }])
   expect(preferenceBatches(rows.slice(1), false, { ...form, autoRecord: true, overwrites: true })).toEqual([
     {
-      ...{ scope: 'portfolio', portfolio_id: 'b', dividend_mode: 'cash' },
-      ...{ mode: 'overwrite', dividend_auto_record: true },
+      scope: 'portfolio',
+      portfolio_id: 'b',
+      dividend_mode: 'cash',
+      mode: 'overwrite',
+      dividend_auto_record: true,
     },
   ])
 })

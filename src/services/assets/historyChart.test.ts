@@ -11,11 +11,19 @@ afterEach(() => void vi.useRealTimers())
 const look = { isDark: false, mask: (text: string) => text }
 const marks = { mvTrade: true, mvDividend: true, quoteTrade: true }
 const asset = {
-  ...{ id: 'a', portfolio_id: 'p', name: '基金', original_currency: 'CNY' },
-  ...{ enable_cost_pnl: true, enable_cumulative_pnl: true },
+  id: 'a',
+  portfolio_id: 'p',
+  name: '基金',
+  original_currency: 'CNY',
+  enable_cost_pnl: true,
+  enable_cumulative_pnl: true,
 } as Asset
 const day = (date: string, quantity: number, more: Partial<HistoryDay> = {}): HistoryDay => ({
-  ...{ date, price_date: date, quantity, price: 2, price_cny: 1.8 },
+  date,
+  price_date: date,
+  quantity,
+  price: 2,
+  price_cny: 1.8,
   cost_amount_original: quantity ? quantity * 1.5 : null,
   ...more,
 })
@@ -45,7 +53,11 @@ const marksOf = (chart: DrawnChart | undefined) =>
 const tooltip = (chart: DrawnChart | undefined, dataIndex: number) =>
   chart!.options.tooltip!.formatter!(
     chart!.data.series.map((one, seriesIndex) => ({
-      ...{ seriesIndex, dataIndex, seriesName: one.name, marker: '', name: '' },
+      seriesIndex,
+      dataIndex,
+      seriesName: one.name,
+      marker: '',
+      name: '',
       value: one.data[dataIndex] ?? null,
     })),
   ).split('<br/>')
@@ -134,7 +146,10 @@ test('the profit of a closed holding ends with the day of its sale', () => {
 })
 
 const quote = (date: string, price: number, adj_price: number | null, perf_price: number | null = price) => ({
-  ...{ date, price, adj_price, perf_price },
+  date,
+  price,
+  adj_price,
+  perf_price,
 })
 const history: QuoteHistory = {
   quotes: [quote('2026-01-05', 1, null), quote('2026-02-10', 1.2, 1.3), quote('2026-03-09', 1.1, 1.2)],
@@ -171,8 +186,13 @@ test('a range is called by its name only where the prices reach that far back', 
   const change = (range: '1m' | '3y', quotes = history.quotes) =>
     quoteChart(
       {
-        ...{ asset, history: { ...history, quotes }, trades: [], range, caliber: 'nav' as const },
-        ...{ showsCost: false, showsTrades: false },
+        asset,
+        history: { ...history, quotes },
+        trades: [],
+        range,
+        caliber: 'nav' as const,
+        showsCost: false,
+        showsTrades: false,
       },
       look,
     ).change

@@ -37,7 +37,9 @@ export interface ChartLook {
 }
 
 export const markColors = {
-  ...{ buy: '#C62828', sell: '#2E7D32', dividend: '#E6A23C' },
+  buy: '#C62828',
+  sell: '#2E7D32',
+  dividend: '#E6A23C',
   calibration: (isDark: boolean) => (isDark ? '#9B8CFF' : '#7B61FF'),
   ground: (isDark: boolean) => (isDark ? '#1E1E1E' : '#FFFFFF'),
 }
@@ -62,11 +64,15 @@ export const lineKeys = { cost: costLine.itemStyle.color, invest: investedLine.i
 
 /** Across a chart, at what something has cost. */
 export const costLineAt = (height: number, text: string) => ({
-  ...{ silent: true, animation: false, symbol: 'none' },
+  silent: true,
+  animation: false,
+  symbol: 'none',
   lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
   label: {
-    ...{ formatter: `成本 ${text}`, color: '#FAAD14' },
-    ...{ position: 'insideStartTop', fontSize: 10 },
+    formatter: `成本 ${text}`,
+    color: '#FAAD14',
+    position: 'insideStartTop',
+    fontSize: 10,
   },
   data: [{ yAxis: height }],
 })
@@ -84,7 +90,10 @@ export const longLine = (count: number) => (count > 800 ? { sampling: 'minmax' }
 /** A text under the finger: the day, and below it one line for each thing to tell. */
 export function readingTooltip(dates: string[], lines: (index: number, entries: TooltipEntry[]) => string[]) {
   return {
-    ...{ trigger: 'axis', transitionDuration: 0, showDelay: 0, axisPointer: { animation: false } },
+    trigger: 'axis',
+    transitionDuration: 0,
+    showDelay: 0,
+    axisPointer: { animation: false },
     formatter(shown: TooltipEntry | TooltipEntry[]): string {
       const entries = Array.isArray(shown) ? shown : [shown]
       const index = entries[0]?.dataIndex ?? 0
@@ -337,8 +346,12 @@ export function yieldTrend(series: HistoryDay[], range: TimeRange) {
             series: [
               {
                 ...mainLine,
-                ...{ name: '七日年化', data: values, connectNulls: true, symbol: 'none' },
-                ...{ smooth: getLineSmooth(rows.length), ...longLine(rows.length) },
+                name: '七日年化',
+                data: values,
+                connectNulls: true,
+                symbol: 'none',
+                smooth: getLineSmooth(rows.length),
+                ...longLine(rows.length),
               },
             ],
           },

@@ -53,18 +53,16 @@ export function getMarketBadge(asset: Maybe<Marketed>): MarketBadge | undefined 
 export const getMarketBadgeLabel = (asset: Maybe<Marketed>) => getMarketBadge(asset)?.label ?? ''
 
 const currencyTags: Record<string, string> = {
-  ...{
-    HKD: '港',
-    USD: '美',
-    EUR: '欧',
-    JPY: '日',
-    GBP: '英',
-    AUD: '澳',
-    MOP: '澳',
-    SGD: '新',
-    CAD: '加',
-    CHF: '瑞',
-  },
+  HKD: '港',
+  USD: '美',
+  EUR: '欧',
+  JPY: '日',
+  GBP: '英',
+  AUD: '澳',
+  MOP: '澳',
+  SGD: '新',
+  CAD: '加',
+  CHF: '瑞',
 }
 
 /** Beside a holding's code: whose money it is kept in, else the market it is bought on. */

@@ -34,7 +34,9 @@ test('a tip stands where a figure is missing, or must be waited for', () => {
 test('a profit stands in its own currency and colour', () => {
   const asset = { id: 'a', original_currency: 'HKD', is_hk_connect: true, position_currency: 'CNY' } as Asset
   expect(shownProfit('cost', { ...asset, position_pnl: 12, position_pnl_rate: 0 })).toEqual({
-    ...{ text: '+¥12.00', tone: 'up', rate: '0.00%' },
+    text: '+¥12.00',
+    tone: 'up',
+    rate: '0.00%',
   })
   const cumulative = { ...asset, cumulative_pnl: -9.2, cumulative_pnl_original: -10 }
   expect(shownProfit('cumulative', cumulative)).toEqual({ text: '-¥9.20', tone: 'down' })

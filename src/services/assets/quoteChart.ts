@@ -36,14 +36,16 @@ interface PriceBasis {
 const bases: Record<'gold' | 'fund' | 'other', PriceBasis> = {
   gold: { title: '金价走势', name: '金价口径', options: [{ value: 'nav', label: '最新金价' }] },
   fund: {
-    ...{ title: '净值表现', name: '净值口径' },
+    title: '净值表现',
+    name: '净值口径',
     options: [
       { value: 'nav', label: '单位净值' },
       { value: 'acc_nav', label: '累计净值' },
     ],
   },
   other: {
-    ...{ title: '价格走势', name: '价格口径' },
+    title: '价格走势',
+    name: '价格口径',
     options: [
       { value: 'qfq', label: '前复权' },
       { value: 'nav', label: '不复权' },
@@ -72,8 +74,16 @@ export interface QuoteChart {
 }
 
 const yearSpans: Partial<Record<TimeRange, number>> = {
-  ...{ '1m': 1 / 12, '3m': 0.25, '6m': 0.5, '1y': 1, ytd: 1 },
-  ...{ '2y': 2, '3y': 3, '5y': 5, '10y': 10, all: Infinity },
+  '1m': 1 / 12,
+  '3m': 0.25,
+  '6m': 0.5,
+  '1y': 1,
+  ytd: 1,
+  '2y': 2,
+  '3y': 3,
+  '5y': 5,
+  '10y': 10,
+  all: Infinity,
 }
 
 export function quoteChart(
@@ -164,8 +174,12 @@ export function quoteChart(
         categories: dates,
         series: [
           {
-            ...{ name: '净值', data: values, connectNulls: true, symbol: 'none' },
-            ...{ smooth: getLineSmooth(rows.length), ...longLine(rows.length) },
+            name: '净值',
+            data: values,
+            connectNulls: true,
+            symbol: 'none',
+            smooth: getLineSmooth(rows.length),
+            ...longLine(rows.length),
             lineStyle: { color: '#0052D9', width: 2 },
             itemStyle: { color: '#0052D9' },
             areaStyle: {

@@ -77,7 +77,9 @@ export interface ChartDisplayPrefs {
 }
 
 const defaultChartDisplayPrefs: Readonly<ChartDisplayPrefs> = {
-  ...{ mvTrade: true, mvDividend: true, quoteTrade: true },
+  mvTrade: true,
+  mvDividend: true,
+  quoteTrade: true,
 }
 
 export function normalizeChartDisplayPrefs(stored: unknown): ChartDisplayPrefs {

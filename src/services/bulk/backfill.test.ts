@@ -97,7 +97,8 @@ test('a row knows what it comes to, and what turns into something else begins an
 
 test('a generated buy brings the units that the service says, until it is moved to another day', () => {
   const history = {
-    ...{ skipped: [], coverage: { clamped: false, net_value_first_date: '' } },
+    skipped: [],
+    coverage: { clamped: false, net_value_first_date: '' },
     summary: { total: 1, skipped_count: 0, first_date: '', last_date: '', total_amount: 1000 },
     items: [{ tx_date: '2026-03-06', amount: 1000, price: 1.2345, quantity: 808.83, fee: 1.5 }],
   }

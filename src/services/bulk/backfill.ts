@@ -64,7 +64,10 @@ export const directionLabel = (row: BackfillRow, asset: Partial<Asset>) =>
 const leadingIn = (mode: BuyEntryMode) => (mode === 'amount' ? ('amount' as const) : ('quantity' as const))
 
 export const emptyRow = (key: number, date: string, mode: BuyEntryMode): BackfillRow => ({
-  ...{ key, date, direction: 'buy', dividend: '' },
+  key,
+  date,
+  direction: 'buy',
+  dividend: '',
   trade: { leading: leadingIn(mode), size: '' },
 })
 
@@ -199,7 +202,12 @@ export function batchRows(
     const isAmountOnly = !price || !quantity
     const isByAmount = isAmountOnly || direction === 'buy'
     return {
-      ...{ key: firstKey + place, date, direction, dividend: '', batchId, isAmountOnly },
+      key: firstKey + place,
+      date,
+      direction,
+      dividend: '',
+      batchId,
+      isAmountOnly,
       trade: {
         price: price ? String(price) : '',
         priceDay: date,

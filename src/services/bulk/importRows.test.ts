@@ -17,8 +17,15 @@ import {
 } from './importRows'
 
 const item = (more: Partial<TradeParseItem> = {}): TradeParseItem => ({
-  ...{ row_index: 1, trade_date: '2026-03-02', direction: 'buy', state: 'ready' },
-  ...{ amount: 1000, price: 2, quantity: 499, fee: null, ...more },
+  row_index: 1,
+  trade_date: '2026-03-02',
+  direction: 'buy',
+  state: 'ready',
+  amount: 1000,
+  price: 2,
+  quantity: 499,
+  fee: null,
+  ...more,
 })
 const fund: Partial<Asset> = {
   type: 'fund',

@@ -46,7 +46,13 @@ function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
   const { direction, sub_type, state } = item
   const row: ImportRow = {
     key: item.row_index,
-    ...{ assetId: '', assetName: '', portfolioId: '', rawDate: '', rawDirection: '', remark: '', error: '' },
+    assetId: '',
+    assetName: '',
+    portfolioId: '',
+    rawDate: '',
+    rawDirection: '',
+    remark: '',
+    error: '',
     date: item.trade_date || '',
     choice:
       state === 'need_manual' || !direction ? '' : direction === 'dividend' ? sub_type || 'cash' : direction,
@@ -58,7 +64,10 @@ function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
     isDuplicate: Boolean(item.duplicate_level),
     duplicateDate: item.duplicate_hint_date ?? '',
     duplicate: item.duplicate_hint ?? undefined,
-    ...{ isDoubtful: false, isIncome: false, isSelected: false, isEdited: false },
+    isDoubtful: false,
+    isIncome: false,
+    isSelected: false,
+    isEdited: false,
   }
   return row
 }
@@ -74,8 +83,11 @@ export function rowOfPicture(item: TradeParseItem): ImportRow {
 export function rowOfStatement(item: StatementParseRow): ImportRow {
   const row = rowOf(item)
   Object.assign(row, {
-    ...{ assetId: item.asset_id, assetName: item.asset_name, portfolioId: item.portfolio_id },
-    ...{ remark: item.remark ?? '', error: item.error ?? '' },
+    assetId: item.asset_id,
+    assetName: item.asset_name,
+    portfolioId: item.portfolio_id,
+    remark: item.remark ?? '',
+    error: item.error ?? '',
     isIncome: Boolean(item.is_probably_money_fund_income),
   })
   return { ...row, isSelected: canSelectAll(row) }

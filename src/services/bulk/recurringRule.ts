@@ -28,7 +28,10 @@ export interface RememberedRule {
 }
 
 export const ruleNames: Record<RecurringForm['frequency'], string> = {
-  ...{ daily: '日定投', weekly: '周定投', biweekly: '双周定投', monthly: '月定投' },
+  daily: '日定投',
+  weekly: '周定投',
+  biweekly: '双周定投',
+  monthly: '月定投',
 }
 
 export function executionLabel({ frequency, dayOfWeek, dayOfMonth }: RecurringForm): string {
@@ -102,10 +105,13 @@ export function toRule(form: RecurringForm, assetId: string, rate: number | null
   const { direction, frequency, start, end } = form
   return {
     asset_id: assetId,
-    ...{ direction, frequency },
+    direction,
+    frequency,
     ...((frequency === 'weekly' || frequency === 'biweekly') && { day_of_week: form.dayOfWeek }),
     ...(frequency === 'monthly' && { day_of_month: form.dayOfMonth }),
-    ...{ start_date: start, end_date: end, amount: readNumber(form.amount) ?? 0 },
+    start_date: start,
+    end_date: end,
+    amount: readNumber(form.amount) ?? 0,
     fee: readNumber(feeOfRule(form, rate)) ?? 0,
     mode: modeOfRule(form, rate),
   }

@@ -25,7 +25,11 @@ export function getVisionExampleLevelBadge(level: string) {
 
 const folder = `${PICTURES_URL}/vision/demo-in-app`
 const example = (id: string, level: string, title: string, caption: string, file = `${id}.webp`) => ({
-  ...{ id, level, title, caption, image: `${folder}/${file}` },
+  id,
+  level,
+  title,
+  caption,
+  image: `${folder}/${file}`,
 })
 
 export const holdingsScreenshotExamples: VisionExample[] = [

@@ -12,7 +12,10 @@ import {
 } from './cashAccount'
 
 const account = (currency: string, enabled = true): CashAccount => ({
-  ...{ id: currency, currency, enabled, balance: 0 },
+  id: currency,
+  currency,
+  enabled,
+  balance: 0,
 })
 
 test('only accounts in use are shown, the chosen one first', () => {

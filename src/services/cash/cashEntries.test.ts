@@ -12,7 +12,11 @@ import {
 
 const plain = (text: string) => text
 const entry = (of: Partial<CashEntry>): CashEntry => ({
-  ...{ id: 'e', currency: 'CNY', direction: 'in', amount: 100, entry_date: '2024-05-03' },
+  id: 'e',
+  currency: 'CNY',
+  direction: 'in',
+  amount: 100,
+  entry_date: '2024-05-03',
   ...of,
 })
 
@@ -51,7 +55,10 @@ test('a deletion says what is left', () => {
 test('a time filter narrows months and their sums alike', () => {
   const month = (name: string, in_total: number) => ({ month: name, in_total, out_total: 1, count: 1 })
   const year = (name: string, months: CashEntryYear['months']) => ({
-    ...{ year: name, in_total: 0, out_total: 0, count: 0 },
+    year: name,
+    in_total: 0,
+    out_total: 0,
+    count: 0,
     months,
   })
   const years = [
@@ -69,7 +76,12 @@ test('a time filter narrows months and their sums alike', () => {
 
 test('holdings stand below their portfolio, those without one last', () => {
   const one = (name: string, portfolio_name: string, code = '') => ({
-    ...{ id: name, name, code, currency: 'CNY', portfolio_name, is_cash_like: false },
+    id: name,
+    name,
+    code,
+    currency: 'CNY',
+    portfolio_name,
+    is_cash_like: false,
   })
   const all = [one('现金', ''), one('红利', '养老', '980101'), one('LKSP', '海外')]
   const found = (search: string) =>

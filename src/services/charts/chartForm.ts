@@ -33,7 +33,11 @@ const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
 
 export const emptyForm: ChartForm = {
-  ...{ name: '', scenario: '', chart_type: '', target_type: '', tag_type_id: '' },
+  name: '',
+  scenario: '',
+  chart_type: '',
+  target_type: '',
+  tag_type_id: '',
   selected_tag_value_ids: [],
   advanced_config: null,
   scope: everything,
@@ -45,7 +49,9 @@ export function readChart(chart: ChartDefinition): ChartForm {
   const hierarchy = levelsOf(chart.chart_type) ? (config?.hierarchy ?? []) : []
   const needsStyle = chart.chart_type === 'sunburst' && !config?.style
   return {
-    ...{ name: chart.name, scenario: chart.scenario, chart_type: chart.chart_type },
+    name: chart.name,
+    scenario: chart.scenario,
+    chart_type: chart.chart_type,
     target_type: chart.target_type ?? '',
     tag_type_id: chart.tag_type_id ?? '',
     selected_tag_value_ids: chart.selected_tag_value_ids ?? [],
@@ -85,8 +91,11 @@ export function chooseKind(form: ChartForm, scenario: ChartScenario, kind: Chart
 }
 
 export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'): ChartForm => ({
-  ...{ ...form, target_type, tag_type_id: '' },
-  ...{ selected_tag_value_ids: [], levels: noLevels },
+  ...form,
+  target_type,
+  tag_type_id: '',
+  selected_tag_value_ids: [],
+  levels: noLevels,
 })
 
 /** The values of one type say nothing of another. */

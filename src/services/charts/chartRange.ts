@@ -8,8 +8,15 @@ export type ChartRange =
   | { key: 'custom'; from: string; to: string }
 
 const days: Partial<Record<TimeRange, number>> = {
-  ...{ '7d': 7, '1m': 30, '3m': 90, '6m': 180 },
-  ...{ '1y': 365, '2y': 730, '3y': 1095, '5y': 1825, '10y': 3650 },
+  '7d': 7,
+  '1m': 30,
+  '3m': 90,
+  '6m': 180,
+  '1y': 365,
+  '2y': 730,
+  '3y': 1095,
+  '5y': 1825,
+  '10y': 3650,
 }
 
 /** The first day of a range that ends today; none for all time. */

@@ -93,8 +93,11 @@ export const isLevelOptional = (type: string, level: number): boolean =>
 /** Of a chart that is looked at by itself, in layout units. */
 export function previewHeight(type: string): string {
   const heights: Partial<Record<string, number>> = {
-    ...{ sunburst: 800, sankey: 800, allocation_tree: 900 },
-    ...{ line: 500, area: 500 },
+    sunburst: 800,
+    sankey: 800,
+    allocation_tree: 900,
+    line: 500,
+    area: 500,
   }
   return `${heights[type] ?? 600}rpx`
 }

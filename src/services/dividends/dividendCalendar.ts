@@ -64,15 +64,15 @@ export function calendarTotal(
   const total: CalendarTotal =
     view === 'year'
       ? {
-          ...{ label: '累计分红合计', amount: calendar.total ?? 0, display: calendar.display_total },
+          label: '累计分红合计',
+          amount: calendar.total ?? 0,
+          display: calendar.display_total,
           count: calendar.total_event_count ?? 0,
         }
       : {
-          ...{
-            label: '全年分红合计',
-            amount: calendar.year_total ?? 0,
-            display: calendar.display_year_total,
-          },
+          label: '全年分红合计',
+          amount: calendar.year_total ?? 0,
+          display: calendar.display_year_total,
           count: calendar.year_event_count ?? 0,
         }
   return total.amount ? total : undefined

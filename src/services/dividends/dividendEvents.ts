@@ -69,10 +69,26 @@ export const dividendRecordQuery = (
 
 export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_events']): DividendEvent[] =>
   events.slice(0, 5).map(({ asset_name, asset_code, ex_date, amount, status, portfolio_names }) => ({
-    ...{ asset_id: '', asset_name, asset_code, ex_date, record_date: '', pay_date: '', cash_div_tax: 0 },
-    ...{ quantity: 0, amount, display_amount: amount, original_currency: 'CNY', status },
+    asset_id: '',
+    asset_name,
+    asset_code,
+    ex_date,
+    record_date: '',
+    pay_date: '',
+    cash_div_tax: 0,
+    quantity: 0,
+    amount,
+    display_amount: amount,
+    original_currency: 'CNY',
+    status,
     sub_holdings: portfolio_names.map((portfolio_name) => ({
-      ...{ asset_id: '', portfolio_name, quantity: 0, earned: amount, display_earned: amount, ratio: 100 },
-      ...{ settled_earned: amount, has_recorded: status !== 'unrecorded' },
+      asset_id: '',
+      portfolio_name,
+      quantity: 0,
+      earned: amount,
+      display_earned: amount,
+      ratio: 100,
+      settled_earned: amount,
+      has_recorded: status !== 'unrecorded',
     })),
   }))

@@ -22,8 +22,16 @@ const filled: DividendForm = {
   quantity: '1000',
 }
 const stored: DividendRecord = {
-  ...{ record_id: 'r', ex_date: '2026-06-01', status: 'manual', cash_div_tax: 0.5, currency: 'CNY' },
-  ...{ quantity: 1000, amount: 500, actual_amount: null, has_transaction: true, sub_type: 'cash' },
+  record_id: 'r',
+  ex_date: '2026-06-01',
+  status: 'manual',
+  cash_div_tax: 0.5,
+  currency: 'CNY',
+  quantity: 1000,
+  amount: 500,
+  actual_amount: null,
+  has_transaction: true,
+  sub_type: 'cash',
 }
 
 test.each<[Partial<DividendForm>, object, string | undefined]>([
@@ -46,14 +54,12 @@ test('what goes along is what was typed, and null takes away what a correction f
   const send = (change: Partial<DividendForm> = {}, more: object = {}, record?: DividendRecord) =>
     dividendPayload({ ...filled, ...change }, { asset, record }, { ...typed, ...more })
   const plain = {
-    ...{
-      asset_id: 'a',
-      ex_date: '2026-06-01',
-      cash_div_tax: 0.5,
-      quantity: 1000,
-      currency: 'CNY',
-      note: null,
-    },
+    asset_id: 'a',
+    ex_date: '2026-06-01',
+    cash_div_tax: 0.5,
+    quantity: 1000,
+    currency: 'CNY',
+    note: null,
   }
   expect(send()).toEqual(plain)
   expect(send({}, { tax: '20' }).actual_amount).toBe(480)
@@ -67,8 +73,12 @@ test('what goes along is what was typed, and null takes away what a correction f
 
   expect(send({}, {}, stored)).toEqual({ ...plain, actual_amount: null, sync_transaction: false })
   expect(send({ syncs: true }, { source: { kind: 'cash', id: 'purse' } }, stored)).toEqual({
-    ...{ ...plain, actual_amount: null, sync_transaction: true, dividend_type: 'cash' },
-    ...{ linked_asset_id: null, cash_account_id: 'purse' },
+    ...plain,
+    actual_amount: null,
+    sync_transaction: true,
+    dividend_type: 'cash',
+    linked_asset_id: null,
+    cash_account_id: 'purse',
   })
   const shares = send({ syncs: true, mode: 'reinvest', price: '2' }, { tax: '20' })
   expect(shares).toMatchObject({ dividend_type: 'reinvest', nav_price: 2, reinvest_shares: 250 })

@@ -5,13 +5,23 @@ import { dividendSum, portfoliosOf, totalsOf, yearsOf } from './dividendHistory'
 const share = (portfolio_name: string, earned: number, quantity: number) =>
   ({ portfolio_name, earned, display_earned: earned, quantity, ratio: 1 }) as DividendShare
 const past = (ex_date: string, ...sub_holdings: DividendShare[]): PastDividend => ({
-  ...{ ex_date, source: 'system', cash_div_tax: 1, original_currency: 'HKD', quantity: 1000 },
-  ...{ amount: 1000, display_amount: 1000, sub_holdings },
+  ex_date,
+  source: 'system',
+  cash_div_tax: 1,
+  original_currency: 'HKD',
+  quantity: 1000,
+  amount: 1000,
+  display_amount: 1000,
+  sub_holdings,
 })
 
 test('the history of one portfolio has its part alone', () => {
   const year = (number: number, record: PastDividend) => ({
-    ...{ year: number, year_total: 1000, display_year_total: 1000, year_count: 1, records: [record] },
+    year: number,
+    year_total: 1000,
+    display_year_total: 1000,
+    year_count: 1,
+    records: [record],
   })
   const summary = { total_earned: 2000, total_count: 2 } as DividendHistory['summary']
   const history = {
@@ -26,7 +36,9 @@ test('the history of one portfolio has its part alone', () => {
     { year: 2026, year_total: 600, records: [{ quantity: 600, sub_holdings: [{ ratio: 100 }] }] },
   ])
   expect(totalsOf(history, '乙', '2026')).toMatchObject({
-    ...{ total_earned: 1400, this_year_earned: 400, total_count: 2 },
+    total_earned: 1400,
+    this_year_earned: 400,
+    total_count: 2,
   })
   expect(totalsOf(history, '', '2026')).toBe(summary)
   const texts = dividendSum({ ...past('2026-06-01'), amount: 913 }, { display_currency: 'CNY' })

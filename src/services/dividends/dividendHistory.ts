@@ -49,7 +49,9 @@ export function yearsOf({ yearly_groups }: DividendHistory, portfolio: string): 
     .map(({ year, records: all }) => {
       const records = all.flatMap((record) => partOf(record, portfolio) ?? [])
       return {
-        ...{ year, records, year_count: records.length },
+        year,
+        records,
+        year_count: records.length,
         year_total: sum(records.map(({ amount }) => amount)),
         display_year_total: sum(records.map(({ display_amount }) => display_amount)),
       }

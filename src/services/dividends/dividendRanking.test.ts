@@ -5,12 +5,13 @@ import { countedDividends, firstRanked } from './dividendRanking'
 test('a ranking counts this year or all; without a figure of this year that of all holds, and 0 is one', () => {
   const asset = (id: string, total: number, year: number | null) =>
     ({
-      ...{ asset_id: id, total_earned: total, display_total_earned: total, ratio: 50 },
-      ...{
-        this_year_earned: year,
-        display_this_year_earned: year,
-        this_year_ratio: year === null ? null : 0,
-      },
+      asset_id: id,
+      total_earned: total,
+      display_total_earned: total,
+      ratio: 50,
+      this_year_earned: year,
+      display_this_year_earned: year,
+      this_year_ratio: year === null ? null : 0,
     }) as RankedDividends
   const all = [asset('none', 5, 0), asset('unknown', 8, null), asset('some', 20, 8)]
   expect(countedDividends(all[0]!, 'this_year')).toEqual({ amount: 0, display: 0, ratio: 0 })

@@ -3,8 +3,16 @@ import type { DividendRecord } from '@/records/dividends'
 import { recordTexts } from './dividendRecords'
 
 const stored: DividendRecord = {
-  ...{ record_id: 'r', ex_date: '2026-06-01', status: 'manual', cash_div_tax: 0.5, currency: 'CNY' },
-  ...{ quantity: 1000, amount: 500, actual_amount: null, has_transaction: true, sub_type: 'cash' },
+  record_id: 'r',
+  ex_date: '2026-06-01',
+  status: 'manual',
+  cash_div_tax: 0.5,
+  currency: 'CNY',
+  quantity: 1000,
+  amount: 500,
+  actual_amount: null,
+  has_transaction: true,
+  sub_type: 'cash',
 }
 
 test('a row shows what arrived in its own currency, else what was due', () => {

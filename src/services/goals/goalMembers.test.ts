@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { isCounted, linksOf, offeredGroups } from './goalMembers'
 
 const asset = (id: string, portfolio_id: string, amount: number) => ({
-  ...{ id, portfolio_id, amount, name: `基金${id}`, code: `00${id}` },
+  id,
+  portfolio_id,
+  amount,
+  name: `基金${id}`,
+  code: `00${id}`,
 })
 const offered = [asset('1', 'p', 100), asset('2', 'p', 50), asset('3', 'q', 30)]
 const portfolios = [

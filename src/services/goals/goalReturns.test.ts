@@ -3,11 +3,21 @@ import type { GoalMember } from '@/records/goals'
 import { memberFigures, memberTotal } from './goalReturns'
 
 const returns: GoalMember['returns'] = {
-  ...{ daily_pnl: -12.5, daily_rate: -0.5, holding_pnl: 300, holding_rate: 12 },
-  ...{ cumulative_pnl: 300.004, annual_rate: null, holding_enabled: true },
+  daily_pnl: -12.5,
+  daily_rate: -0.5,
+  holding_pnl: 300,
+  holding_rate: 12,
+  cumulative_pnl: 300.004,
+  annual_rate: null,
+  holding_enabled: true,
 }
 const member = (more: Partial<GoalMember['returns']>, is_custom = false): GoalMember => ({
-  ...{ asset_id: '1', name: '基金', code: '000001', amount: 2800, ratio: 28, is_custom },
+  asset_id: '1',
+  name: '基金',
+  code: '000001',
+  amount: 2800,
+  ratio: 28,
+  is_custom,
   returns: { ...returns, ...more },
 })
 const texts = (one: GoalMember) =>

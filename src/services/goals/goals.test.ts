@@ -3,8 +3,17 @@ import type { Goal } from '@/records/goals'
 import { goalMoney, goalShare, inOrder, readGoalOrder, ringText, savedMoney, timeLeft } from './goals'
 
 const goal = (more: Partial<Goal>): Goal => ({
-  ...{ id: '1', name: '养老金', target_amount: 1_000_000, target_currency: 'CNY', target_cny: 1_000_000 },
-  ...{ target_date: null, current_amount: 0, remaining: 0, achieved: false, progress: 0, days_left: null },
+  id: '1',
+  name: '养老金',
+  target_amount: 1_000_000,
+  target_currency: 'CNY',
+  target_cny: 1_000_000,
+  target_date: null,
+  current_amount: 0,
+  remaining: 0,
+  achieved: false,
+  progress: 0,
+  days_left: null,
   ...more,
 })
 

@@ -10,8 +10,15 @@ import { profitRows } from './profitRows'
 import { missingAnswer, surveyAnswers } from './survey'
 
 const stats: HomeStats = {
-  ...{ holdingPnl: -645, displayHoldingPnl: 50, holdingPnlOriginal: -90, originalCurrency: 'USD' },
-  ...{ dailyPnlRate: 0.5, updatedCount: 3, totalCount: 4, cumulativePnl: 12, cumulativeCoverage: 12 },
+  holdingPnl: -645,
+  displayHoldingPnl: 50,
+  holdingPnlOriginal: -90,
+  originalCurrency: 'USD',
+  dailyPnlRate: 0.5,
+  updatedCount: 3,
+  totalCount: 4,
+  cumulativePnl: 12,
+  cumulativeCoverage: 12,
   fxPnl: -706,
 }
 
@@ -41,35 +48,51 @@ test.each([
 
 test('a debt without a converted figure is told in yuan', () => {
   const summary: LiabilitySummary = {
-    ...{ used_liability: true, has_active: true, total_outstanding: 700, active_count: 5 },
+    used_liability: true,
+    has_active: true,
+    total_outstanding: 700,
+    active_count: 5,
     top_items: [
       { id: 'l', name: '房贷', principal: 1000, outstanding: 250, cny_amount: 250, display_outstanding: 35 },
     ],
-    ...{ next_monthly_amount: null, display_currency: 'USD', display_total_outstanding: null },
+    next_monthly_amount: null,
+    display_currency: 'USD',
+    display_total_outstanding: null,
     display_next_monthly_amount: null,
   }
   expect(describeDebts(summary)).toEqual({
-    ...{ total: '¥700.00', next: '', remaining: 4 },
+    total: '¥700.00',
+    next: '',
+    remaining: 4,
     items: [{ id: 'l', name: '房贷', amount: '$35.00', repaid: '已还本金 75.0%' }],
   })
 })
 
 test('a dividend is recorded in the currency in which its holding is settled', () => {
   const share = {
-    ...{ asset_id: 'a', portfolio_name: '', quantity: 10, earned: 176.5, display_earned: 176.5 },
-    ...{ settled_earned: 25, has_recorded: false, ratio: 100 },
+    asset_id: 'a',
+    portfolio_name: '',
+    quantity: 10,
+    earned: 176.5,
+    display_earned: 176.5,
+    settled_earned: 25,
+    has_recorded: false,
+    ratio: 100,
   }
   const event = {
-    ...{
-      asset_id: 'a',
-      asset_name: '',
-      asset_code: '',
-      ex_date: '2026-03-02',
-      record_date: '',
-      pay_date: '',
-    },
-    ...{ cash_div_tax: 2.5, quantity: 10, amount: 176.5, display_amount: 176.5, original_currency: 'USD' },
-    ...{ status: 'unrecorded', sub_holdings: [share] },
+    asset_id: 'a',
+    asset_name: '',
+    asset_code: '',
+    ex_date: '2026-03-02',
+    record_date: '',
+    pay_date: '',
+    cash_div_tax: 2.5,
+    quantity: 10,
+    amount: 176.5,
+    display_amount: 176.5,
+    original_currency: 'USD',
+    status: 'unrecorded',
+    sub_holdings: [share],
   }
   expect(dividendRecordQuery(event, share)).toMatchObject({ amount: '25', date: '2026-03-02' })
   expect(dividendMoney({ amount: 176.5, display: null }, 'USD')).toBe('¥176.50')
@@ -94,7 +117,10 @@ test('a survey can be sent although it requires an answer of an unknown kind', (
     { id: 'a', title: '甲', question_type: 'slider', required: true },
     { id: 'b', title: '乙', question_type: 'text', required: true },
     {
-      ...{ id: 'c', title: '丙', question_type: 'single_choice', required: true },
+      id: 'c',
+      title: '丙',
+      question_type: 'single_choice',
+      required: true,
       options: [
         { id: '1', content: '是' },
         { id: '2', content: '其他', allow_custom: true },

@@ -53,7 +53,9 @@ test("the day's profit, its share and how many prices are in", () => {
     hint: true,
   })
   expect(describeOverview(inDollars, 'total').day).toMatchObject({
-    ...{ profit: '-$12.30', tone: 'down', percent: '-0.02%' },
+    profit: '-$12.30',
+    tone: 'down',
+    percent: '-0.02%',
   })
   const loss = describeOverview({ ...stats, holdingPnl: -58.2, holdingPnlOriginal: 3 }, 'total').day
   expect(loss).toMatchObject({ profit: '-¥58.20', tone: 'down', percent: '-0.01%' })

@@ -35,7 +35,12 @@ export const demoDebts = (demo: {
   total_outstanding: demo.total_outstanding,
   active_count: demo.categories.length,
   top_items: demo.categories.map(({ name, amount }) => ({
-    ...{ id: '', name, principal: 0, outstanding: amount, cny_amount: amount, display_outstanding: null },
+    id: '',
+    name,
+    principal: 0,
+    outstanding: amount,
+    cny_amount: amount,
+    display_outstanding: null,
   })),
   next_monthly_amount: null,
   display_currency: 'CNY',

@@ -61,7 +61,11 @@ export function trackImportAttempt(
   if (!attempt || !event) return
   const { id, channel, entry, step, startedAt, recordId } = attempt
   analytics.track(event, {
-    ...{ attempt_id: id, channel, entry, step, elapsed_ms: Date.now() - startedAt },
+    attempt_id: id,
+    channel,
+    entry,
+    step,
+    elapsed_ms: Date.now() - startedAt,
     ...more,
     ...(recordId && { record_id: recordId }),
   })

@@ -70,11 +70,19 @@ export function buildEAccountResultRows(
   answer: Partial<ImportConfirmResult>,
 ): ImportResultRow[] {
   const rows = resultRows(sent, answer, ({ code, name, shares, amount, currency }) => ({
-    ...{ code, name, quantity: shares, amount, currency: currency || 'CNY' },
+    code,
+    name,
+    quantity: shares,
+    amount,
+    currency: currency || 'CNY',
   }))
   if (!rows.length) return []
   const unread = items.filter(isFailed).map(({ row_index, code, name, fail_reason }) => ({
-    ...{ row_index, code, name, success: false, error: fail_reason || '资产未能入库' },
+    row_index,
+    code,
+    name,
+    success: false,
+    error: fail_reason || '资产未能入库',
   }))
   return [...unread, ...rows].sort((one, other) => Number(one.success) - Number(other.success))
 }

@@ -30,7 +30,10 @@ export const isResumable = (record: ImportRecord, savedAt = 0, now = Date.now())
   isOpenPicture(record) && savedAt > 0 && !isExpired(record, savedAt, now)
 
 const statuses: Record<string, string> = {
-  ...{ parsing: '解析中', completed: '已完成', failed: '失败', abandoned: '未确认' },
+  parsing: '解析中',
+  completed: '已完成',
+  failed: '失败',
+  abandoned: '未确认',
 }
 export const statusText = (record: ImportRecord, savedAt?: number) =>
   isExpired(record, savedAt) ? '已过期' : (statuses[record.status] ?? record.status)
@@ -46,7 +49,11 @@ export function importDetail(local: ImportResult | undefined, record: ImportReco
   const rows = local?.rows ?? []
   return {
     isKnown: Boolean(local || record),
-    ...{ total, imported, skipped, failed, rows },
+    total,
+    imported,
+    skipped,
+    failed,
+    rows,
     headline: headline(imported, failed),
     badge: badge(record?.status ?? (local && 'completed'), failed),
     channel: sources[local?.channel ?? record?.source ?? ''] ?? '导入',

@@ -37,8 +37,14 @@ test('failures are named for telemetry and told in words, never as an object', (
 })
 
 const fund = (row_index: number, more: Partial<EAccountHolding> = {}): EAccountHolding => ({
-  ...{ row_index, code: `00000${row_index}`, name: `基金${row_index}`, match_status: 'matched' },
-  ...{ shares: 10, nav: 1, amount: 10, ...more },
+  row_index,
+  code: `00000${row_index}`,
+  name: `基金${row_index}`,
+  match_status: 'matched',
+  shares: 10,
+  nav: 1,
+  amount: 10,
+  ...more,
 })
 
 test('each row of a file ends as what became of it', () => {
@@ -64,7 +70,10 @@ test('each row of a file ends as what became of it', () => {
     ],
   ])
   expect(countRows(rows, 5)).toEqual({
-    ...{ total_count: 5, imported_count: 1, skipped_count: 2, failed_count: 2 },
+    total_count: 5,
+    imported_count: 1,
+    skipped_count: 2,
+    failed_count: 2,
   })
   expect(buildEAccountResultRows({ items }, sent, {})).toEqual([])
 })
@@ -72,13 +81,11 @@ test('each row of a file ends as what became of it', () => {
 test('an import is shown by what this device knows, and is never called done without a word of its end', () => {
   vi.useFakeTimers({ now: new Date('2026-12-22T20:00:00+08:00') })
   const record = (more: Partial<ImportRecord>): ImportRecord => ({
-    ...{
-      id: 'r',
-      source: 'vision_screenshot',
-      status: 'parsing',
-      create_time: '2026-12-22T07:30:00',
-      ...more,
-    },
+    id: 'r',
+    source: 'vision_screenshot',
+    status: 'parsing',
+    create_time: '2026-12-22T07:30:00',
+    ...more,
   })
   const changed = Date.now() - 11 * 3_600_000
   expect([isExpired(record({})), isExpired(record({}), changed), isResumable(record({}), changed)]).toEqual([
@@ -96,7 +103,8 @@ test('an import is shown by what this device knows, and is never called done wit
   const completed = record({ status: 'completed', failed_count: 2, imported_count: 1 })
   expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项', failed: 0 })
   expect(importDetail(undefined, completed)).toMatchObject({
-    ...{ headline: '导入完成，1 项成功', badge: { text: '部分失败' } },
+    headline: '导入完成，1 项成功',
+    badge: { text: '部分失败' },
   })
   expect(importDetail(undefined, undefined)).toMatchObject({ isKnown: false, badge: undefined })
 
@@ -149,8 +157,12 @@ test('an export names its contents and its days', () => {
     ...['请输入合法的接收邮箱', '邮箱格式不正确', '邮箱格式不正确', ''],
   ])
   expect(exportRequest('a@b.c', ['holdings'], '6m', '2026-08-31')).toEqual({
-    ...{ email: 'a@b.c', include_holdings: true, include_transactions: false, include_net_worth: false },
-    ...{ start_date: '2026-03-03', end_date: '2026-08-31' },
+    email: 'a@b.c',
+    include_holdings: true,
+    include_transactions: false,
+    include_net_worth: false,
+    start_date: '2026-03-03',
+    end_date: '2026-08-31',
   })
   expect(exportRequest('a@b.c', [], 'all', '2026-08-31')).not.toHaveProperty('start_date')
 })

@@ -60,7 +60,8 @@ export function normalizeVisionItem(item: VisionHolding): VisionImportItem {
     row_state: (item.row_state as RowState) || 'need_asset',
     reason: item.reason || 'none',
     system_asset_code: item.system_asset_code || null,
-    ...{ blocked: false, selected: false },
+    blocked: false,
+    selected: false,
   }
 }
 
@@ -109,15 +110,22 @@ export function applyPickedAsset(
     // What the former asset's price told is nothing of this one.
     ...(row.derived_nav &&
       (row.quantity_derived ? { quantity: null } : { market_value: null, amount: null })),
-    ...{ quantity_derived: false, derived_nav: null, nav_date: null },
+    quantity_derived: false,
+    derived_nav: null,
+    nav_date: null,
     system_asset_id: entry.id,
     system_asset_name: entry.display_name || entry.name,
-    ...{ code: entry.code, system_asset_code: entry.code, asset_type: entry.type },
+    code: entry.code,
+    system_asset_code: entry.code,
+    asset_type: entry.type,
     is_exchange_traded: Boolean(entry.is_exchange_traded),
     is_dual_form: Boolean(entry.is_dual_form),
     currency: currencyOf(entry, row),
-    ...{ duplicate_portfolio_id: heldIn, duplicate_asset_id: null, blocked: Boolean(heldIn) },
-    ...{ duplicate_status: heldIn ? 'exists' : 'none', blockedConfirmed: undefined },
+    duplicate_portfolio_id: heldIn,
+    duplicate_asset_id: null,
+    blocked: Boolean(heldIn),
+    duplicate_status: heldIn ? 'exists' : 'none',
+    blockedConfirmed: undefined,
   }
   const match_status = isPositive(next.quantity) ? 'matched' : 'incomplete'
   const row_state = getImportRowStatus(next)
@@ -147,25 +155,40 @@ export const buildVisionConfirmItems = (
   rows.map((row) => {
     const name = row.system_asset_name || row.name || ''
     return {
-      ...{ row_index: row.row_index, selected: true, portfolio_id },
+      row_index: row.row_index,
+      selected: true,
+      portfolio_id,
       duplicate_action: row.blockedConfirmed ? 'create' : 'skip',
       code: row.system_asset_code || row.code || '',
       name,
       alias: row.name && row.name !== name ? row.name : null,
-      ...{ system_asset_id: row.system_asset_id, match_status: 'matched', is_money_fund: false },
-      ...{ sales_org: '', trade_account: '', shares: row.quantity, nav: row.nav ?? 0 },
-      ...{ nav_date: row.nav_date || undefined, amount: row.amount ?? 0, currency: row.currency },
+      system_asset_id: row.system_asset_id,
+      match_status: 'matched',
+      is_money_fund: false,
+      sales_org: '',
+      trade_account: '',
+      shares: row.quantity,
+      nav: row.nav ?? 0,
+      nav_date: row.nav_date || undefined,
+      amount: row.amount ?? 0,
+      currency: row.currency,
       duplicate_status: row.duplicate_status || 'none',
       duplicate_asset_id: row.duplicate_asset_id ?? null,
-      ...{ cost_price: row.cost_price, holding_pnl: row.holding_pnl, cumulative_pnl: row.cumulative_pnl },
-      ...{ asset_type: row.asset_type || null, is_exchange_traded: Boolean(row.is_exchange_traded) },
+      cost_price: row.cost_price,
+      holding_pnl: row.holding_pnl,
+      cumulative_pnl: row.cumulative_pnl,
+      asset_type: row.asset_type || null,
+      is_exchange_traded: Boolean(row.is_exchange_traded),
     }
   })
 
 export const buildVisionResultRows = (rows: VisionImportItem[], answer: Partial<ImportConfirmResult>) =>
   resultRows(rows, answer, (row) => ({
-    ...{ code: row.system_asset_code || row.code || '', name: row.name || row.system_asset_name || '' },
-    ...{ quantity: row.quantity, amount: row.market_value, currency: row.currency },
+    code: row.system_asset_code || row.code || '',
+    name: row.name || row.system_asset_name || '',
+    quantity: row.quantity,
+    amount: row.market_value,
+    currency: row.currency,
   })).sort((one, other) => Number(one.success) - Number(other.success))
 
 /** What a row says of itself, by the first that holds. */

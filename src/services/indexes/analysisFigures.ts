@@ -17,7 +17,9 @@ interface Figure {
 export function moneyFigures(analysis: IndexAnalysis): Figure[] {
   const { display_currency: currency, pnl_summary: profits, assets } = analysis
   const profit = (label: string, name: 'cumulative' | 'holding' | 'daily') => ({
-    ...{ label, isMoney: true, tone: signClass(profits?.[`${name}_pnl_total`]) },
+    label,
+    isMoney: true,
+    tone: signClass(profits?.[`${name}_pnl_total`]),
     text: moneyText(profits ?? {}, `${name}_pnl_total`, currency, { signed: true }),
   })
   return [
@@ -46,7 +48,8 @@ export function levelFigures(analysis: IndexAnalysis): Figure[] {
   }
   return [
     {
-      ...{ label: '当前点位', text: levelText(analysis.current_point) },
+      label: '当前点位',
+      text: levelText(analysis.current_point),
       note: formatShortDate(analysis.as_of_date) || '--',
     },
     { label: '成本点位', text: levelText(cost), note: costNote() },

@@ -76,16 +76,21 @@ export function sectionsOf(
     items
       .filter((item) => fits(item) && isFound(item.index_name, item.index_short_name, item.index_code))
       .map((item) => ({
-        ...{ code: item.index_code, name: nameOf(item) },
-        ...{ shortCode: shortIndexCode(item.index_code), item },
+        code: item.index_code,
+        name: nameOf(item),
+        shortCode: shortIndexCode(item.index_code),
+        item,
       }))
   const others = supported
     .filter(({ code, name, short_name }) => !known.has(code) && isFound(name, short_name, code))
     .map(({ code, name, short_name }) => ({
-      ...{ code, name: getIndexDisplayName(name, short_name), shortCode: shortIndexCode(code) },
+      code,
+      name: getIndexDisplayName(name, short_name),
+      shortCode: shortIndexCode(code),
     }))
   const section = (key: SectionKey, title: string, rows: Row[]) => ({
-    ...{ key, rows },
+    key,
+    rows,
     title: `${title} ${rows.length}`,
   })
   return [

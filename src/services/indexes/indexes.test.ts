@@ -53,8 +53,13 @@ test('ten Chinese characters or twenty letters leave room for a code', () => {
 const item = (more: Partial<IndexOverviewItem>) =>
   withPreference(
     {
-      ...{ index_code: '990300.SH', index_name: '大盘300指数', index_short_name: '大盘300' },
-      ...{ has_position: true, is_hidden: false, force_show: false, ...more },
+      index_code: '990300.SH',
+      index_name: '大盘300指数',
+      index_short_name: '大盘300',
+      has_position: true,
+      is_hidden: false,
+      force_show: false,
+      ...more,
     } as IndexOverviewItem,
     {},
   )
@@ -114,7 +119,10 @@ test('members are sorted by profit, those without the figure last, or by worth',
   const member = (asset_id: string, market_value: number | null) =>
     ({ asset_id, market_value }) as IndexMember
   const profit = (asset_id: string, cumulative_pnl: number, enabled_cumulative = true) => ({
-    ...{ asset_id, cumulative_pnl, display_cumulative_pnl: null, enabled_cumulative },
+    asset_id,
+    cumulative_pnl,
+    display_cumulative_pnl: null,
+    enabled_cumulative,
     included_cumulative: true,
   })
   const items = [profit('C', -50), profit('A', 100), profit('D', 500, false)]
@@ -136,14 +144,16 @@ test('two assets that are called alike say where they lie', () => {
 })
 
 const candidate = (more: Partial<IndexCandidate>): IndexCandidate => ({
-  ...{ asset_id: 'x', asset_name: '中盘增强', code: '980112', portfolio_name: '', member_source: '' },
-  ...{
-    status: 'other',
-    bound_index_code: '',
-    bound_index_name: '',
-    has_buy: true,
-    possibly_incomplete: false,
-  },
+  asset_id: 'x',
+  asset_name: '中盘增强',
+  code: '980112',
+  portfolio_name: '',
+  member_source: '',
+  status: 'other',
+  bound_index_code: '',
+  bound_index_name: '',
+  has_buy: true,
+  possibly_incomplete: false,
   ...more,
 })
 const index = { code: '990300.SH', name: '大盘300指数' }
@@ -184,7 +194,10 @@ const quotes = [
 ]
 const trade = { asset_id: '', asset_name: '', code: '', portfolio_name: '', amount: 1, display_amount: 1 }
 const analysed = {
-  ...{ index_name: '大盘', quotes, has_position: true, cost_point: 150 },
+  index_name: '大盘',
+  quotes,
+  has_position: true,
+  cost_point: 150,
   timeline: [
     { ...trade, date: '2026-12-19', point_date: '2026-12-21', direction: 'buy' as const, point: 100 },
     { ...trade, date: '2026-12-22', direction: 'sell' as const, point: 110 },

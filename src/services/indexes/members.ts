@@ -26,7 +26,8 @@ export function rankedMembers(
   const rows = (assets ?? []).map((member) => {
     const profit = profits.get(member.asset_id)
     return {
-      ...{ member, profit: profit?.enabled_cumulative === true ? profit : undefined },
+      member,
+      profit: profit?.enabled_cumulative === true ? profit : undefined,
       earned: readFigure(profit?.cumulative_pnl) ?? -Infinity,
     }
   })
@@ -47,11 +48,13 @@ const recomputed = '持仓金额和收益不受影响；补录买入后会重新
 const reasons: Record<CostExcludedReason | 'other', { text: string; note: string; records?: boolean }> = {
   no_buy: {
     text: '它没有买入记录，无法折算成指数点位。如果你有历史买入，可以补录后再看。',
-    ...{ note: recomputed, records: true },
+    note: recomputed,
+    records: true,
   },
   net_sell: {
     text: '它的卖出金额不低于买入金额，无法计算当前成本点位。如果还有未记录的买入，可以补录后再看。',
-    ...{ note: recomputed, records: true },
+    note: recomputed,
+    records: true,
   },
   point_missing: {
     text: '这个资产的部分买入/卖出日期没有对应的指数点位（可能是当天没有指数数据，或历史点位还没覆盖到），所以暂时算不出成本点位。点位数据补齐后会自动恢复。',

@@ -30,8 +30,11 @@ export function indexTrendChart(
       categories: normalizeDateKeys(quotes),
       series: [
         {
-          ...{ name: index_name || '指数', data: closes, symbol: 'none' },
-          ...{ smooth: getLineSmooth(quotes.length), ...longLine(quotes.length) },
+          name: index_name || '指数',
+          data: closes,
+          symbol: 'none',
+          smooth: getLineSmooth(quotes.length),
+          ...longLine(quotes.length),
           lineStyle: { color, width: 2 },
           itemStyle: { color },
           areaStyle: {
@@ -46,7 +49,8 @@ export function indexTrendChart(
     options: known.length
       ? {
           yAxis: {
-            ...{ scale: true, ...boundsAround([...known, ...(cost === undefined ? [] : [cost])]) },
+            scale: true,
+            ...boundsAround([...known, ...(cost === undefined ? [] : [cost])]),
             axisLabel: { formatter: levelText },
           },
           tooltip: {

@@ -66,7 +66,10 @@ export async function uploadPolicyAttachment(
     const { statusCode, data } = await uploadFile({
       url: API_BASE_URL + uploadPath.replace(':id', encodeURIComponent(id)),
       headers: bearer(),
-      ...{ filePath, name: 'file', timeout: 5 * 60_000, onProgress },
+      filePath,
+      name: 'file',
+      timeout: 5 * 60_000,
+      onProgress,
     })
     if (statusCode >= 200 && statusCode < 300) return storedIn(data)
     throw new Error(typeof data === 'string' ? '上传失败' : messageOf(data) || '上传失败')

@@ -36,7 +36,8 @@ test('a new row takes the premium, and today until the last one has a date', () 
   const first = newCashFlowRow(policy)
   expect(first).toEqual({ flow_date: '', amount: '1000.00' })
   expect(appendBackfillRow([{ ...first, amount: '' }], policy, '2026-12-23')[1]).toEqual({
-    ...{ flow_date: '2026-12-23', amount: '1000.00' },
+    flow_date: '2026-12-23',
+    amount: '1000.00',
   })
   expect(appendBackfillRow([], { premium_amount: 0 })).toEqual([{ flow_date: '', amount: '' }])
 })
@@ -63,7 +64,10 @@ test('a payment begins with the premium of today, and a blank remark is none', (
     ...['请输入有效的金额', '请选择日期'],
   ])
   expect(toCashFlow({ ...form, amount: '1,234.5', remark: ' ' })).toEqual({
-    ...{ flow_date: '2026-12-23', flow_type: 'premium', direction: 'out', amount: 1234.5 },
+    flow_date: '2026-12-23',
+    flow_type: 'premium',
+    direction: 'out',
+    amount: 1234.5,
   })
 })
 

@@ -29,7 +29,9 @@ export const emptyCashFlow = (
 ): CashFlowForm => ({
   date: today,
   amount: premium_amount === null ? '' : Number(premium_amount).toFixed(2),
-  ...{ type: 'premium', direction: 'out', remark: '' },
+  type: 'premium',
+  direction: 'out',
+  remark: '',
 })
 
 export function cashFlowProblem({ date, amount }: CashFlowForm): Problem<'date' | 'amount'> {
@@ -39,7 +41,10 @@ export function cashFlowProblem({ date, amount }: CashFlowForm): Problem<'date' 
 
 export function toCashFlow({ date, amount, type, direction, remark }: CashFlowForm): NewCashFlow {
   return {
-    ...{ flow_date: date, flow_type: type, direction, amount: amountOf(amount) },
+    flow_date: date,
+    flow_type: type,
+    direction,
+    amount: amountOf(amount),
     ...(remark.trim() && { remark: remark.trim() }),
   }
 }

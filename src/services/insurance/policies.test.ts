@@ -22,8 +22,13 @@ import {
 
 const policy = (more: Partial<InsurancePolicy>) =>
   ({
-    ...{ premium_frequency: 'yearly', currency: 'CNY', status: 'active', paid_periods: 3 },
-    ...{ payment_years: 20, total_periods: 20, premium_amount: 1000 },
+    premium_frequency: 'yearly',
+    currency: 'CNY',
+    status: 'active',
+    paid_periods: 3,
+    payment_years: 20,
+    total_periods: 20,
+    premium_amount: 1000,
     ...more,
   }) as InsurancePolicy
 
@@ -74,8 +79,11 @@ test.each([
   [{ total_periods: null, payment_years: null }, '3 期', 0, '—'],
   [
     {
-      ...{ total_periods: null, payment_years: null, coverage_term_type: 'fixed' },
-      ...{ effective_date: '2026-01-01', coverage_end_date: '2026-12-31' },
+      total_periods: null,
+      payment_years: null,
+      coverage_term_type: 'fixed',
+      effective_date: '2026-01-01',
+      coverage_end_date: '2026-12-31',
     },
     ...['1 年期', 0, '1 年期'],
   ],

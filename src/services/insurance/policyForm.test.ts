@@ -13,7 +13,9 @@ import {
 } from './policyForm'
 
 const form = (more: Partial<PolicyForm> = {}): PolicyForm => ({
-  ...{ ...emptyPolicy(), name: '重疾险', payment_years: '20' },
+  ...emptyPolicy(),
+  name: '重疾险',
+  payment_years: '20',
   ...more,
 })
 
@@ -46,7 +48,11 @@ test('periods that follow from payments are neither checked nor sent', () => {
 test('only a savings policy tells of a cash value', () => {
   const savings = form({ category: 'savings', counts_in_total: true, payment_years: '2.7' })
   expect(buildPolicyPayload(savings)).toMatchObject({
-    ...{ cash_value: 0, cash_value_date: null, counts_in_total: true, payment_years: 2, insurer: null },
+    cash_value: 0,
+    cash_value_date: null,
+    counts_in_total: true,
+    payment_years: 2,
+    insurer: null,
   })
   const pure = withCategory({ ...savings, cash_value: '9' }, 'consumption')
   expect(pure).toMatchObject({ cash_value: '', counts_in_total: false })

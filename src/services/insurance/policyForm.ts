@@ -39,11 +39,28 @@ export interface PolicyForm {
 }
 
 export const emptyPolicy = (): PolicyForm => ({
-  ...{ category: 'consumption', name: '', policy_type: '', insurer: '', policy_no: '', debit_card: '' },
-  ...{ face_amount: '', description: '', subjects: [], effective_date: '', coverage_term_type: '' },
-  ...{ coverage_end_date: '', coverage_end_age: '', premium_amount: '', premium_frequency: 'yearly' },
-  ...{ payment_years: '', paid_periods: '0', next_payment_date: '', currency: 'CNY', cash_value: '' },
-  ...{ cash_value_date: '', counts_in_total: false },
+  category: 'consumption',
+  name: '',
+  policy_type: '',
+  insurer: '',
+  policy_no: '',
+  debit_card: '',
+  face_amount: '',
+  description: '',
+  subjects: [],
+  effective_date: '',
+  coverage_term_type: '',
+  coverage_end_date: '',
+  coverage_end_age: '',
+  premium_amount: '',
+  premium_frequency: 'yearly',
+  payment_years: '',
+  paid_periods: '0',
+  next_payment_date: '',
+  currency: 'CNY',
+  cash_value: '',
+  cash_value_date: '',
+  counts_in_total: false,
 })
 
 const money = (value: number | null | undefined) =>
@@ -77,12 +94,14 @@ export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
 
 /** Pure cover has no cash value, whatever was typed before. */
 export const withCategory = (form: PolicyForm, category: PolicyCategory): PolicyForm => ({
-  ...{ ...form, category },
+  ...form,
+  category,
   ...(category === 'consumption' && { cash_value: '', cash_value_date: '', counts_in_total: false }),
 })
 
 export const withTerm = (form: PolicyForm, term: CoverageTermType | ''): PolicyForm => ({
-  ...{ ...form, coverage_term_type: term },
+  ...form,
+  coverage_term_type: term,
   ...(term !== 'fixed' && { coverage_end_date: '' }),
   ...(term !== 'to_age' && { coverage_end_age: '' }),
 })

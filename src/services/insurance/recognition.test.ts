@@ -12,8 +12,13 @@ import {
 
 const whole = recognizedPolicy({
   draft: {
-    ...{ name: ' 重疾险 ', insurer: '', premium_amount: 500, premium_frequency: 'monthly' },
-    ...{ coverage_term_type: 'lifetime', payment_years: 20, currency: 'USD' },
+    name: ' 重疾险 ',
+    insurer: '',
+    premium_amount: 500,
+    premium_frequency: 'monthly',
+    coverage_term_type: 'lifetime',
+    payment_years: 20,
+    currency: 'USD',
   },
   insured_names: [' 张小满', '张小满 ', ''],
   face_amount: 100_000,
@@ -22,7 +27,10 @@ const broken = recognizedPolicy({ draft: {}, error: '看不清' })
 
 test('a draft keeps what was read and gets what every policy has', () => {
   expect(normalizePolicyDraft(undefined)).toEqual({
-    ...{ name: '未命名保单', category: 'consumption', subject_ids: [], source: 'ocr' },
+    name: '未命名保单',
+    category: 'consumption',
+    subject_ids: [],
+    source: 'ocr',
   })
   expect(whole.draft).toMatchObject({ name: '重疾险', face_amount: 100_000 })
   expect(whole.draft).not.toHaveProperty('insurer')

@@ -133,7 +133,12 @@ export function recognitionSummary(found: RecognizedPolicy[]) {
     ? `${unticked} 张未勾选，不会导入。`
     : '核对无误后导入。没认出来的项可以先导入、之后在详情里补。'
   return {
-    ...{ total, failed, chosen, incomplete, allFailed, heading },
+    total,
+    failed,
+    chosen,
+    incomplete,
+    allFailed,
+    heading,
     advice: advice || others,
     hint: [
       `已勾选 ${chosen} 张`,

@@ -5,14 +5,30 @@ import { convertedDebt, debtTotals, dueRepaymentDate, pickLastRepayment } from '
 import { emptyLiability, formOf, repaymentProblem, toChanges, toNewLiability } from './liabilityForms'
 
 const debt = (more: Partial<Liability> = {}): Liability => ({
-  ...{ id: 'l', name: '房贷', liability_type: 'mortgage', status: 'active', principal: 1000 },
-  ...{ outstanding_amount: 500, original_currency: 'CNY', cny_amount: 500, display_currency: 'CNY' },
-  ...{ display_outstanding_amount: 500, start_date: '2025-01-01', advance_days: 1, portfolio_id: 'p' },
+  id: 'l',
+  name: '房贷',
+  liability_type: 'mortgage',
+  status: 'active',
+  principal: 1000,
+  outstanding_amount: 500,
+  original_currency: 'CNY',
+  cny_amount: 500,
+  display_currency: 'CNY',
+  display_outstanding_amount: 500,
+  start_date: '2025-01-01',
+  advance_days: 1,
+  portfolio_id: 'p',
   ...more,
 })
 const repayment = (txn_date: string, create_time = '', amount = 10): LiabilityTransaction => ({
-  ...{ id: txn_date + create_time, txn_type: 'repayment', amount, original_currency: 'CNY' },
-  ...{ outstanding_after: 0, txn_date, create_time, linked_counterpart: null },
+  id: txn_date + create_time,
+  txn_type: 'repayment',
+  amount,
+  original_currency: 'CNY',
+  outstanding_after: 0,
+  txn_date,
+  create_time,
+  linked_counterpart: null,
 })
 
 test.each([
@@ -48,7 +64,10 @@ test('debts in several currencies are converted before they are added', () => {
   })
   const settled = debt({ status: 'closed', outstanding_amount: 0, cny_amount: 0 })
   expect(debtTotals([debt(), dollars, settled])).toEqual({
-    ...{ currency: 'CNY', total: 7500, cny: 7500, repaidPercent: '6.3' },
+    currency: 'CNY',
+    total: 7500,
+    cny: 7500,
+    repaidPercent: '6.3',
   })
   expect(convertedDebt(dollars)).toEqual({ amount: 7000, currency: 'CNY' })
   expect(convertedDebt(debt())).toBeUndefined()
@@ -67,8 +86,14 @@ test('what was cleared in a form is sent as cleared; a new debt leaves it out', 
     rate: '4.9',
   }
   expect(toNewLiability(added)).toEqual({
-    ...{ name: '车贷', liability_type: 'mortgage', repayment_day: null, advance_days: 1 },
-    ...{ principal: '1000', start_date: '2026-03-01', original_currency: 'CNY', exchange_rate: 1 },
+    name: '车贷',
+    liability_type: 'mortgage',
+    repayment_day: null,
+    advance_days: 1,
+    principal: '1000',
+    start_date: '2026-03-01',
+    original_currency: 'CNY',
+    exchange_rate: 1,
     annual_rate: '0.049',
   })
 })
@@ -85,8 +110,13 @@ test.each([
 })
 
 const sheet: BalanceSheet = {
-  ...{ total_assets: 100, total_liability: 150, net_worth: -50, debt_ratio: null, trends: {} },
-  ...{ display_currency: 'CNY', liability_display_currency: 'USD' },
+  total_assets: 100,
+  total_liability: 150,
+  net_worth: -50,
+  debt_ratio: null,
+  trends: {},
+  display_currency: 'CNY',
+  liability_display_currency: 'USD',
   liability_structure: [
     { type: 'other', cny_amount: 75, original_currency: 'USD', original_amount: 10, display_amount: null },
   ],

@@ -89,8 +89,17 @@ export interface LiabilityForm {
 }
 
 export const emptyLiability = (today: string): LiabilityForm => ({
-  ...{ name: '', type: 'mortgage', currency: 'CNY', principal: '', owed: '', rate: '' },
-  ...{ start: today, end: '', repaymentDay: null, advanceDays: 1, remark: '' },
+  name: '',
+  type: 'mortgage',
+  currency: 'CNY',
+  principal: '',
+  owed: '',
+  rate: '',
+  start: today,
+  end: '',
+  repaymentDay: null,
+  advanceDays: 1,
+  remark: '',
 })
 
 const figureText = (value: unknown) => (Number(value) > 0 ? Number(value).toFixed(2) : '')

@@ -17,7 +17,12 @@ export interface RepaymentPlanForm {
 }
 
 export const emptyPlan = (today: string): RepaymentPlanForm => ({
-  ...{ mode: 'fixed', amount: '', day: 1, start: today, assetId: '', remark: '' },
+  mode: 'fixed',
+  amount: '',
+  day: 1,
+  start: today,
+  assetId: '',
+  remark: '',
 })
 
 export const planFormOf = (plan: RepaymentPlan, today: string): RepaymentPlanForm => ({

@@ -3,12 +3,23 @@ import type { DailyQuoteHolding } from '@/records/market'
 import { arrangeQuotes, formatPortfolioLabel, getLiveGroupKey, quotedPrice, shareText } from './dailyQuotes'
 
 const row = (name: string, amount: number, more: Partial<DailyQuoteHolding>): DailyQuoteHolding => ({
-  ...{ system_asset_id: name, name, code: name, type: 'fund', market: 'a', kind: '' },
-  ...{ amount, is_exchange_traded: true, ...more },
+  system_asset_id: name,
+  name,
+  code: name,
+  type: 'fund',
+  market: 'a',
+  kind: '',
+  amount,
+  is_exchange_traded: true,
+  ...more,
 })
 const tracks = (index_change_pct: number | null, data_date: string, index_price = 1) => ({
-  ...{ is_exchange_traded: false, index_code: '990300.SH', index_name: '大盘300' },
-  ...{ index_change_pct, data_date, index_price },
+  is_exchange_traded: false,
+  index_code: '990300.SH',
+  index_name: '大盘300',
+  index_change_pct,
+  data_date,
+  index_price,
 })
 const holdings = [
   row('older', 100, tracks(0.5, '2026-12-21', 3900)),

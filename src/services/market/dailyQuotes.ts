@@ -69,9 +69,13 @@ function indexGroups(holdings: DailyQuoteHolding[], total: number, mode: QuoteSo
     )
     const amount = totalOf(items)
     return {
-      ...{ code, name: newest.index_name || code, level: newest.index_price },
-      ...{ change: newest.index_change_pct!, date: newest.data_date ?? '' },
-      ...{ amount, share: partOf(amount, total) },
+      code,
+      name: newest.index_name || code,
+      level: newest.index_price,
+      change: newest.index_change_pct!,
+      date: newest.data_date ?? '',
+      amount,
+      share: partOf(amount, total),
       items: sortBy(items, 'amount', getQuoteChangeValue).map((holding) => ({
         holding,
         share: partOf(amountOf(holding), amount) ?? 0,
@@ -94,7 +98,10 @@ const liveGroups = [
 type LiveGroupKey = (typeof liveGroups)[number]['key']
 
 const ownGroups: Record<string, LiveGroupKey> = {
-  ...{ fund: 'fund_ex', gold: 'gold', bond_cb: 'bond_other', bond: 'bond' },
+  fund: 'fund_ex',
+  gold: 'gold',
+  bond_cb: 'bond_other',
+  bond: 'bond',
 }
 const marketGroups: Record<string, LiveGroupKey> = { hk: 'stock_hk', us: 'stock_us' }
 

@@ -11,8 +11,15 @@ import {
 } from './operatorQuotes'
 
 const row = (name: string, more: Partial<DailyQuoteHolding> = {}): DailyQuoteHolding => ({
-  ...{ system_asset_id: name, name, code: name, type: 'fund', market: 'a', kind: 'published' },
-  ...{ is_exchange_traded: false, amount: 100, ...more },
+  system_asset_id: name,
+  name,
+  code: name,
+  type: 'fund',
+  market: 'a',
+  kind: 'published',
+  is_exchange_traded: false,
+  amount: 100,
+  ...more,
 })
 const none = { kind: 'none' }
 const names = (rows: DailyQuoteHolding[]) => rows.map(({ name }) => name)
@@ -50,7 +57,8 @@ test('three views of the same rows', () => {
   expect(told('pct', true, unknown)).toEqual(['暂无预估 2 one two'])
   expect(told('amount', true, unknown)).toEqual(['全部资产 2 one two'])
   expect(groupQuotes(rows, { view: 'category', order: 'desc', onlyValued: true })[0]).toMatchObject({
-    ...{ sum: 0.1, unfold: '展开 3 只（2 只有预估）' },
+    sum: 0.1,
+    unfold: '展开 3 只（2 只有预估）',
   })
   expect(getQuoteCategory({ type: 'stock', market: '', is_exchange_traded: true }).title).toBe('股票 · 场内')
 })

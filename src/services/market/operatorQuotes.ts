@@ -80,8 +80,16 @@ export function groupQuotes(
   const byChange = (rows: DailyQuoteHolding[]) =>
     rows.sort((one, other) => compareQuoteChange(one, other, order))
   const group = (key: string, title: string, rows: DailyQuoteHolding[], more: Partial<QuoteGroup> = {}) => ({
-    ...{ key, title, rows, count: String(rows.length), sum: null, foldable: true, folded: false },
-    ...{ unfold: `展开 ${rows.length} 只`, offersFilter: false, ...more },
+    key,
+    title,
+    rows,
+    count: String(rows.length),
+    sum: null,
+    foldable: true,
+    folded: false,
+    unfold: `展开 ${rows.length} 只`,
+    offersFilter: false,
+    ...more,
   })
   const valued = holdings.filter(isValued)
   const empty = holdings.filter((one) => !isValued(one))

@@ -31,9 +31,16 @@ function lastPointMark(dates: string[], values: number[], color: string) {
   const [date, value] = [dates[values.length - 1], values.at(-1)]
   if (value === undefined) return undefined
   return {
-    ...{ symbol: 'circle', symbolSize: 4, itemStyle: { color } },
+    symbol: 'circle',
+    symbolSize: 4,
+    itemStyle: { color },
     label: {
-      ...{ show: true, position: 'top', align: 'right', fontSize: 10, fontWeight: 'bold', color },
+      show: true,
+      position: 'top',
+      align: 'right',
+      fontSize: 10,
+      fontWeight: 'bold',
+      color,
       formatter: formatUserCount(value),
     },
     data: [{ coord: [date, value] }],
@@ -53,8 +60,13 @@ function chart(
     const [label, color] = lines[name]
     const values = trends?.[name] ?? []
     return {
-      ...{ name: label, data: values, smooth: true, symbol: 'none', ...look },
-      ...{ lineStyle: { width: 2, color }, itemStyle: { color } },
+      name: label,
+      data: values,
+      smooth: true,
+      symbol: 'none',
+      ...look,
+      lineStyle: { width: 2, color },
+      itemStyle: { color },
       markPoint: lastPointMark(dates, values, color),
     }
   })

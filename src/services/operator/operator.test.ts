@@ -26,8 +26,14 @@ afterEach(() => {
 })
 
 const task = (name: string, group?: string, more: Partial<AdminTask> = {}): AdminTask => ({
-  ...{ name, display_name: `任务${name}`, description: '', group, schedule: '每天 00:05', enabled: true },
-  ...{ triggerable: true, ...more },
+  name,
+  display_name: `任务${name}`,
+  description: '',
+  group,
+  schedule: '每天 00:05',
+  enabled: true,
+  triggerable: true,
+  ...more,
 })
 const tasks = [task('sync_A', '数据同步'), task('b'), task('c', '估值更新'), task('d', '实验')]
 
@@ -86,7 +92,11 @@ test('users are told in whole numbers or in 万, also beside the last point of e
 })
 
 const filled: VersionForm = {
-  ...{ ...emptyVersion(), platform: 'android', versionName: ' 1.2.0 ', build: '120', changelog: ' 修复' },
+  ...emptyVersion(),
+  platform: 'android',
+  versionName: ' 1.2.0 ',
+  build: '120',
+  changelog: ' 修复',
 }
 test.each<[Partial<VersionForm>, string | undefined]>([
   [{}, undefined],

@@ -50,8 +50,15 @@ export interface VersionForm {
 }
 
 export const emptyVersion = (): VersionForm => ({
-  ...{ platform: '', versionName: '', build: '', level: 'normal', channels: [], title: '' },
-  ...{ changelog: '', detailUrl: '', enabled: false },
+  platform: '',
+  versionName: '',
+  build: '',
+  level: 'normal',
+  channels: [],
+  title: '',
+  changelog: '',
+  detailUrl: '',
+  enabled: false,
 })
 
 /** The record on its way from the list; undefined when it is none. */

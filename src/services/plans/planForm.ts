@@ -48,8 +48,11 @@ const cents = (value: unknown) => (isGiven(value) ? Number(value).toFixed(2) : '
 export function planFormOf(plan: RecurringPlan, asset: Partial<Asset>): PlanForm {
   const feeMode = plan.fee_mode ?? 'fixed'
   const { amount, feeValue } = hkConnectAmountsToCny({
-    ...{ amount: plan.amount, feeValue: plan.fee_value, feeMode },
-    ...{ isHkConnect: asset.is_hk_connect, exchangeRate: asset.exchange_rate },
+    amount: plan.amount,
+    feeValue: plan.fee_value,
+    feeMode,
+    isHkConnect: asset.is_hk_connect,
+    exchangeRate: asset.exchange_rate,
   })
   return {
     mode: plan.invest_mode ?? 'fixed_amount',
@@ -109,8 +112,10 @@ export function planPayload(
 ): RecurringPlanPayload | undefined {
   const paid = hkConnectAmountsFromCny({
     amount: form.mode === 'fixed_amount' ? form.amount : null,
-    ...{ feeValue: form.fee, feeMode: form.feeMode },
-    ...{ isHkConnect: asset.is_hk_connect, exchangeRate: asset.exchange_rate },
+    feeValue: form.fee,
+    feeMode: form.feeMode,
+    isHkConnect: asset.is_hk_connect,
+    exchangeRate: asset.exchange_rate,
   })
   if (!paid) return undefined
   // Converted there and back, an untouched figure could lose a cent.

@@ -132,7 +132,8 @@ it('sends a plan as it was typed, and one of Hong Kong Connect in its own curren
   const untouched = planFormOf(editing, asset)
   expect(untouched).toMatchObject({ amount: '50.00', fee: '1.00' })
   expect(planPayload(untouched, { type: 'buy', asset, linkedId: null, editing })).toMatchObject({
-    ...{ amount: 100, fee_value: 2 },
+    amount: 100,
+    fee_value: 2,
   })
 
   const problems: [Partial<PlanForm>, string | undefined][] = [

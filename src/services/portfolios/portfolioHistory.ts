@@ -22,7 +22,8 @@ export function byMonth(days: PortfolioDay[]): { key: string; title: string; day
     months.set(key, [...(months.get(key) ?? []), day])
   }
   return [...months].map(([key, inMonth]) => ({
-    ...{ key, days: inMonth },
+    key,
+    days: inMonth,
     title: `${key.slice(0, 4)}年${Number(key.slice(5))}月`,
   }))
 }

@@ -31,8 +31,13 @@ test('cells are short, and no small gain disappears', () => {
 })
 
 const answer: ProfitMonth = {
-  ...{ year: 2024, month: 2, month_total: 645, display_month_total: -50, month_return_rate: -0.01 },
-  ...{ currency: 'CNY', display_currency: 'USD' },
+  year: 2024,
+  month: 2,
+  month_total: 645,
+  display_month_total: -50,
+  month_return_rate: -0.01,
+  currency: 'CNY',
+  display_currency: 'USD',
   days: [
     { date: '2024-02-05', pnl: 645, display_pnl: -50, return_rate: -0.01 },
     { date: '2024-02-06', pnl: null, display_pnl: null, return_rate: null },

@@ -34,9 +34,14 @@ export function dayCells(
     const pnl = found && shownProfit(found, answer?.display_currency)
     const hasFigure = pnl !== undefined
     return {
-      ...{ day: index + 1, dateStr, pnl, rate: found?.return_rate },
-      ...{ hasValue: hasFigure, hasData: hasFigure },
-      ...{ isToday: dateStr === today, isFuture: dateStr > today },
+      day: index + 1,
+      dateStr,
+      pnl,
+      rate: found?.return_rate,
+      hasValue: hasFigure,
+      hasData: hasFigure,
+      isToday: dateStr === today,
+      isFuture: dateStr > today,
     }
   })
 }
@@ -49,19 +54,25 @@ export function groupCells(view: PnlCalendarView, answers: CalendarAnswers): Pnl
   const { month, quarter, year } = answers
   if (view === 'month' && month) {
     return month.months.map((part) => ({
-      ...{ key: `m-${part.month}`, label: `${part.month}月`, month: part.month },
+      key: `m-${part.month}`,
+      label: `${part.month}月`,
+      month: part.month,
       ...cell(part, month.display_currency),
     }))
   }
   if (view === 'quarter' && quarter) {
     return quarter.quarters.map((part) => ({
-      ...{ key: `q-${part.quarter}`, label: `Q${part.quarter}`, quarter: part.quarter },
+      key: `q-${part.quarter}`,
+      label: `Q${part.quarter}`,
+      quarter: part.quarter,
       ...cell(part, quarter.display_currency),
     }))
   }
   if (view !== 'year' || !year) return []
   return year.years.map((part) => ({
-    ...{ key: `y-${part.year}`, label: `${part.year}年`, year: part.year },
+    key: `y-${part.year}`,
+    label: `${part.year}年`,
+    year: part.year,
     ...cell(part, year.display_currency),
   }))
 }

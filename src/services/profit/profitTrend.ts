@@ -35,13 +35,17 @@ export function profitTrendChart(trend: ProfitTrend, { isDark, mask }: ChartLook
   }
   return {
     extremes: extremesOf(known).map(({ label, date, value }) => ({
-      ...{ label, date, text: formatSignedMoney(round(value, 2), symbol) },
+      label,
+      date,
+      text: formatSignedMoney(round(value, 2), symbol),
       tone: value < 0 ? ('down' as const) : ('up' as const),
     })),
     data: {
       categories: dates,
       series: lines.map(({ name, data }) => ({
-        ...{ name, data, ...longLine(data.length) },
+        name,
+        data,
+        ...longLine(data.length),
         areaStyle: { color: verticalGradient('rgba(26, 109, 255, 0.15)', 'rgba(26, 109, 255, 0)') },
         markPoint: buildExtremeMarkPoint(isDark),
       })),

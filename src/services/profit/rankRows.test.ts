@@ -11,8 +11,17 @@ const masks: Masks = {
   maskFormatted: (text) => text || '--',
 }
 const asset: Ranked = {
-  ...{ id: 'a', name: '潮声互联', code: '09801', portfolio_name: '港股', amount: 800, display_amount: 112.5 },
-  ...{ pnl: 645, display_pnl: -50, return_rate: -0.0525, cost_basis: 700, xirr: '7.1' },
+  id: 'a',
+  name: '潮声互联',
+  code: '09801',
+  portfolio_name: '港股',
+  amount: 800,
+  display_amount: 112.5,
+  pnl: 645,
+  display_pnl: -50,
+  return_rate: -0.0525,
+  cost_basis: 700,
+  xirr: '7.1',
 }
 const row = (change: Partial<Ranked>, words: Partial<RankWords>) =>
   assetRows([{ ...asset, ...change }], { kind: 'holding', masks, ...words })[0]
@@ -112,7 +121,11 @@ test('an asset is unmaintained while it is held without a cost, or has no cumula
     ['estimated', 'estimated', 10],
   ] as const
   const items = statuses.map(([cost_price_status, cumulative_pnl_status, amount], place) => ({
-    ...{ ...item, id: `${place}`, cost_price_status, cumulative_pnl_status, amount },
+    ...item,
+    id: `${place}`,
+    cost_price_status,
+    cumulative_pnl_status,
+    amount,
   }))
   const [group, ...more] = unmaintainedGroups(items)
   expect(more).toEqual([])

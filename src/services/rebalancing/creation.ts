@@ -16,8 +16,13 @@ export interface PlanDraft {
 }
 
 const emptyDraft = (): PlanDraft => ({
-  ...{ source: 'custom', templateId: '', templateName: '', name: '' },
-  ...{ hierarchy: [], targets: null, scope: everything },
+  source: 'custom',
+  templateId: '',
+  templateName: '',
+  name: '',
+  hierarchy: [],
+  targets: null,
+  scope: everything,
 })
 
 let draft = emptyDraft()
@@ -59,7 +64,11 @@ export interface DimensionOption extends PlanLevel {
 }
 
 const systemDimension = (field: NonNullable<PlanLevel['field']>, name: string): DimensionOption => ({
-  ...{ key: `system:${field}`, source: 'system', field, tag_type_id: null, name },
+  key: `system:${field}`,
+  source: 'system',
+  field,
+  tag_type_id: null,
+  name,
 })
 export const systemPlanDimensions = [
   systemDimension('asset_category', '资产大类'),
@@ -76,7 +85,11 @@ export function userDimensions(types: TagType[]): DimensionOption[] {
     return isEnabled(type) && (!type.usage || type.usage === 'analysis') && applies
   }
   return types.filter(sortsAssets).map(({ id, name, values }) => ({
-    ...{ key: `user:${id}`, source: 'user', field: null, tag_type_id: id, name: name || '标签' },
+    key: `user:${id}`,
+    source: 'user',
+    field: null,
+    tag_type_id: id,
+    name: name || '标签',
     preview: values
       .map(({ value }) => value)
       .filter(Boolean)
@@ -93,7 +106,10 @@ export function optionOf(level: PlanLevel, options: DimensionOption[]): Dimensio
 }
 
 export const levelOf = ({ source, field, tag_type_id, name }: DimensionOption): PlanLevel => ({
-  ...{ source, field, tag_type_id, name },
+  source,
+  field,
+  tag_type_id,
+  name,
 })
 
 /** Two plans with the same one sort alike; another name of a level counts as another level. */

@@ -41,7 +41,11 @@ import {
 } from './targets'
 
 const node = (name: string, more: Partial<PlanNode> = {}): PlanNode => ({
-  ...{ name, path: name, value: 100, ratio: 10, ...more },
+  name,
+  path: name,
+  value: 100,
+  ratio: 10,
+  ...more,
 })
 
 describe('deviations', () => {
@@ -73,7 +77,9 @@ describe('deviations', () => {
   test('one amount without a twin puts the whole plan into CNY', () => {
     const plan = (display_value: number | null) =>
       ({
-        ...{ total_value: 700, display_total_value: 100, display_currency: 'USD' },
+        total_value: 700,
+        display_total_value: 100,
+        display_currency: 'USD',
         tree: [node('股票', { display_value: 50, children: [node('A股', { display_value })] })],
       }) as unknown as RebalancePlan
     expect(moneyOf(plan(50))).toEqual({ currency: 'USD', total: 100, isConverted: true })

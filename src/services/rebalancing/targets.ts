@@ -24,7 +24,9 @@ export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[]
     .map((node) => {
       const names = [...above, node.name]
       return {
-        ...{ name: nameOf(node), ratio: node.ratio, hasAssets: node.value > 0 },
+        name: nameOf(node),
+        ratio: node.ratio,
+        hasAssets: node.value > 0,
         pathKey: node.path || names.join('.'),
         children: targetTree(node.children ?? [], names),
       }

@@ -29,8 +29,13 @@ it.each([
   ['CNY', 100, '¥712'],
 ])('shows an amount in %s, converted to %s, as %s', (currency, converted, figure) => {
   const item = {
-    ...{ asset_id: 'a', asset_name: '基金', asset_code: '980101', portfolio_name: '养老' },
-    ...{ market_value: 712.4, display_amount: converted, account_ratio: 12.34 },
+    asset_id: 'a',
+    asset_name: '基金',
+    asset_code: '980101',
+    portfolio_name: '养老',
+    market_value: 712.4,
+    display_amount: converted,
+    account_ratio: 12.34,
   } as TagFilterItem
   const same = (text: string) => text
   const masks = { maskName: same, maskCode: same, maskFormatted: same }

@@ -11,8 +11,16 @@ import {
 } from './pendingCompletion'
 
 const buy: PendingTransaction = {
-  ...{ id: 'o', asset_id: 'a', portfolio_id: 'p', direction: 'buy', nav_date: '2024-03-15', nav_ready: true },
-  ...{ amount: 1000, quantity: null, fee: 1.5, asset_type: 'fund' },
+  id: 'o',
+  asset_id: 'a',
+  portfolio_id: 'p',
+  direction: 'buy',
+  nav_date: '2024-03-15',
+  nav_ready: true,
+  amount: 1000,
+  quantity: null,
+  fee: 1.5,
+  asset_type: 'fund',
 }
 const sell: PendingTransaction = { ...buy, direction: 'sell', amount: null, quantity: 100, fee: null }
 const form: Completion = { price: '1.25', quantity: '798.8000', amount: '1000.00', fee: '1.50', remark: '' }
@@ -66,14 +74,18 @@ test('texts are sent as typed, and a money source only when it was touched', () 
   })
   expect(toPendingChange(buy, { ...form, fee: '' }).fee).toBeNull()
   expect(toPendingChange(buy, form, { kind: 'asset', id: 'x' })).toMatchObject({
-    ...{ linked_asset_id: 'x', cash_account_id: null },
+    linked_asset_id: 'x',
+    cash_account_id: null,
   })
 })
 
 test('the transaction that comes of it costs what was ordered', () => {
   const dollars = { original_currency: 'USD', exchange_rate: 7.1 }
   expect(completedTrade({ ...buy, ...dollars }, { ...form, quantity: '798.7900' })).toMatchObject({
-    ...{ original_amount: 1000, amount: 7100, original_fee: 1.5, date_kind: 'nav' },
+    original_amount: 1000,
+    amount: 7100,
+    original_fee: 1.5,
+    date_kind: 'nav',
   })
   expect(completedTrade(sell, { ...form, quantity: '100' }).original_amount).toBe(125)
 })

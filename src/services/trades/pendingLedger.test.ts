@@ -3,12 +3,25 @@ import type { PendingTransaction, PendingTransactionRecord } from '@/records/tra
 import { completedRow, daysSince, portfolioChoices, waitingRow } from './pendingLedger'
 
 const order: PendingTransaction = {
-  ...{ id: 'o', asset_id: 'a', portfolio_id: 'p', direction: 'buy', nav_date: '2026-03-02', nav_ready: true },
-  ...{ amount: 1000, asset_type: 'fund' },
+  id: 'o',
+  asset_id: 'a',
+  portfolio_id: 'p',
+  direction: 'buy',
+  nav_date: '2026-03-02',
+  nav_ready: true,
+  amount: 1000,
+  asset_type: 'fund',
 }
 const done: PendingTransactionRecord = {
-  ...{ id: 'o', direction: 'buy', status: 'completed', complete_mode: 'auto', nav_date: '2026-03-02' },
-  ...{ final_amount: 1000, final_price: 1.25, final_quantity: 798.8, final_fee: 0 },
+  id: 'o',
+  direction: 'buy',
+  status: 'completed',
+  complete_mode: 'auto',
+  nav_date: '2026-03-02',
+  final_amount: 1000,
+  final_price: 1.25,
+  final_quantity: 798.8,
+  final_fee: 0,
 }
 
 test.each<[Partial<PendingTransaction>, string]>([

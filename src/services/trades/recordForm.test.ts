@@ -183,7 +183,13 @@ test.each<[Partial<RecordForm>, string | undefined]>([
 
 test('an earlier day offers what was held then and is still there', () => {
   const entry = (date: string, type: string, quantity: number, sub_type?: string): Transaction => ({
-    ...{ id: date, asset_id: 'a1', portfolio_id: 'p1', date, type, quantity, sub_type },
+    id: date,
+    asset_id: 'a1',
+    portfolio_id: 'p1',
+    date,
+    type,
+    quantity,
+    sub_type,
   })
   const entries = [
     entry('2026-03-10', 'buy', 500),

@@ -2,15 +2,13 @@ import { expect, test } from 'vitest'
 import { simpleAmount, simpleFormOf, simpleProblem, toBackfillItem, type SimpleForm } from './simpleEntry'
 
 const form: SimpleForm = {
-  ...{
-    direction: 'buy',
-    date: '2026-03-02',
-    amount: '100.00',
-    price: '',
-    quantity: '',
-    fee: '',
-    remark: '  ',
-  },
+  direction: 'buy',
+  date: '2026-03-02',
+  amount: '100.00',
+  price: '',
+  quantity: '',
+  fee: '',
+  remark: '  ',
 }
 const whole = { price: '1.5', quantity: '100', fee: '5' }
 
@@ -34,7 +32,10 @@ test.each<[Partial<SimpleForm>, number | undefined, string, object]>([
 test('the sheet begins with what is known, in the own currency', () => {
   const entry = { id: 't', asset_id: 'a', portfolio_id: 'p', type: 'sell', date: '2026-03-02T00:00:00' }
   expect(simpleFormOf({ ...entry, amount: 700, original_amount: 100 })).toMatchObject({
-    ...{ direction: 'sell', date: '2026-03-02', amount: '100.00', price: '' },
+    direction: 'sell',
+    date: '2026-03-02',
+    amount: '100.00',
+    price: '',
   })
   expect(simpleFormOf({ ...entry, date: '' })).toMatchObject({ date: '', amount: '' })
 })

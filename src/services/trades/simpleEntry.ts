@@ -21,7 +21,9 @@ export function simpleFormOf({ type, date, original_amount, amount, remark }: Tr
     direction: type || 'buy',
     date: date ? formatDate(date) : '',
     amount: known === null || known === undefined ? '' : Number(known).toFixed(2),
-    ...{ price: '', quantity: '', fee: '' },
+    price: '',
+    quantity: '',
+    fee: '',
     remark: remark ?? '',
   }
 }

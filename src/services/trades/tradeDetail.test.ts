@@ -5,9 +5,19 @@ import { baselineRows, cashFlowText, deletionWarning, detailRows } from './trade
 
 const fund = { id: 'a', portfolio_id: 'p', name: '基金', type: 'fund' as const, enable_cost_pnl: true }
 const buy: TransactionDetail = {
-  ...{ id: 't', asset_id: 'a', portfolio_id: 'p', type: 'buy', date: '2026-03-02T00:00:00' },
-  ...{ as_of_date: '2026-03-02', quantity: 100, original_amount: 500.5, original_fee: 0.5 },
-  ...{ linked_group_id: null, linked_counterpart: null, anchor_info: null, asset_info: fund },
+  id: 't',
+  asset_id: 'a',
+  portfolio_id: 'p',
+  type: 'buy',
+  date: '2026-03-02T00:00:00',
+  as_of_date: '2026-03-02',
+  quantity: 100,
+  original_amount: 500.5,
+  original_fee: 0.5,
+  linked_group_id: null,
+  linked_counterpart: null,
+  anchor_info: null,
+  asset_info: fund,
 }
 const hongKong = { original_currency: 'HKD', is_hk_connect: true }
 const textOf = (rows: { label: string; text: string }[]) =>
@@ -52,7 +62,8 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
 
 test('a baseline stands in the own currency, its unit cost with four decimals', () => {
   const cost_price = {
-    ...{ original_cost_price_at_anchor: 5.1234, quantity_at_anchor: 100 },
+    original_cost_price_at_anchor: 5.1234,
+    quantity_at_anchor: 100,
     cumulative_cash_dividend_at_anchor: 0,
   }
   const baseline = {

@@ -3,15 +3,18 @@ import type { Transaction, TransactionDetail } from '@/records/trades'
 import { editProblem, oversoldBy, reinvestMismatch, storedTrade, toChange, type TradeEdit } from './tradeEdit'
 
 const edit: TradeEdit = {
-  ...{
-    type: 'buy',
-    isCustom: false,
-    isHkConnect: false,
-    dividendType: 'cash',
-    date: '2026-03-02',
-    remark: '',
-  },
-  ...{ amount: '152', received: '', quantity: '100', price: '1.5', fee: '2', note: { trade: '', fee: '' } },
+  type: 'buy',
+  isCustom: false,
+  isHkConnect: false,
+  dividendType: 'cash',
+  date: '2026-03-02',
+  remark: '',
+  amount: '152',
+  received: '',
+  quantity: '100',
+  price: '1.5',
+  fee: '2',
+  note: { trade: '', fee: '' },
 }
 const hongKong = { isHkConnect: true, note: { trade: '480', fee: '12' } }
 const dividend = { type: 'dividend', amount: '120', received: '108', quantity: '80', fee: '0' }
@@ -51,16 +54,28 @@ test.each<[Partial<TradeEdit>, string]>([
 })
 
 const stored: Transaction = {
-  ...{ id: 't', asset_id: 'a', portfolio_id: 'p', date: '2026-03-02T00:00:00', type: 'buy', quantity: 100 },
-  ...{ amount: 492, fee: 12, original_amount: 615, original_fee: 15, exchange_rate: 0.8 },
-  ...{ original_currency: 'HKD', is_hk_connect: true },
+  id: 't',
+  asset_id: 'a',
+  portfolio_id: 'p',
+  date: '2026-03-02T00:00:00',
+  type: 'buy',
+  quantity: 100,
+  amount: 492,
+  fee: 12,
+  original_amount: 615,
+  original_fee: 15,
+  exchange_rate: 0.8,
+  original_currency: 'HKD',
+  is_hk_connect: true,
 }
 
 test('the form begins with what is in the books', () => {
   expect(storedTrade(stored)).toMatchObject({ note: { trade: '480.00', fee: '12.00' }, price: '6.0000' })
   const own = { ...stored, is_hk_connect: false, original_price: 6.123456 }
   expect(storedTrade(own)).toMatchObject({
-    ...{ price: '6.123456', fee: '15.00', kept: { quantity: '100.0000', amount: '615.00' } },
+    price: '6.123456',
+    fee: '15.00',
+    kept: { quantity: '100.0000', amount: '615.00' },
   })
   expect(storedTrade(own, true)).toMatchObject({ leading: 'amount', size: '615.00' })
 })

@@ -3,7 +3,12 @@ import type { Transaction } from '@/records/trades'
 import { daysByMonth, densityOf, totalText, tradesByDay, tradesByYear, tradeTotals } from './tradeList'
 
 const trade = (date: string, change: Partial<Transaction> = {}): Transaction => ({
-  ...{ id: date, asset_id: 'a', portfolio_id: 'p', type: 'buy', amount: 100, original_amount: 100 },
+  id: date,
+  asset_id: 'a',
+  portfolio_id: 'p',
+  type: 'buy',
+  amount: 100,
+  original_amount: 100,
   date: `${date}T00:00:00`,
   ...change,
 })

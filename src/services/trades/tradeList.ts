@@ -28,8 +28,15 @@ export interface TradeYear {
 }
 
 const kinds = {
-  ...{ buy: '买', sell: '卖', cashDividend: '现金分红', reinvest: '红利再投', simple: '简易' },
-  ...{ pending: '待补全', baseline: '基准', adjustment: '调整', other: '其他' },
+  buy: '买',
+  sell: '卖',
+  cashDividend: '现金分红',
+  reinvest: '红利再投',
+  simple: '简易',
+  pending: '待补全',
+  baseline: '基准',
+  adjustment: '调整',
+  other: '其他',
 }
 
 function kindOf({ is_pending, is_simple, type, sub_type }: Transaction): keyof typeof kinds {

@@ -4,9 +4,21 @@ import { tradeAmount, tradeFee } from './tradeMoney'
 import { holdingRow, recordRow } from './tradeRow'
 
 const fund: Transaction = {
-  ...{ id: 't', asset_id: 'a', portfolio_id: 'p', date: '2026-03-02T00:00:00', asset_type: 'fund' },
-  ...{ type: 'buy', quantity: 1000, price: 1.5, original_price: 1.5, original_currency: 'CNY' },
-  ...{ amount: 1502, original_amount: 1502, fee: 2, original_fee: 2, exchange_rate: 1 },
+  id: 't',
+  asset_id: 'a',
+  portfolio_id: 'p',
+  date: '2026-03-02T00:00:00',
+  asset_type: 'fund',
+  type: 'buy',
+  quantity: 1000,
+  price: 1.5,
+  original_price: 1.5,
+  original_currency: 'CNY',
+  amount: 1502,
+  original_amount: 1502,
+  fee: 2,
+  original_fee: 2,
+  exchange_rate: 1,
 }
 const dollars = { original_currency: 'USD', exchange_rate: 7 }
 

@@ -84,8 +84,13 @@ function pendingAmount(entry: Transaction): string {
 }
 
 const groups: Record<string, Transaction['type_group']> = {
-  ...{ buy: 'buy', deposit: 'buy', transfer_in: 'buy' },
-  ...{ sell: 'sell', withdraw: 'sell', transfer_out: 'sell', dividend: 'dividend' },
+  buy: 'buy',
+  deposit: 'buy',
+  transfer_in: 'buy',
+  sell: 'sell',
+  withdraw: 'sell',
+  transfer_out: 'sell',
+  dividend: 'dividend',
 }
 const groupLabels = { buy: '买入', sell: '卖出', dividend: '分红' }
 const otherLabels: Record<string, string> = { fee: '手续费', interest: '利息' }

@@ -27,6 +27,10 @@ it('takes zero for a value, and nothing else that is none', () => {
   expect(problems).toEqual([undefined, undefined, ...Array(4).fill('请填写有效估值')])
   expect(valuationProblem({ ...form, name: ' ' }, false)?.field).toBe('name')
   expect(toNewValuation({ ...form, value: '0' })).toEqual({
-    ...{ name: '鸿大城', currency: 'CNY', value: 0, counts_in_total: false, remark: null },
+    name: '鸿大城',
+    currency: 'CNY',
+    value: 0,
+    counts_in_total: false,
+    remark: null,
   })
 })

@@ -32,7 +32,12 @@ const code = '990300.SH'
 /** Counted, not bought: it has no part in the cost point. */
 const hold = async (system_asset_id: string, name: string) => {
   const body = {
-    ...{ portfolio_id, system_asset_id, name, type: 'fund', code: '', quantity: 100 },
+    portfolio_id,
+    system_asset_id,
+    name,
+    type: 'fund',
+    code: '',
+    quantity: 100,
     is_custom: false as const,
   }
   return (await call(createAsset, { body })).id

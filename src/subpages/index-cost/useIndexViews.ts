@@ -19,7 +19,9 @@ export function useIndexViews(keep: (code: string, change: IndexPreference) => v
     change(code: string, change: IndexPreference) {
       if (!code || waitingFor(code)) return
       void choose({
-        ...{ name: `index ${code}`, value: change, refused: '操作失败，请重试' },
+        name: `index ${code}`,
+        value: change,
+        refused: '操作失败，请重试',
         send: (once) => call(updateIndexPreference, { code, body: change }, once),
         onStored() {
           keep(code, change)

@@ -23,8 +23,14 @@ const type = (label: string, text: string) => {
 test('a wrong correction whose answer was lost leaves nothing of itself in the right one', async () => {
   const { id } = await call(createLiability, {
     body: {
-      ...{ name: '车贷', liability_type: 'car_loan', principal: '1000', start_date: '2026-01-01' },
-      ...{ original_currency: 'CNY', exchange_rate: 1, repayment_day: null, advance_days: -1 },
+      name: '车贷',
+      liability_type: 'car_loan',
+      principal: '1000',
+      start_date: '2026-01-01',
+      original_currency: 'CNY',
+      exchange_rate: 1,
+      repayment_day: null,
+      advance_days: -1,
     },
   })
   page = await openPage(`subpages/liability/detail/detail?id=${id}`, Detail)

@@ -19,7 +19,11 @@ afterEach(() => {
 })
 
 const record = (id: string, more: Partial<Asset> = {}): Asset => ({
-  ...{ id, portfolio_id: 'p', name: id, system_asset_id: 's', original_currency: 'CNY' },
+  id,
+  portfolio_id: 'p',
+  name: id,
+  system_asset_id: 's',
+  original_currency: 'CNY',
   ...more,
 })
 const idOf = (url: string) => /assets\/(\w+)/.exec(url)?.[1] ?? ''

@@ -14,7 +14,10 @@ test('a chart whose answer was lost gives way to the one that is saved instead',
   const { result: wizard, leave } = onPage(() => useWizard(undefined))
   wizard.form.value = {
     ...wizard.form.value,
-    ...{ name: '按标签', scenario: 'composition', chart_type: 'pie', target_type: 'asset' },
+    name: '按标签',
+    scenario: 'composition',
+    chart_type: 'pie',
+    target_type: 'asset',
     tag_type_id: type!.id,
   }
   for (let step = 1; step < 4; step++) {

@@ -33,7 +33,11 @@ export function useAssetStory(id: string) {
   const trades = useAnswer('all transactions', ofAsset, askAllTrades, { about: getTransactions })
   const plans = useAnswer('asset plans', ofAsset, getPlans)
   return {
-    ...{ asset, history, quotes, trades, plans },
+    asset,
+    history,
+    quotes,
+    trades,
+    plans,
     series: computed(() => history.data.value?.series ?? []),
     isPending: computed(() => history.data.value?.backfill_status === 'pending'),
   }

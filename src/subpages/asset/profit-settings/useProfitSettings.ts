@@ -125,7 +125,13 @@ export function useProfitSettings(id: string) {
   }
 
   return {
-    ...{ answer, config, xirr, isOn, changeProfit, changeXirr, recalculate },
+    answer,
+    config,
+    xirr,
+    isOn,
+    changeProfit,
+    changeXirr,
+    recalculate,
     isComputing: (which: Switch) => computing[which].isComputing.value,
     isSavingXirr: annual.isWriting,
     isRecalculating: recalculation.isWriting,

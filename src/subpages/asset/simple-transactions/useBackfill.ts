@@ -90,7 +90,11 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     rows.value = [...laidOut, ...rows.value]
     const { first_date: firstDate, last_date: lastDate } = history.summary
     batches.value.unshift({
-      ...{ id, firstDate, lastDate, shown: 0, skipped: history.skipped.length },
+      id,
+      firstDate,
+      lastDate,
+      shown: 0,
+      skipped: history.skipped.length,
       title: `${ruleNames[rule.frequency]} · ${executionLabel(rule)}`,
       pricesSince: history.coverage.clamped ? history.coverage.net_value_first_date : '',
     })
@@ -250,7 +254,9 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     if (!count) return showInfo('提交失败，请重试')
     const inBatches = sent.filter(({ row }) => row.batchId).length
     analytics.track('simple_tx_batch_submit', {
-      ...{ asset_id: assetId, mode: body.mode, count: sent.length },
+      asset_id: assetId,
+      mode: body.mode,
+      count: sent.length,
       full_count: stored.answer?.items.filter(({ full }) => full).length ?? 0,
       source: inBatches ? 'recurring' : 'manual',
       batch_count: inBatches,

@@ -12,7 +12,12 @@ test.each([
 
 test('what waits stands under its reason, known reasons first', () => {
   const assets = ['awaiting_quote', 'halted', 'new_asset', 'merged', 'halted', ''].map((reason, place) => ({
-    ...{ asset_id: `${place}`, asset_name: '', asset_code: '', portfolio_id: '', portfolio_name: '', reason },
+    asset_id: `${place}`,
+    asset_name: '',
+    asset_code: '',
+    portfolio_id: '',
+    portfolio_name: '',
+    reason,
   }))
   const found = waitingGroups(assets).map(({ title, assets: own }) => [
     title,

@@ -70,7 +70,9 @@ export function useCashSettings() {
     const excluded_count = settings.value?.excluded_asset_ids?.length ?? 0
     await saveSettings({ link_mode: to }, to === 'auto' ? '已开启自动关联' : '已改为手动关联', () =>
       analytics.track('cash_link_mode_change', {
-        ...{ from, to, excluded_count },
+        from,
+        to,
+        excluded_count,
         account_count: accounts.value?.length ?? 0,
       }),
     )
@@ -80,7 +82,8 @@ export function useCashSettings() {
     const count_before = settings.value?.excluded_asset_ids?.length ?? 0
     return saveSettings({ excluded_asset_ids }, '已保存', () =>
       analytics.track('cash_excluded_assets_save', {
-        ...{ count_before, count_after: excluded_asset_ids.length },
+        count_before,
+        count_after: excluded_asset_ids.length,
         link_mode: linkMode.value,
       }),
     )
@@ -119,7 +122,17 @@ export function useCashSettings() {
       : inUse.value.some((account) => account.currency === currency)
 
   return {
-    ...{ stored, known, settings, accounts, inUse, linkMode, isBusy: isWriting },
-    ...{ includeInTotal, chooseLinkMode, saveExceptions, toggle, isShown },
+    stored,
+    known,
+    settings,
+    accounts,
+    inUse,
+    linkMode,
+    isBusy: isWriting,
+    includeInTotal,
+    chooseLinkMode,
+    saveExceptions,
+    toggle,
+    isShown,
   }
 }

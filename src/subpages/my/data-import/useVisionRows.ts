@@ -158,7 +158,15 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   }
 
   return {
-    ...{ rows, selected, allSelected, toggle, toggleAll, markDuplicates, completeAll, save },
-    ...{ openImportAssetPicker, switchFundForm },
+    rows,
+    selected,
+    allSelected,
+    toggle,
+    toggleAll,
+    markDuplicates,
+    completeAll,
+    save,
+    openImportAssetPicker,
+    switchFundForm,
   }
 }

@@ -28,8 +28,11 @@ export function useNewAsset(query: Record<string, string | undefined>) {
   const made = shallowRef<Asset>()
   const asset = computed<Partial<Asset>>(() => ({
     id: '',
-    ...{ name: query.name ?? '', code: query.code ?? '', system_asset_id: query.systemAssetId },
-    ...{ type: (query.type ?? '') as AssetType, original_currency: query.currency || 'CNY' },
+    name: query.name ?? '',
+    code: query.code ?? '',
+    system_asset_id: query.systemAssetId,
+    type: (query.type ?? '') as AssetType,
+    original_currency: query.currency || 'CNY',
     portfolio_id: portfolio.value?.id,
   }))
 
@@ -65,10 +68,16 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       return undefined
     }
     const body: SnapshotPayload = {
-      ...{ portfolio_id, system_asset_id: query.systemAssetId ?? '' },
-      ...{ name: query.name ?? '', code: query.code ?? '', type: (query.type ?? '') as AssetType },
-      ...{ is_custom: false, is_exchange_traded: query.isExchangeTraded === 'true' },
-      ...{ enable_cost_pnl: true, enable_cumulative_pnl: true, xirr_enabled: true },
+      portfolio_id,
+      system_asset_id: query.systemAssetId ?? '',
+      name: query.name ?? '',
+      code: query.code ?? '',
+      type: (query.type ?? '') as AssetType,
+      is_custom: false,
+      is_exchange_traded: query.isExchangeTraded === 'true',
+      enable_cost_pnl: true,
+      enable_cumulative_pnl: true,
+      xirr_enabled: true,
     }
     const stored = await writeAsset({
       name: '这项资产',

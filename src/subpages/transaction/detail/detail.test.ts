@@ -39,8 +39,16 @@ async function hold(code: string, change: object = {}): Promise<Asset> {
   const { name, type } = instrument!
   const first = { add_mode: 'transaction', first_tx_date: '2026-02-02', first_tx_fee: 0 }
   const body = {
-    ...{ portfolio_id: id, system_asset_id: instrument!.id, name, code, type, is_custom: false },
-    ...{ ...first, first_tx_price: 6, first_tx_quantity: 100, ...change },
+    portfolio_id: id,
+    system_asset_id: instrument!.id,
+    name,
+    code,
+    type,
+    is_custom: false,
+    ...first,
+    first_tx_price: 6,
+    first_tx_quantity: 100,
+    ...change,
   }
   return call(createAsset, { body: body as never })
 }
@@ -81,7 +89,12 @@ test('a corrected sale warns only when more is sold than there was without it', 
   const asset = await hold('980101')
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({
-      ...{ asset, type: 'sell', date: '2026-03-02', price: 6, quantity: 50, originalAmount: 300 },
+      asset,
+      type: 'sell',
+      date: '2026-03-02',
+      price: 6,
+      quantity: 50,
+      originalAmount: 300,
     }),
   })
   await edit(id)

@@ -45,12 +45,22 @@ test('a deletion that breaks off says what is left, and goes on from there', asy
   const first = { first_tx_date: '2026-02-02', first_tx_price: 1.5, first_tx_quantity: 10, first_tx_fee: 0 }
   const { id } = await call(createAsset, {
     body: {
-      ...{ portfolio_id, system_asset_id, name, type, code: '980101', is_custom: false },
-      ...{ add_mode: 'transaction', ...first },
+      portfolio_id,
+      system_asset_id,
+      name,
+      type,
+      code: '980101',
+      is_custom: false,
+      add_mode: 'transaction',
+      ...first,
     } as never,
   })
   const items = Array.from({ length: 249 }, (_, day) => ({
-    ...{ direction: 'buy' as const, amount: 15, price: 1.5, quantity: 10, allow_duplicate: true },
+    direction: 'buy' as const,
+    amount: 15,
+    price: 1.5,
+    quantity: 10,
+    allow_duplicate: true,
     tx_date: new Date(Date.UTC(2025, 0, 1 + day)).toISOString().slice(0, 10),
   }))
   await call(createSimpleTransactions, { body: { asset_id: id, mode: 'full', items } })
