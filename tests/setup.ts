@@ -1,6 +1,9 @@
 import { config } from '@vue/test-utils'
 import { afterEach, expect } from 'vitest'
 
+// What is put off until the device has time happens at once.
+if (typeof window !== 'undefined') window.requestIdleCallback = (work) => (work({} as IdleDeadline), 0)
+
 /** A missing property, an unknown event: what the framework warns of is a fault of the page. */
 const warnings: string[] = []
 config.global.config.warnHandler = (message, _, trace) => void warnings.push(`${message}\n${trace}`)

@@ -49,7 +49,7 @@ export async function benchAnalysis(): Promise<Row[]> {
   for (let run = 0; run < runs; run++) {
     await page.evaluate(() => {
       for (const key of Object.keys(localStorage))
-        if (key.startsWith('profit_tab')) localStorage.removeItem(key)
+        if (key.startsWith('answer_cache:')) localStorage.removeItem(key)
     })
     fresh.push(await open())
     copied.push(await open())

@@ -108,7 +108,7 @@ async function measureTotal({ page, address, signIn }: Walk) {
   const fromBackend: number[] = []
   const forget = () => {
     for (const key of Object.keys(localStorage))
-      if (key.startsWith('home_stats')) localStorage.removeItem(key)
+      if (key.startsWith('answer_cache:home stats')) localStorage.removeItem(key)
   }
   await signIn()
   for (let run = 0; run < runs; run++) {

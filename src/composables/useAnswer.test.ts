@@ -238,21 +238,23 @@ test('what the user changed holds against an answer that was on its way', async 
   expect(line.data.value?.total).toBe(7)
 })
 
-test('a copy of the device shows at once and counts as old as it is; new answers replace it', async () => {
+test('a copy of the device shows at once and is asked for anew, however fresh answers last', async () => {
   const kept: [string, number][] = []
   const copy = {
-    read: ({ range }: { range: string }) =>
-      range === '1m' ? { data: { range, total: 55 }, timestamp: Date.now() - 30_000 } : null,
+    read: ({ range }: { range: string }) => (range === '1m' ? { range, total: 55 } : undefined),
     keep: (question: { range: string }, answer: Line) => void kept.push([question.range, answer.total]),
   }
   const { result: line } = open({ copy, freshFor: 60_000 })
   expect(line.data.value?.total).toBe(55)
   await flushPromises()
-  expect(asked).toEqual([])
+  expect(line.data.value?.total).toBe(100)
   range.value = '1y'
   expect(line.data.value).toBeUndefined()
   await flushPromises()
-  expect(kept).toEqual([['1y', 100]])
+  expect(kept).toEqual([
+    ['1m', 100],
+    ['1y', 100],
+  ])
 })
 
 test('it looks again while the backend works, gives up after three minutes, and never behind another page', async () => {
@@ -274,9 +276,9 @@ test('it looks again while the backend works, gives up after three minutes, and 
 })
 
 test('a copy that cannot be read, is something else or finds no room costs the copy alone', async () => {
-  const copies: (() => { data: Line; timestamp: number })[] = [
-    () => ({ data: 'what an older version kept' as unknown as Line, timestamp: Date.now() }),
-    () => ({ data: [] as unknown as Line, timestamp: Date.now() }),
+  const copies: (() => Line)[] = [
+    () => 'what an older version kept' as unknown as Line,
+    () => [] as unknown as Line,
     () => {
       throw new TypeError('no such member')
     },

@@ -3,7 +3,15 @@ import { showToast } from '@/platform/dialogs'
 import { findPage } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
-import { askFor, changeAnswer, isFresh, keptAnswer, readmitAnswer, type KeptAnswer } from '@/utils/answers'
+import {
+  askFor,
+  changeAnswer,
+  isFresh,
+  keptAnswer,
+  questionOf,
+  readmitAnswer,
+  type KeptAnswer,
+} from '@/utils/answers'
 import { call, recognise, type CallOptions } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
@@ -15,11 +23,11 @@ import { serverReason } from '@/utils/toast'
  */
 export type AnswerState = 'idle' | 'waiting' | 'ready' | 'failed'
 
-/** An answer as the device remembers it. */
-export interface AnswerCopy<Question, Answer> {
-  /** With the time at which it was asked for; undefined unless it answers this very question. */
-  read(question: Question): { data: Answer; timestamp: number } | null | undefined
-  keep(question: Question, answer: Answer, askedAt: number): void
+/** What is known before the backend has answered, as by `lastAnswer`. */
+interface AnswerCopy<Question, Answer> {
+  /** Undefined unless it answers this very question. */
+  read(question: Question): Answer | undefined
+  keep?(question: Question, answer: Answer): void
 }
 
 export interface AnswerOptions<Question, Answer> {
@@ -77,7 +85,7 @@ export function useAnswer<Question extends object, Answer>(
 
   const wanted = computed(() => {
     const asked = user.ledgerOwner || options.forEverybody ? question() : undefined
-    return asked && { asked, key: JSON.stringify([user.ledgerOwner, name, asked]) }
+    return asked && { asked, key: questionOf(user.ledgerOwner, name, asked) }
   })
   /** The question on screen with what is known of its answer. A hidden page keeps both as they are. */
   const current = shallowRef<{ asked: Question; entry: KeptAnswer<Answer> }>()
@@ -85,7 +93,7 @@ export function useAnswer<Question extends object, Answer>(
   function look(): void {
     const next = wanted.value
     const before = current.value
-    if (next && next.key === before?.entry.question) return readmitAnswer(before.entry as KeptAnswer)
+    if (next && next.key === before?.entry.question) return readmitAnswer(before.entry)
     if (before) before.entry.users -= 1
     if (!next) return void (current.value = undefined)
     const entry = keptAnswer<Answer>(next.key, path)
@@ -96,11 +104,8 @@ export function useAnswer<Question extends object, Answer>(
 
   function takeCopy(asked: Question, entry: KeptAnswer<Answer>) {
     const copy = sparingThePage(() => options.copy?.read(asked))
-    const isOurs = typeof source === 'function' || recognise(source.mark, copy?.data) !== undefined
-    if (!copy || !isOurs) return
-    entry.answer.value = copy.data
-    entry.askedAt = copy.timestamp
-    entry.answeredAt = copy.timestamp
+    const isOurs = typeof source === 'function' || recognise(source.mark, copy) !== undefined
+    if (isOurs) entry.answer.value = copy
   }
 
   async function load(): Promise<void> {
@@ -112,12 +117,12 @@ export function useAnswer<Question extends object, Answer>(
     if (options.tellsWhenOld) tellIfOld()
     const { value: answer } = entry.answer
     if (answer === undefined || entry.askedAt <= before) return
-    sparingThePage(() => options.copy?.keep(asked, answer, entry.askedAt))
+    sparingThePage(() => options.copy?.keep?.(asked, answer))
   }
 
   function loadUnlessFresh() {
     const entry = current.value?.entry
-    if (entry && !isFresh(entry as KeptAnswer, options.freshFor ?? 0)) void load()
+    if (entry && !isFresh(entry, options.freshFor ?? 0)) void load()
   }
 
   // What stands on screen changes with the question, before anything is drawn.

@@ -1,132 +1,127 @@
 import { defineStore } from 'pinia'
-import { computed, customRef, reactive } from 'vue'
-import type { ChartData, ChartDefinition } from '@/records/charts'
-import { getHomeStats, type HomeStats, type HomeTrendData } from '@/records/home'
-import { expireAnswers, onWriteAbout } from '@/utils/answers'
+import { reactive, toRefs } from 'vue'
+import { getSettings } from '@/records/account'
+import { getChartData, getCharts, type ChartData, type ChartDefinition } from '@/records/charts'
+import type { AnswerOf, Endpoint } from '@/records/endpoint'
+import { getHomeStats, getHomeTrend, type HomeStats, type HomeTrendData } from '@/records/home'
+import {
+  changeAnswer,
+  expireAnswers,
+  forgetAnswers,
+  isFresh,
+  keptAnswer,
+  putAnswer,
+  questionOf,
+} from '@/utils/answers'
+import { useUserStore } from './user'
 
-const freshFor = 5 * 60 * 1000
-
-interface TrendRangeEntry {
-  data: HomeTrendData
-  timestamp: number
-}
-
-interface ChartDataEntry {
+interface DrawnChart {
   data: ChartData
-  /** The currency that the amounts are in. */
-  displayCurrency?: string | null
-  timestamp: number
+  display_currency?: string | null
 }
 
-const emptyHome = () => ({
-  stats: null as HomeStats | null,
-  trendData: null as HomeTrendData | null,
-  trendTimeRange: '6m',
-  assetGoal: 0,
-  timestamp: 0,
-  isDemoMode: false,
-  trendDataByRange: {} as Record<string, TrendRangeEntry>,
-})
+const isExpired = (answer: Parameters<typeof isFresh>[0]) => !isFresh(answer, 5 * 60_000)
 
-const emptyAnalysis = () => ({
-  charts: [] as ChartDefinition[],
-  chartDataMap: {} as Record<string, ChartDataEntry>,
-  categoryId: 'all',
-  timestamp: 0,
-})
-
-const isExpired = (entry: { timestamp: number } | undefined) =>
-  !entry?.timestamp || Date.now() - entry.timestamp > freshFor
-
-/** The figures that home and analysis draw: shown at once, asked again after five minutes. */
+/** The figures of home and analysis by name. Nothing lies here: each is the answer that pages show and ask for. */
 export const useChartCacheStore = defineStore('chartCache', () => {
-  const homeData = reactive(emptyHome())
-  const analysisData = reactive(emptyAnalysis())
+  const user = useUserStore()
+  const answerTo = <Answer>(name: string, asked: object, { path }: Endpoint) =>
+    keptAnswer<Answer>(questionOf(user.ledgerOwner, name, asked), path)
+  const stats = () => answerTo<HomeStats>('home stats', {}, getHomeStats)
+  const trend = (time_range: string) => answerTo<HomeTrendData>('home trend', { time_range }, getHomeTrend)
+  const charts = (tag_value_id: string) =>
+    answerTo<ChartDefinition[]>(
+      'charts',
+      tag_value_id === 'all' ? { filter_type: 'all' } : { filter_type: 'tag', tag_value_id },
+      getCharts,
+    )
+  const settings = () => answerTo<AnswerOf<typeof getSettings>>('settings', {}, getSettings)
+  const chart = (id: string) => answerTo<DrawnChart>('chart data', { id }, getChartData)
 
-  // Pages that show a kept answer ask for it anew, too.
-  const clearHomeCache = () => {
-    Object.assign(homeData, emptyHome())
-    expireAnswers()
+  const homeData = reactive({
+    trendTimeRange: '6m',
+    isDemoMode: false,
+    get assetGoal() {
+      return Number(settings().answer.value?.settings.asset_goal_amount) || 0
+    },
+    get stats() {
+      return stats().answer.value ?? null
+    },
+    get trendData() {
+      return trend(this.trendTimeRange).answer.value ?? null
+    },
+    get timestamp() {
+      return stats().askedAt
+    },
+  })
+  const analysisData = reactive({
+    categoryId: 'all',
+    get charts() {
+      return charts(this.categoryId).answer.value ?? []
+    },
+    get timestamp() {
+      return charts(this.categoryId).askedAt
+    },
+  })
+  const getters = reactive({
+    get isHomeDataExpired() {
+      return isExpired(stats())
+    },
+    get getHomeStats() {
+      return homeData.stats
+    },
+    get getTrendData() {
+      return homeData.trendData
+    },
+    get getAnalysisCharts() {
+      return analysisData.charts
+    },
+  })
+
+  function setHomeStats(figures: HomeStats | null, isDemoMode = false, at = Date.now()) {
+    homeData.isDemoMode = isDemoMode
+    putAnswer(stats(), figures ?? undefined, at)
   }
-  const clearAnalysisCache = () => {
-    Object.assign(analysisData, emptyAnalysis())
-    expireAnswers()
+  function setTrendData(data: HomeTrendData | null, range = homeData.trendTimeRange, at = Date.now()) {
+    homeData.trendTimeRange = range
+    putAnswer(trend(range), data ?? undefined, at)
   }
-  const expire = (entries: Record<string, { timestamp: number }>) =>
-    Object.values(entries).forEach((entry) => (entry.timestamp = 0))
-  const expireAll = () => {
-    homeData.timestamp = 0
-    analysisData.timestamp = 0
-    expire(homeData.trendDataByRange)
-    expire(analysisData.chartDataMap)
+  function setAnalysisCharts(list: ChartDefinition[], categoryId = 'all', at = Date.now()) {
+    analysisData.categoryId = categoryId
+    putAnswer(charts(categoryId), list, at)
   }
-  // What is drawn stays until its new figures are there.
-  onWriteAbout(getHomeStats.path, expireAll)
 
   return {
     homeData,
     analysisData,
+    ...toRefs(getters),
+    getTrendDataByRange: (range: string) => trend(range).answer.value,
+    isTrendRangeDataExpired: (range: string) => isExpired(trend(range)),
+    getChartDataById: (id: string) => chart(id).answer.value?.data,
+    isChartDataExpired: (id: string) => isExpired(chart(id)),
+    getChartDisplayCurrencyById: (id: string) => chart(id).answer.value?.display_currency,
 
-    // A computed value wouldn't notice that time passes.
-    isHomeDataExpired: customRef(() => ({ get: () => isExpired(homeData), set() {} })),
-    getHomeStats: computed(() => homeData.stats),
-    getTrendData: computed(() => homeData.trendData),
-    getAnalysisCharts: computed(() => analysisData.charts),
-    getTrendDataByRange: (range: string) => homeData.trendDataByRange[range]?.data,
-    isTrendRangeDataExpired: (range: string) => isExpired(homeData.trendDataByRange[range]),
-    getChartDataById: (id: string) => analysisData.chartDataMap[id]?.data,
-    isChartDataExpired: (id: string) => isExpired(analysisData.chartDataMap[id]),
-    getChartDisplayCurrencyById: (id: string) => analysisData.chartDataMap[id]?.displayCurrency,
-
-    setHomeStats(stats: HomeStats | null, isDemoMode = false) {
-      Object.assign(homeData, { stats, isDemoMode, timestamp: Date.now() })
+    setHomeStats,
+    setTrendData,
+    setAssetGoal: (asset_goal_amount: number) =>
+      changeAnswer(settings(), (known) => ({ settings: { ...known.settings, asset_goal_amount } })),
+    restoreHomeData(copy: Partial<typeof homeData>) {
+      setHomeStats(copy.stats ?? null, copy.isDemoMode, copy.timestamp ?? 0)
+      setTrendData(copy.trendData ?? null, copy.trendTimeRange ?? '6m', copy.timestamp ?? 0)
     },
-    setTrendData(data: HomeTrendData, range?: string) {
-      const timestamp = Date.now()
-      Object.assign(homeData, { trendData: data, timestamp })
-      if (!range) return
-      homeData.trendTimeRange = range
-      homeData.trendDataByRange[range] = { data, timestamp }
+    setAnalysisCharts,
+    restoreAnalysisData: (copy: Partial<typeof analysisData>) =>
+      setAnalysisCharts(copy.charts ?? [], copy.categoryId, copy.timestamp ?? 0),
+    setChartData(id: string, data: ChartData, display_currency: string | null = null) {
+      putAnswer(chart(id), { data, display_currency })
     },
-    setAssetGoal(amount: number) {
-      homeData.assetGoal = amount
-    },
-    /** A copy from the device is only as fresh as it was written. */
-    restoreHomeData(copy: Partial<ReturnType<typeof emptyHome>>) {
-      const {
-        stats = null,
-        trendData = null,
-        trendTimeRange = '6m',
-        isDemoMode = false,
-        timestamp = 0,
-      } = copy
-      Object.assign(homeData, { stats, trendData, trendTimeRange, isDemoMode, timestamp })
-    },
-    setAnalysisCharts(charts: ChartDefinition[], categoryId = 'all') {
-      Object.assign(analysisData, { charts, categoryId, timestamp: Date.now() })
-    },
-    restoreAnalysisData(copy: Partial<ReturnType<typeof emptyAnalysis>>) {
-      Object.assign(analysisData, emptyAnalysis(), copy)
-    },
-    setChartData(id: string, data: ChartData, displayCurrency: string | null = null) {
-      analysisData.chartDataMap[id] = { data, displayCurrency, timestamp: Date.now() }
-    },
-    /** Its data stays readable until the new one is there. */
     invalidateChartData(id: string) {
-      const entry = analysisData.chartDataMap[id]
-      if (entry) entry.timestamp = 0
+      chart(id).askedAt = 0
     },
-    invalidateAllChartData: () => expire(analysisData.chartDataMap),
-
-    clearHomeCache,
-    clearAnalysisCache,
-    clearAllCache() {
-      clearHomeCache()
-      clearAnalysisCache()
-    },
-    forceRefresh() {
-      expireAnswers()
-      expireAll()
-    },
+    invalidateAllChartData: expireAnswers,
+    clearHomeCache: forgetAnswers,
+    clearAnalysisCache: forgetAnswers,
+    clearAllCache: forgetAnswers,
+    forceRefresh: expireAnswers,
   }
 })

@@ -11,10 +11,8 @@ import { call } from '@/utils/call'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
 import { supportedCurrencies } from '@/utils/currency'
 import { beginSession, connectSession } from '@/utils/request'
-import { settingsApi } from '@/utils/settings'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
 import { clearUserSwrCaches } from '@/utils/swrCache'
-import { useChartCacheStore } from './chartCache'
 
 /** What is hidden on screen: nothing, amounts, or names and codes too. */
 export type DesensitizeLevel = 'none' | 'user_amount' | 'user_full'
@@ -81,8 +79,6 @@ export const useUserStore = defineStore('user', () => {
     beginSession()
     if (before && now && before !== now) {
       try {
-        useChartCacheStore().clearAllCache()
-        settingsApi.clearCache()
         analytics.clearQueue()
         forgetAnswers()
         emitEvent('auth:user-switch')
@@ -142,10 +138,7 @@ export const useUserStore = defineStore('user', () => {
     userInfo.value = null
     clearStoredAuth()
     try {
-      storage.remove('home_stats_cache')
       clearUserSwrCaches(former)
-      useChartCacheStore().clearAllCache()
-      settingsApi.clearCache()
       analytics.clearQueue()
       forgetAnswers()
     } catch (error) {

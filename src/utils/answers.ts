@@ -34,6 +34,9 @@ interface Flight<Answer> {
 const mostKept = 200
 const kept = new Map<string, KeptAnswer>()
 
+/** Each user has answers of their own. */
+export const questionOf = (owner: string, name: string, asked: object) => JSON.stringify([owner, name, asked])
+
 export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<Answer> {
   const found = kept.get(question) as KeptAnswer<Answer> | undefined
   if (found) return found
@@ -90,8 +93,25 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
   return flight.done
 }
 
+/** For who knows the answer without asking. */
+export function putAnswer<Answer>(entry: KeptAnswer<Answer>, answer: Answer | undefined, at = Date.now()) {
+  entry.answer.value = answer
+  entry.askedAt = entry.answeredAt = at
+}
+
+/** For who waits for the answer itself: one that a write has overtaken is asked for once more. */
+export async function settleAnswer<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>) {
+  let writes: number
+  do {
+    writes = entry.outdated.value
+    await askFor(entry, ask)
+  } while (writes !== entry.outdated.value)
+}
+
+type Times = Pick<KeptAnswer, 'askedAt' | 'answeredAt'>
+
 /** What came yesterday is old at any age, and so is what a clock that was set back takes for tomorrow's. */
-export function isFresh({ askedAt, answeredAt }: KeptAnswer, freshFor: number): boolean {
+export function isFresh({ askedAt, answeredAt }: Times, freshFor: number): boolean {
   const age = Date.now() - askedAt
   return age >= 0 && age < freshFor && serviceDayAt(answeredAt) === getTodayString()
 }
@@ -112,8 +132,8 @@ export function forgetAnswers(): void {
 }
 
 /** Of a page that lay below the sign-in page while its own user came back. */
-export function readmitAnswer(entry: KeptAnswer): void {
-  if (!kept.has(entry.question)) kept.set(entry.question, entry)
+export function readmitAnswer<Answer>(entry: KeptAnswer<Answer>): void {
+  if (!kept.has(entry.question)) kept.set(entry.question, entry as KeptAnswer)
 }
 
 /** All answers are asked for anew when somebody looks at them again. */
@@ -121,19 +141,11 @@ export function expireAnswers(): void {
   for (const entry of kept.values()) if (!entry.flight) entry.askedAt = 0
 }
 
-const listeners = new Set<{ path: string; listener: () => void }>()
-
-/** For what is kept elsewhere: tells of each write that may have changed what `path` answers. */
-export function onWriteAbout(path: string, listener: () => void): void {
-  listeners.add({ path, listener })
-}
-
 /**
  * After a write to `path`: answers that it may have changed are old from now on, also those on their way. Nobody asks
  * for the record that was deleted; its page is about to close.
  */
 export function announceWrite(path: string, body?: unknown, deletedId?: unknown): void {
-  for (const about of listeners) if (makesOld(path, body, about.path)) about.listener()
   for (const entry of kept.values()) {
     if (!makesOld(path, body, entry.path)) continue
     entry.askedAt = 0
@@ -180,7 +192,8 @@ const displayPath = '/portfolios/:id/display-settings'
 const isMereLook = (body: unknown) =>
   Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
 
-function makesOld(write: string, body: unknown, answer: string): boolean {
+/** Whether a write to one path may have changed what another one answers. */
+export function makesOld(write: string, body: unknown, answer: string): boolean {
   const [writes, asks] = [areaOf(write), areaOf(answer)]
   if (write === displayPath && isMereLook(body)) return answer === displayPath
   if (ofTheMarket.test(answer)) return false

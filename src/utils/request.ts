@@ -203,7 +203,7 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
 function settle<T>(answer: HttpAnswer, options: RequestOptions, isCurrent: boolean): T {
   const { statusCode, data } = answer
   if (statusCode >= 200 && statusCode < 300) {
-    if (invalidatesAnalysisData(options.method, options.url)) markAnalysisDataChanged()
+    if (invalidatesAnalysisData(options.method, options.url, options.data)) markAnalysisDataChanged()
     return data as T
   }
   if (statusCode === 401) {

@@ -1,26 +1,12 @@
-import { getSetting, removeSetting, saveSetting, saveSettings } from '@/records/account'
+import { getSetting, removeSetting, saveSetting, saveSettings, type UserSetting } from '@/records/account'
+import { expireAnswers, keptAnswer, questionOf, settleAnswer } from './answers'
 import { call } from './call'
-import { isGiven } from './figures'
+import { getStoredUser } from './credentials'
+import { resolveUserId } from './storage'
 
-/** Preferences that the server keeps for the user. */
-
-const memory = new Map<string, unknown>()
-/** Raised when the memory is emptied: an answer on its way belongs to the user before. */
-let generation = 0
-/** Raised by each change: what was asked before tells of the former value. */
-let changes = 0
-
-function remember(key: string, value: unknown): void {
-  changes += 1
-  if (isGiven(value)) memory.set(key, value)
-  else memory.delete(key)
-}
-
-async function attempt(what: string, save: () => Promise<void>, done: () => void): Promise<boolean> {
-  const mine = generation
+async function attempt(what: string, save: () => Promise<void>): Promise<boolean> {
   try {
     await save()
-    if (mine === generation) done()
     return true
   } catch (error) {
     console.error(`[Settings] ${what} failed:`, error)
@@ -28,52 +14,22 @@ async function attempt(what: string, save: () => Promise<void>, done: () => void
   }
 }
 
-/** With a memory for the run of the app; nothing here rejects. A key belongs to this or to the endpoints, not to both. */
+/** Preferences that the server keeps for the user, one by one. Nothing here rejects. */
 export const settingsApi = {
+  /** Asked once, until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
-    if (useCache && memory.has(key)) return memory.get(key) as T
-    const mine = generation
-    const known = changes
-    try {
-      const stored = await call(getSetting, { key })
-      const value = (stored.value ?? fallback) as T | null
-      if (useCache && mine === generation && known === changes) memory.set(key, value)
-      return value
-    } catch (error) {
-      console.error(`[Settings] get ${key} failed:`, error)
-      return fallback
-    }
+    const question = questionOf(resolveUserId(getStoredUser()), 'setting', { key })
+    const setting = keptAnswer<UserSetting>(question, getSetting.path)
+    if (!useCache || !setting.askedAt) await settleAnswer(setting, () => call(getSetting, { key }))
+    return (setting.answer.value?.value ?? fallback) as T | null
   },
 
-  set(key: string, value: unknown): Promise<boolean> {
-    return attempt(
-      `set ${key}`,
-      () => call(saveSetting, { body: { key, value } }),
-      () => remember(key, value),
-    )
-  },
-
-  setBatch(settings: Record<string, unknown>): Promise<boolean> {
-    return attempt(
-      `set ${Object.keys(settings).join(', ')}`,
-      () => call(saveSettings, { body: { settings } }),
-      () => Object.entries(settings).forEach(([key, value]) => remember(key, value)),
-    )
-  },
-
-  delete(key: string): Promise<boolean> {
-    return attempt(
-      `delete ${key}`,
-      () => call(removeSetting, { key }),
-      () => remember(key, null),
-    )
-  },
-
-  clearCache(): void {
-    memory.clear()
-    generation += 1
-    console.log('[Settings] Cache cleared')
-  },
+  set: (key: string, value: unknown) =>
+    attempt(`set ${key}`, () => call(saveSetting, { body: { key, value } })),
+  setBatch: (settings: Record<string, unknown>) =>
+    attempt(`set ${Object.keys(settings).join(', ')}`, () => call(saveSettings, { body: { settings } })),
+  delete: (key: string) => attempt(`delete ${key}`, () => call(removeSetting, { key })),
+  clearCache: expireAnswers,
 
   async getAssetGoal(): Promise<number> {
     return Number(await settingsApi.get('asset_goal_amount', 0)) || 0

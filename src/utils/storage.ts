@@ -1,5 +1,7 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import type { UserProfile } from '@/records/account'
+import type { IndustryStandard } from '@/records/allocation'
+import type { ProfitMetric } from '@/records/profit'
 
 /** Whom data belongs to: a profile, or the id alone. */
 export type User = { id?: unknown; user_id?: unknown } | string | null | undefined
@@ -65,6 +67,8 @@ export interface StorageTable {
   index_cost_show_mark_point: boolean
   index_cost_sort_mode: string
   home_trend_time_range: string
+  profit_trend_metric: ProfitMetric
+  industry_standard: IndustryStandard
   home_trend_chart_line_config: object
   home_ring_chart_label_config: object
   analytics_session_id: string
@@ -80,10 +84,8 @@ export interface StorageTable {
   /** The amount of the last rule, among others. */
   'quorvane:recurring_gen:last_config': object
   app_pnl_color_scheme: string
-  home_stats_cache: unknown
-  /** When another area changed what the home figures add up. */
-  home_stats_dirty: number
-  dividend_brief_cache_v2: unknown
+  /** Whose charts are on screen. */
+  charts_category: string
   home_tools_config: object
   /** Changed on this device, but not taken by the server yet. */
   home_settings_unsent: Record<string, unknown>
@@ -102,7 +104,6 @@ export interface StorageTable {
   home_asset_card_skin: string
   feature_center_view_mode: string
   home_tools_seen: string[]
-  [visibility: `feature_visibility_cache_${string}`]: string[]
   [result: `import_result_v1:${string}`]: object
   [draft: `vision_import_draft_${string}`]: object
 }

@@ -73,7 +73,6 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
     amount: 1000,
     original_currency: 'CNY',
   })
-  await page.evaluate(() => localStorage.setItem('analysis_data_dirty_at', String(Date.now())))
   await page.reload()
   await page.getByRole('button', { name: '首页', exact: true }).click()
   await expect.poll(total).toBe(before + 1000)

@@ -18,9 +18,8 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
         const known = opened()
         if (!known || !('name' in known) || known.id !== id) return undefined
         // The share that a list has worked out isn't in the answer, and would come and go.
-        return { data: { ...known, ratioStr: undefined }, timestamp: 0 }
+        return { ...known, ratioStr: undefined }
       },
-      keep() {},
     },
   })
 }

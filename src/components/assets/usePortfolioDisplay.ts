@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useAnswer, type AnswerOptions } from '@/composables/useAnswer'
+import { useAnswer } from '@/composables/useAnswer'
 import { useChoices } from '@/composables/useChoices'
 import {
   getPortfolioDisplay,
@@ -11,16 +11,16 @@ import {
 import { readAssetSort } from '@/services/assets/holdingLists'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 type Display = Partial<PortfolioDisplaySettings>
 
 /** How the holdings of one portfolio are ordered, and how dense their cards are: kept with the portfolio. */
-export function usePortfolioDisplay(
-  portfolioId: () => string,
-  options?: AnswerOptions<{ id: string }, Display>,
-) {
+export function usePortfolioDisplay(portfolioId: () => string) {
   const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
-  const stored = useAnswer('portfolio display', question, getPortfolioDisplay, options)
+  const stored = useAnswer('portfolio display', question, getPortfolioDisplay, {
+    copy: lastAnswer('portfolio display', { most: 5 }),
+  })
   const { waiting, choose } = useChoices()
   const nameOf = (key: keyof Display) => `portfolio ${portfolioId()} ${key}`
 

@@ -1,4 +1,4 @@
-import { lastAnswer } from '@/composables/lastAnswer'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getDividendBrief } from '@/records/dividends'
 import { getConfigurationSummary } from '@/records/home'

@@ -1,14 +1,9 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { getDailyQuoteEntry } from '@/records/market'
-import {
-  getVisibleHomeTools,
-  hasNewTools,
-  markNewTools,
-  quoteEntryCopy,
-  toHomeToolsConfig,
-} from '@/services/home/homeTools'
+import { getVisibleHomeTools, hasNewTools, markNewTools, toHomeToolsConfig } from '@/services/home/homeTools'
 import { useUserStore } from '@/stores/user'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { useHomeChoices } from './useHomeChoices'
 
 /** The tools that the user may open, in their order, and how they arranged them. */
@@ -16,7 +11,7 @@ export function useFeatureTools({ settings } = useHomeChoices()) {
   const user = useUserStore()
   const quotes = useAnswer('daily quote entry', () => ({}), getDailyQuoteEntry, {
     freshFor: 30_000,
-    copy: quoteEntryCopy,
+    copy: lastAnswer('daily quote entry'),
   })
 
   const configOf = () => toHomeToolsConfig(settings.value.homeTools)

@@ -1,7 +1,7 @@
 import { useAnswer } from '@/composables/useAnswer'
 import { getHomeStats } from '@/records/home'
-import { statsCopy, statsFreshFor } from '@/services/home/homeStatsCache'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /** The user's headline figures: those of the last time at once, then fresh ones. */
 export const useHomeStats = () =>
-  useAnswer('home stats', () => ({}), getHomeStats, { freshFor: statsFreshFor, copy: statsCopy })
+  useAnswer('home stats', () => ({}), getHomeStats, { freshFor: 60_000, copy: lastAnswer('home stats') })

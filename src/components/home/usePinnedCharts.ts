@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { lastAnswer } from '@/composables/lastAnswer'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getCharts } from '@/records/charts'
 

@@ -2,9 +2,10 @@ import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { statusOf } from '@/platform/http'
 import { getDailyQuotes, type DailyQuotes } from '@/records/market'
-import { quoteCopy } from '@/services/market/quoteCopy'
+import { areQuotesGood } from '@/services/market/dailyQuotes'
 import { analytics } from '@/utils/analytics'
 import { call, type CallOptions } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /** Today's quotes, which two pages show. `report` tells of each answer what its page counts. */
 export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
@@ -22,9 +23,9 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       throw failure
     }
   }
-  const answer = useAnswer('daily quotes', () => ({}), ask, {
+  const answer = useAnswer<object, DailyQuotes>('daily quotes', () => ({}), ask, {
     freshFor: 60_000,
-    copy: quoteCopy,
+    copy: lastAnswer('daily quotes', { isGood: areQuotesGood }),
     about: getDailyQuotes,
     tellsWhenOld: true,
   })

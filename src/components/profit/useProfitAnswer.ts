@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
-import { lastAnswer } from '@/composables/lastAnswer'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /** What the analysis tab shows may be half an hour old, unless the books changed or the day did. */
 export const freshFor = 30 * 60_000

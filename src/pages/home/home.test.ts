@@ -4,11 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
-import { getSettings, saveSettings } from '@/records/account'
+import { getSettings, saveSetting, saveSettings } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
-import { invalidateHomeStatsCache } from '@/services/home/homeStatsCache'
-import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
 import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
@@ -120,7 +118,7 @@ function answerWith(answers: Record<string, unknown>) {
 }
 
 const worth = (total: number, more = {}) => ({
-  '/assets/home-stats': { totalAssets: total, ...more },
+  '/assets/home-stats': { totalAssets: total, displayCurrency: 'CNY', ...more },
   '/assets/trend': {
     categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
     series: [{ data: [10_000, 20_000, total] }],
@@ -163,15 +161,8 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
   await settle()
   expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
 
-  // Figures that come while a new range is on its way are kept beside the range that is known.
   await press('近1年')
   expect(home.textContent).not.toContain('5.0万')
-  await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
-  announceWrite('/transactions/')
-  await navigateBack()
-  await settle()
-  const { userInfo } = useUserStore()
-  expect(storage.get('home_stats_cache', userInfo)).toMatchObject({ trendTimeRange: '1m' })
 })
 
 async function restart() {
@@ -181,33 +172,37 @@ async function restart() {
   return open()
 }
 
-test('a restart shows the last figures, and asks for them only when they may have changed', async () => {
+test('a restart shows the last figures at once, and what was recorded since as soon as the service has told it', async () => {
   await signIn()
   answerWith(worth(30_000))
   await open()
-
-  const asked = answerWith(worth(50_000))
-  expect((await restart()).textContent).toMatch(/¥30,000\.00.*3\.0万/)
-  expect(asked).toEqual([])
-
-  invalidateHomeStatsCache()
-  expect((await restart()).textContent).toMatch(/¥50,000\.00.*5\.0万/)
-
-  // Something was recorded, and the app closed before the home tab showed again.
-  storage.set('analysis_data_dirty_at', Date.now())
   answerWith({ '/assets/': new Promise(() => {}) })
-  expect((await restart()).textContent).toContain('¥50,000.00')
-  answerWith(worth(60_000))
-  expect((await restart()).textContent).toMatch(/¥60,000\.00.*6\.0万/)
+  expect((await restart()).textContent).toMatch(/¥30,000\.00.*3\.0万/)
+  answerWith(worth(50_000))
+  expect((await restart()).textContent).toMatch(/¥50,000\.00.*5\.0万/)
 
   // Amounts in another currency than today's, and the line of another range, answer other questions.
   answerWith({ '/assets/': new Promise(() => {}) })
   storage.set('home_trend_time_range', '1y')
   const other = await restart()
-  expect(other.textContent).toContain('¥60,000.00')
-  expect(other.textContent).not.toContain('6.0万')
+  expect(other.textContent).toContain('¥50,000.00')
+  expect(other.textContent).not.toContain('5.0万')
   storage.set('display_main_currency', 'USD')
-  expect((await restart()).textContent).not.toContain('60,000')
+  expect((await restart()).textContent).not.toContain('50,000')
+})
+
+test('a new phone learns in which currency its user reads totals, and shows them at once from then on', async () => {
+  await signIn()
+  await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
+  const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
+  await call(createAsset, {
+    body: { portfolio_id: id, is_custom: true, name: '活期', type: 'cash', original_amount: 1234.5 },
+  })
+  const total = (home: HTMLElement) => home.querySelector('.hero-figure')?.textContent
+  const known = total(await open())
+  expect(known).toContain('$')
+  setTransport(() => new Promise(() => {}))
+  expect(total(await restart())).toBe(known)
 })
 
 test('new prices move every figure without a mask, at most once a minute', async () => {
@@ -234,19 +229,17 @@ test('new prices move every figure without a mask, at most once a minute', async
   expect(openLayers.toast?.title).toBe('刷新太频繁，请40秒后再试')
 })
 
-test('pulling down asks for total and trend together, and makes every chart old', async () => {
+test('pulling down asks for total and trend together', async () => {
   await signIn()
   answerWith(worth(30_000))
   const home = await open()
-  const { setChartData, isChartDataExpired } = useChartCacheStore()
-  setChartData('any', {})
   answerWith(worth(50_000))
   await pullDown()
   const isRefreshing = () => home.querySelector('[aria-label="正在刷新"]') !== null
   expect(isRefreshing()).toBe(true)
   await settle()
   expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
-  expect([isChartDataExpired('any'), isRefreshing()]).toEqual([true, false])
+  expect(isRefreshing()).toBe(false)
 })
 
 test('a goal is saved whole and stands in its field until it is cancelled', async () => {

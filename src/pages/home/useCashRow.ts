@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { lastAnswer } from '@/composables/lastAnswer'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { onShow } from '@/platform/pageLife'
 import { getCashSummary } from '@/records/cash'

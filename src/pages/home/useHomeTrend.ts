@@ -1,10 +1,10 @@
 import { shallowRef } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { TimeRange } from '@/records/charts'
-import { getHomeTrend } from '@/records/home'
+import { getHomeTrend, type HomeTrendData } from '@/records/home'
 import { toTrendData } from '@/services/home/homeFigures'
-import { trendCopy, trendFreshFor } from '@/services/home/homeStatsCache'
 import { call, type CallOptions } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { storage } from '@/utils/storage'
 import { timeRangeOptions } from '@/services/charts/timeRange'
 
@@ -13,7 +13,8 @@ function readRange(): TimeRange {
   return timeRangeOptions.find(({ value }) => value === stored)?.value ?? '1m'
 }
 
-const askTrend = async (question: { time_range: TimeRange }, display: CallOptions) =>
+type Question = { time_range: TimeRange }
+const askTrend = async (question: Question, display: CallOptions) =>
   toTrendData(await call(getHomeTrend, question, display))
 
 /** The course of the user's total assets over the chosen range. */
@@ -21,8 +22,8 @@ export function useHomeTrend() {
   const range = shallowRef(readRange())
   const answer = useAnswer('home trend', () => ({ time_range: range.value }), askTrend, {
     about: getHomeTrend,
-    freshFor: trendFreshFor,
-    copy: trendCopy,
+    freshFor: 5 * 60_000,
+    copy: lastAnswer<Question, HomeTrendData>('home trend'),
   })
 
   function selectRange(wanted: TimeRange) {

@@ -10,14 +10,14 @@ import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolio
 import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { portfolioListCopy } from '@/services/portfolios/portfolioListCopy'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
 export function usePortfolioList() {
   const user = useUserStore()
   const totals = useTotalsInStep<Portfolio[]>()
   const list = useAnswer('portfolios', () => ({}), getPortfolios, {
-    copy: portfolioListCopy,
+    copy: lastAnswer('portfolios'),
     pollWhile: totals.areBehind,
   })
   const sort = shallowRef<AssetSort>('custom')

@@ -4,7 +4,6 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { featureCenterViewModes, type FeatureCenterViewMode } from './homeLayout'
 import { storage } from '@/utils/storage'
-import { resolveUserId } from '@/utils/swrCache'
 import {
   featureCatalogue,
   orderVisibleTools,
@@ -21,25 +20,6 @@ const newForMs = 30 * 86_400_000
 
 export const toHomeToolsConfig = (value: unknown): HomeToolsConfig | null =>
   value !== null && typeof value === 'object' ? value : null
-
-const visibilityKey = (user: User) => `feature_visibility_cache_${resolveUserId(user) || 'anon'}` as const
-
-/** Whether the backend offers today's quotes, as the device remembers it: a list of the tools that are hidden. */
-export const quoteEntryCopy = {
-  read() {
-    const hidden: unknown = storage.get(visibilityKey(useUserStore().userInfo))
-    return Array.isArray(hidden)
-      ? { data: { visible: !hidden.includes('daily_quote') }, timestamp: 0 }
-      : undefined
-  },
-  keep(_: object, { visible }: { visible: boolean }) {
-    try {
-      storage.set(visibilityKey(useUserStore().userInfo), visible ? [] : ['daily_quote'])
-    } catch {
-      // The next start asks again.
-    }
-  },
-}
 
 const isOperator = (user: User) => (user ?? useUserStore().userInfo)?.role === 'admin'
 

@@ -5,7 +5,6 @@ import type { IndexAnalysis, IndexCandidate, IndexMember, IndexOverviewItem } fr
 import { useUserStore } from '@/stores/user'
 import { levelFigures } from './analysisFigures'
 import { candidateGroups, candidateTag, chosenAtFirst, doubtAbout, safelySuggested } from './candidates'
-import { analysisCopy, yearCopy } from './copies'
 import { formatIndexNumber, isIndexNameShort, levelText, moneyText, performanceOf } from './figures'
 import { actionFor, emptyWords, sectionsOf, withPreference } from './indexList'
 import { rankedMembers } from './members'
@@ -220,28 +219,4 @@ test('the axis reaches to the cost only where that is drawn, and trades stand on
   ])
   expect(drawn(true, false).data.series[0]!.markPoint).toBeUndefined()
   expect(indexTrendChart({ ...analysed, quotes: [] }, { cost: true, trades: true })).toBeUndefined()
-})
-
-test('four analyses are kept by first storing, also under codes of digits', () => {
-  const copy = analysisCopy('code')
-  const analysis = (index_name: string) => ({ index_name }) as IndexAnalysis
-  for (const code of ['9', '1', '5', '3']) copy.keep(code, analysis(code))
-  copy.keep('9', analysis('new'))
-  expect(copy.read('9')?.data.index_name).toBe('new')
-  copy.keep('7', analysis('7'))
-  expect(['9', '1', '5', '3', '7'].map((code) => copy.read(code)?.data.index_name)).toEqual([
-    ...[undefined, '1', '5', '3', '7'],
-  ])
-  copy.drop('1')
-  expect(copy.read('1')).toBeUndefined()
-
-  let range: '1y' | '3m' = '3m'
-  const year = yearCopy(() => range)
-  year.keep({ code: '2', range: '1y' }, analysis('late'))
-  expect(copy.read('2')).toBeUndefined()
-  range = '1y'
-  year.keep({ code: '2', range }, analysis('asked'))
-  expect([year.read({ code: '2', range })?.data.index_name, year.read({ code: '2', range: '3m' })]).toEqual([
-    ...['asked', undefined],
-  ])
 })

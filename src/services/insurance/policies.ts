@@ -5,6 +5,7 @@ import {
   type CoverageTermType,
   type InsurancePolicy,
   type PolicyDueItem,
+  type PolicyList,
   type PolicyPayload,
   type PremiumFrequency,
   type SubjectType,
@@ -230,3 +231,12 @@ export const isSamePolicy = (draft: Partial<PolicyPayload>, policy: InsurancePol
   (['name', 'policy_no', 'insurer', 'effective_date', 'premium_amount'] as const).every(
     (field) => (draft[field] ?? null) === (policy[field] ?? null),
   )
+
+/** Numbers by which a policy or an account can be got at stay with the service. */
+export const withoutNumbers = (list: PolicyList): PolicyList => ({
+  ...list,
+  groups: list.groups.map((group) => ({
+    ...group,
+    policies: group.policies.map((policy) => ({ ...policy, policy_no: null, debit_card: null })),
+  })),
+})

@@ -1,6 +1,13 @@
-import { expect, test } from 'vitest'
-import type { DailyQuoteHolding } from '@/records/market'
-import { arrangeQuotes, formatPortfolioLabel, getLiveGroupKey, quotedPrice, shareText } from './dailyQuotes'
+import { expect, test, vi } from 'vitest'
+import type { DailyQuoteHolding, MarketStatus } from '@/records/market'
+import {
+  areQuotesGood,
+  arrangeQuotes,
+  formatPortfolioLabel,
+  getLiveGroupKey,
+  quotedPrice,
+  shareText,
+} from './dailyQuotes'
 
 const row = (name: string, amount: number, more: Partial<DailyQuoteHolding>): DailyQuoteHolding => ({
   system_asset_id: name,
@@ -82,4 +89,20 @@ test('texts and places of a row', () => {
     ['fund', 'us'],
   ].map(([type = '', market]) => getLiveGroupKey({ type, market }))
   expect(places).toEqual(['bond', 'bond_other', 'stock_hk', 'gold', 'fund_ex'])
+})
+
+const [minute, hour] = [60_000, 3_600_000]
+test.each<[MarketStatus | '', string, age: number, isGood: boolean]>([
+  ['closed', '2026-12-20', 23 * hour, true],
+  ['closed', '2026-12-20', 25 * hour, false],
+  ['post_market', '2026-12-22', hour, true],
+  ['post_market', '2026-12-21', hour, false],
+  ['intraday', '2026-12-22', 10 * minute, true],
+  ['intraday', '2026-12-22', 11 * minute, false],
+  ['', '', 11 * minute, false],
+  ['closed', '2026-12-22', -hour, false],
+])('quotes "%s" of %s, kept %i ms ago', (market_status, ref_date, age, isGood) => {
+  vi.useFakeTimers({ now: new Date('2026-12-22T20:00:00+08:00') })
+  expect(areQuotesGood({ market_status, ref_date }, Date.now() - age)).toBe(isGood)
+  vi.useRealTimers()
 })

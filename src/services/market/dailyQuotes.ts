@@ -1,6 +1,6 @@
-import type { DailyQuoteHolding } from '@/records/market'
+import type { DailyQuoteHolding, DailyQuotes } from '@/records/market'
 import { shareOf } from '@/records/numbers'
-import { toRoundedString } from '@/utils/format'
+import { getTodayString, toRoundedString } from '@/utils/format'
 
 /** How today's quotes of the user's holdings are grouped and ordered. Rows that compare equal keep the given order. */
 
@@ -163,4 +163,15 @@ export function shareText(share: number | null): string {
 export function quotedPrice(price: number, decimals: number): string {
   const exact = toRoundedString(price, 4)
   return (exact.split('.')[1] ?? '').length > decimals ? exact : price.toFixed(decimals)
+}
+
+const whileTrading = 10 * 60_000
+const afterwards = 24 * 60 * 60_000
+
+/** Once trading is over, quotes last for the day that they are of; until then for minutes. */
+export function areQuotesGood({ market_status: status, ref_date }: DailyQuotes, keptAt: number): boolean {
+  const age = Date.now() - keptAt
+  const isOver = status === 'post_market' || status === 'disclosed'
+  if (!(age >= 0 && age <= (isOver || status === 'closed' ? afterwards : whileTrading))) return false
+  return !isOver || ref_date === getTodayString()
 }

@@ -3,7 +3,7 @@ import { useAnswer } from '@/composables/useAnswer'
 import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/records/charts'
 import type { GivenTo } from '@/records/endpoint'
 import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartAnswer'
-import { lastAnswer } from '@/composables/lastAnswer'
+import { lastAnswer } from '@/utils/lastAnswer'
 import { call } from '@/utils/call'
 
 const freshFor = 5 * 60_000

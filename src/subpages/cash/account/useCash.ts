@@ -1,21 +1,16 @@
 import { useAnswer } from '@/composables/useAnswer'
 import { getCashAccounts, getCashSettings, type CashAccount, type CashSettings } from '@/records/cash'
-import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 interface Cash {
   settings: CashSettings
   accounts: CashAccount[]
 }
 
-const copyKey = 'cash_account_cache'
-const isCash = (data: unknown): data is Cash => Array.isArray((data as Partial<Cash>).accounts)
-
 /** The user's cash accounts, first as this device remembers them. */
-export function useCash() {
-  const user = useUserStore()
-  return useAnswer<object, Cash>(
+export const useCash = () =>
+  useAnswer<object, Cash>(
     'cash',
     () => ({}),
     async (_question, display) => {
@@ -25,15 +20,5 @@ export function useCash() {
       ])
       return { settings, accounts }
     },
-    {
-      about: getCashAccounts,
-      copy: {
-        read() {
-          const copy = readSwrCache<Cash>(copyKey, user.userInfo)
-          return copy && isCash(copy.data) ? copy : undefined
-        },
-        keep: (_question, data) => writeSwrCache(copyKey, user.userInfo, data),
-      },
-    },
+    { about: getCashAccounts, copy: lastAnswer('cash') },
   )
-}

@@ -3,7 +3,6 @@ import { showDialog } from '@/platform/dialogs'
 import type { MergeStrategy, UserProfile } from '@/records/account'
 import { isConflict, type ConflictQuestions } from '@/services/account/bindings'
 import { useUserStore } from '@/stores/user'
-import { settingsApi } from '@/utils/settings'
 
 interface Binding {
   /** What the profile says of it until it is read anew. */
@@ -37,8 +36,6 @@ export function useBinding({ single = false } = {}) {
         return strategy ? '操作失败' : '绑定失败'
       },
       onStored() {
-        // The savings target may have come along.
-        if (strategy === 'merge') settingsApi.clearCache()
         if (user.userInfo) user.setUserInfo({ ...user.userInfo, ...bound })
         // It is bound, whatever becomes of this.
         user.fetchUserInfo().catch(() => {})

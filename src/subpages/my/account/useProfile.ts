@@ -16,7 +16,7 @@ export function useProfile() {
     about: getMe,
     forEverybody: true,
     copy: {
-      read: () => user.userInfo && { data: user.userInfo, timestamp: 0 },
+      read: () => user.userInfo ?? undefined,
       keep: (_, latest) => latest && user.setUserInfo(latest),
     },
   })

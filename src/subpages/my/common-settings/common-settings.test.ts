@@ -11,7 +11,6 @@ import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
-import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import CommonSettings from './common-settings.vue'
@@ -27,7 +26,6 @@ beforeEach(async () => {
   const { access_token, user } = await backend.signIn()
   useUserStore().setAuth(access_token, user)
   await call(saveSetting, { body: { key: 'display_main_currency', value: 'HKD' } })
-  writeSwrCache('portfolio_list_cache', user, ['in the old currency'])
   await open()
 })
 afterEach(() => {
@@ -53,23 +51,22 @@ const choose = async (row: string, option: string) => {
   await settle()
 }
 const sheetIsOpen = () => document.querySelector('.sheet') !== null
-const hasOldFigures = () => readSwrCache('portfolio_list_cache', useUserStore().userInfo) !== null
 
-test('a new summary currency lets go of the figures in the old one', async () => {
+test('a new summary currency is in force at once', async () => {
   expect(page.text()).toContain('港币 (HK$)')
   await choose('汇总币种', '港币 (HK$)')
-  expect([sheetIsOpen(), hasOldFigures()]).toEqual([false, true])
+  expect(sheetIsOpen()).toBe(false)
 
   await choose('汇总币种', '美元 ($)')
   expect(await stored()).toMatchObject({ display_main_currency: 'USD' })
-  expect([useUserStore().mainCurrency, sheetIsOpen(), hasOldFigures()]).toEqual(['USD', false, false])
+  expect([useUserStore().mainCurrency, sheetIsOpen()]).toEqual(['USD', false])
 })
 
 test('what the server refuses goes back to what it was', async () => {
   await badDays('fail 400 /settings/')
   await choose('汇总币种', '美元 ($)')
   expect(openLayers.toast?.title).toBe('服务暂时不可用，请稍后重试')
-  expect([useUserStore().mainCurrency, sheetIsOpen(), hasOldFigures()]).toEqual(['HKD', true, true])
+  expect([useUserStore().mainCurrency, sheetIsOpen()]).toEqual(['HKD', true])
   await press('取消')
 
   await choose('涨跌颜色', '绿涨红跌')

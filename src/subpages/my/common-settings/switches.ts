@@ -1,6 +1,5 @@
 import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
 import { useUserStore } from '@/stores/user'
-import { forgetConvertedFigures } from './convertedFigures'
 
 export const fxProfitSwitches: SettingSwitch[] = [
   {
@@ -19,7 +18,6 @@ export const fxProfitSwitches: SettingSwitch[] = [
     defaultValue: true,
     storeSetter: 'setDisplayFxPnl',
     trackEvent: 'setting_display_fx_pnl',
-    onChanged: forgetConvertedFigures,
   },
 ]
 

@@ -3,7 +3,6 @@ import { useSettingChoices } from '@/composables/useSettingChoices'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { currencyOptions } from '@/utils/currency'
-import { forgetConvertedFigures } from './convertedFigures'
 
 const settingKey = 'display_main_currency'
 
@@ -28,10 +27,7 @@ export function useSummaryCurrency() {
     if (code === before) return true
     return store(settingKey, code, {
       refused: '设置失败，请重试',
-      onStored() {
-        forgetConvertedFigures()
-        analytics.track('main_currency_change', { currency: code })
-      },
+      onStored: () => analytics.track('main_currency_change', { currency: code }),
       onRefused: () => user.setMainCurrency(String(told() ?? before)),
     })
   }

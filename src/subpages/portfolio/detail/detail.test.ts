@@ -18,7 +18,6 @@ import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
-import { readSnapshot } from './detailSnapshots'
 
 let backend: LocalBackend
 let page: VueWrapper | undefined
@@ -258,7 +257,6 @@ test('a portfolio that does not exist says so', async () => {
 
 test('the last visit shows at once, as long as totals are read in the same currency', async () => {
   await open()
-  await vi.waitFor(() => expect(readSnapshot(id)?.assets).toHaveLength(2))
   page?.unmount()
   await call(deleteAsset, { id: car })
   forgetAnswers()

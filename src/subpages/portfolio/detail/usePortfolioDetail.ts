@@ -2,60 +2,30 @@ import { computed, watch } from 'vue'
 import { usePortfolioDisplay } from '@/components/assets/usePortfolioDisplay'
 import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
 import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
-import { useAnswer, type AnswerCopy } from '@/composables/useAnswer'
+import { useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
-import { whenIdle } from '@/platform/window'
 import { getPortfolio, type Portfolio } from '@/records/portfolios'
-import { portfolioListCopy } from '@/services/portfolios/portfolioListCopy'
-import { useUserStore } from '@/stores/user'
-import { readSnapshot, writeSnapshot, type PortfolioDetailSnapshot } from './detailSnapshots'
+import { lastAnswer } from '@/utils/lastAnswer'
 
+const copy = lastAnswer<{ id: string }, Portfolio>('portfolio', { most: 5 })
 /** As the list showed it, from which most people come. */
-function listedPortfolio(id: string) {
-  const data = portfolioListCopy.read()?.data.find((each) => each.id === id)
-  return data && { data, timestamp: 0 }
-}
+const listed = (id: string) =>
+  lastAnswer<object, Portfolio[]>('portfolios')
+    .read({})
+    ?.find((each) => each.id === id)
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
 export function usePortfolioDetail(id: string) {
-  const user = useUserStore()
-  const snapshot = computed(() => readSnapshot(id))
-  /** Three questions share one copy: each finds its part there, and the last one answered writes it. */
-  const partOf = <Answer>(part: (known: PortfolioDetailSnapshot) => Answer): AnswerCopy<object, Answer> => ({
-    read: () => snapshot.value && { data: part(snapshot.value), timestamp: 0 },
-    keep,
-  })
-
-  const fromSnapshot = partOf((known) => known.portfolio)
-
-  const holdings = usePortfolioHoldings(() => id, { copy: partOf(({ assets }) => assets) })
+  const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsInStep<Portfolio>()
   const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
-    copy: { read: ({ id }) => fromSnapshot.read({}) ?? listedPortfolio(id), keep },
+    copy: { ...copy, read: (asked) => copy.read(asked) ?? listed(id) },
     pollWhile: totals.areBehind,
   })
   totals.follow(holdings, portfolio)
+  const display = usePortfolioDisplay(() => id)
 
-  const display = usePortfolioDisplay(() => id, {
-    copy: partOf(({ assetCardView, sortType }) => ({
-      asset_card_view: assetCardView,
-      asset_sort: sortType,
-    })),
-  })
-
-  function keep() {
-    const [record, assets] = [portfolio.data.value, holdings.data.value]
-    const isWhole = answers.every((answer) => !answer.isAsking.value && !answer.problem.value)
-    if (!isWhole || !record || !assets) return
-    const { density, sort } = display
-    const snapshot = { portfolio: record, assets, assetCardView: density.value, sortType: sort.value }
-    const owner = user.ledgerOwner
-    // Writing down hundreds of holdings takes a while: first they are drawn.
-    whenIdle(() => owner === user.ledgerOwner && writeSnapshot(snapshot))
-  }
-
-  const answers = [portfolio, holdings, display.stored]
   const figures = [portfolio, holdings]
   /** What is on screen may be old. */
   const hasFailed = computed(
@@ -71,6 +41,6 @@ export function usePortfolioDetail(id: string) {
     holdings,
     hasFailed,
     isAsking: computed(() => figures.some((answer) => answer.isAsking.value)),
-    reload: () => Promise.all(answers.map((answer) => answer.reload())),
+    reload: () => Promise.all([...figures, display.stored].map((answer) => answer.reload())),
   }
 }

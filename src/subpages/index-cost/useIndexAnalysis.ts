@@ -1,0 +1,24 @@
+import { useAnswer } from '@/composables/useAnswer'
+import type { TimeRange } from '@/records/charts'
+import { getIndexAnalysis, getIndexPlan, type IndexAnalysis } from '@/records/indexes'
+import { call, type CallOptions } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
+
+type Question = { range: TimeRange } & ({ code: string } | { id: string })
+
+async function ask(asked: Question, options: CallOptions): Promise<IndexAnalysis> {
+  if ('id' in asked) return call(getIndexPlan, asked, options)
+  const found = await call(getIndexAnalysis, asked, options).catch((failure: { statusCode?: number }) => {
+    throw failure.statusCode === 400 ? { ...failure, statusCode: 404 } : failure
+  })
+  if (!found.index_code || found.index_code === asked.code) return found
+  console.warn('[index-detail] 接口返回的指数与请求不一致，已丢弃', asked.code, found.index_code)
+  throw Object.assign(new Error('another index'), { statusCode: 404 })
+}
+
+/** What an index has cost over a range, by its code or by the plan that older links name. */
+export const useIndexAnalysis = (question: () => Question | undefined) =>
+  useAnswer('index analysis', question, ask, {
+    about: getIndexAnalysis,
+    copy: lastAnswer<Question, IndexAnalysis>('index analysis', { most: 4 }),
+  })
