@@ -71,7 +71,7 @@ export const portfolios: PortfolioPlan[] = [
     name: '港股美股与海外指数长期持有（夫妻共同账户）',
     description: '分散到不同市场和币种，少动',
     color: '#7C5CFC',
-    avatar_icon: 'internet',
+    avatar_icon: 'compass',
     goal: [120000, 'USD'],
     tag: '核心',
     listed: [

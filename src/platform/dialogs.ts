@@ -40,6 +40,8 @@ interface OpenDialog extends DialogOptions {
 interface OpenActionSheet {
   title?: string
   items: string[]
+  /** What they do can't be taken back. */
+  danger: boolean
   close: (index: number) => void
 }
 
@@ -100,12 +102,13 @@ export function showDialog(options: DialogOptions): Promise<DialogResult> {
 }
 
 /** Lets the user choose one of several lines; -1 when the sheet was closed without a choice. */
-export function showActionSheet(items: string[], title?: string): Promise<number> {
+export function showActionSheet(items: string[], title?: string, danger = false): Promise<number> {
   layers.actionSheet?.close(-1)
   return new Promise((resolve) => {
     layers.actionSheet = {
       title,
       items,
+      danger,
       close(index) {
         layers.actionSheet = undefined
         resolve(index)

@@ -33,6 +33,7 @@ export function useChartActions() {
       const { confirm } = await showDialog({
         title: '确认删除',
         content: '确定要删除该图表吗？此操作不可撤销。',
+        confirmText: '删除',
         danger: true,
       })
       if (!confirm) return

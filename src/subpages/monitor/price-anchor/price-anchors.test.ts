@@ -44,7 +44,7 @@ test('anchors are narrowed by direction, lead to their portfolio, and are delete
   await press('取消')
   expect(await call(getPriceAnchorMonitor, everything)).toHaveLength(2)
   await press('删除')
-  await press('确定')
+  await press('删除')
   await settle(2000)
   expect(page.text()).toContain('还没有价格锚点')
   expect(await call(getPriceAnchorMonitor, everything)).toMatchObject([{ direction: 'sell' }])
