@@ -168,6 +168,12 @@ export function holdingDays(
     })
     before = evening
   }
-  days.set(last, now)
+  const day = {
+    date: toDate(course.days[last]!),
+    price: course.price[last]!,
+    rate: course.rate[last]!,
+  }
+  const { value } = eveningOf(instrument, positionOn(day.date), day)
+  days.set(last, { ...now, value })
   return days
 }

@@ -161,7 +161,9 @@ function amountsIn(
   if (currency === holding.original_currency) return amounts.own
   let known = converted.get(amounts)
   if (known?.currency !== currency) {
-    const shown = amounts.cny.map((cny, place) => fromCny(cny, currency, toDate(days[place]!)))
+    const shown = amounts.cny.map((cny, place) =>
+      Number.isNaN(cny) ? NaN : fromCny(cny, currency, toDate(days[place]!)),
+    )
     converted.set(amounts, (known = { currency, shown }))
   }
   return known.shown
