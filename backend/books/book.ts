@@ -1,9 +1,11 @@
 import type { Account } from '../account'
+import { chinaMinute } from '../market/calendar'
 import { findInstrument, listOwnFund, type Instrument, type OwnFund } from '../market/instruments'
 import { openCashBook, type CashBook } from './cash/cashBook'
 import type { Holding } from './holding'
 import { holdingDays, type HoldingDays } from './holdingDays'
 import type { Entry } from './ledger'
+import { profitDay } from './profitDay'
 import { valueHolding, type Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
@@ -19,6 +21,8 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
+  /** The day that every total of a day's profit is of, see `profitDay`. */
+  readonly profitDay: string
   /** What a listed holding showed on each day with a price. */
   days(holding: Holding): HoldingDays
   /** Of the catalogue, or one of the user's own. */
@@ -51,6 +55,9 @@ interface Pages {
 }
 
 type Shelf = Omit<Account, 'book'>
+
+/** The minute of the day at which its first closing prices are out. */
+const closingPrices = 15 * 60 + 30
 
 function readPages(account: Shelf): Pages {
   const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
@@ -97,6 +104,8 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
 export function openBook(account: Shelf): Book {
   let pages: Pages | undefined
   let version = 0
+  /** The day of the profits, and what it follows from. */
+  let told: { version: number; today: string; isClosed: boolean; day: string } | undefined
 
   function read(): Pages {
     if (pages?.revision !== account.revision()) {
@@ -165,6 +174,14 @@ export function openBook(account: Shelf): Book {
         valuations.set(holding.id, found)
       }
       return found
+    },
+    get profitDay() {
+      const { day } = read()
+      const isClosed = chinaMinute(account.clock.now()) >= closingPrices
+      if (told?.version !== version || told.today !== day || told.isClosed !== isClosed) {
+        told = { version, today: day, isClosed, day: profitDay(book, day, isClosed) }
+      }
+      return told.day
     },
     days(holding) {
       const { days, day } = read()

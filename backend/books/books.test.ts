@@ -3,6 +3,7 @@ import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashSummary } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { Portfolio, PortfolioDayHolding, PortfolioXirrConfig } from '../../src/records/portfolios'
+import type { DailyProfitDetail } from '../../src/records/profitRanks'
 import type { Transaction, TransactionPreviewResult, TransactionSaved } from '../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
@@ -22,6 +23,9 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
   for (const currency of ['CNY', 'USD']) {
     await ask('POST', '/settings/', { key: 'display_main_currency', value: currency })
     const home = await ask<HomeStats>('GET', '/assets/home-stats')
+    const page = `/analysis/profit/daily-detail?date=${home.systemEffectiveDate}`
+    const { asset_breakdown: ranked } = await ask<DailyProfitDetail>('GET', page)
+    const ofDay = [...ranked.profit_top, ...ranked.loss_top]
     const portfolios = await ask<Portfolio[]>('GET', '/portfolios/')
     const all = await ask<Asset[]>('GET', '/assets/')
     const { accounts } = await ask<CashSummary>('GET', '/cash/summary')
@@ -34,8 +38,8 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
       expect(await ask('GET', `/portfolios/${portfolio.id}`)).toEqual(portfolio)
       const held = await ask<Asset[]>('GET', `/assets/?portfolio_id=${portfolio.id}`)
       expect(cents(held.map((asset) => asset.amount))).toBe(portfolio.total_amount)
-      const listed = held.filter((asset) => !asset.is_custom)
-      expect(cents(listed.map((asset) => asset.holding_pnl))).toBe(portfolio.holding_pnl ?? 0)
+      const rows = ofDay.filter(({ id }) => held.some((asset) => asset.id === id))
+      expect(cents(rows.map(({ pnl }) => Number(pnl)))).toBe(portfolio.holding_pnl ?? 0)
       expect(cents(held.map((asset) => asset.position_pnl_cny))).toBe(portfolio.position_pnl ?? 0)
       expect(cents(held.map((asset) => asset.cumulative_pnl))).toBe(portfolio.cumulative_pnl ?? 0)
       expect(cents(held.filter((asset) => asset.is_custom).map((asset) => asset.holding_pnl))).toBe(

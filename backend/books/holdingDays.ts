@@ -112,6 +112,12 @@ export class HoldingDays implements Iterable<HoldingDay> {
     return this.days[place] === day ? this.at(place) : undefined
   }
 
+  /** The last day with a price by then. */
+  upTo(date: string): HoldingDay | undefined {
+    const place = this.from(toDay(date) + 1) - 1
+    return place < 0 ? undefined : this.at(place)
+  }
+
   *[Symbol.iterator]() {
     for (let place = 0; place < this.length; place++) yield this.at(place)
   }

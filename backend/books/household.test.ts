@@ -3,6 +3,7 @@ import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import { round } from '../../src/records/numbers'
+import type { DailyProfitDetail } from '../../src/records/profitRanks'
 import type { PendingTransaction } from '../../src/records/trades'
 import type { Portfolio } from '../../src/records/portfolios'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
@@ -71,6 +72,13 @@ async function trade(name: string, type: string, units: number, more: object = {
   })
 }
 
+/** The profit of a day and its rate are what the page of that day says. */
+async function expectDayOf({ systemEffectiveDate: date, displayHoldingPnl, dailyPnlRate }: HomeStats) {
+  const day = await get<DailyProfitDetail>(`/analysis/profit/daily-detail?date=${date}`)
+  const rate = typeof dailyPnlRate === 'number' ? round(dailyPnlRate / 100, 4) : null
+  expect([today, displayHoldingPnl, rate]).toEqual([today, day.display_total_pnl, day.total_return_rate])
+}
+
 async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string, Asset>> {
   const home = await get<HomeStats>('/assets/home-stats')
   const portfolios = await get<Portfolio[]>('/portfolios/')
@@ -113,10 +121,9 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
     ...purses.map((each) => each.display_balance),
   ]
   expect([today, sum(inDollars)]).toEqual([today, shown.displayTotalAssets])
-  for (const { displayHoldingPnl: profit, displayTotalAssets: total, dailyPnlRate: rate } of [home, shown]) {
-    if (profit && total) expect([today, rate]).toEqual([today, round((profit / total) * 100, 2)])
-  }
+  await expectDayOf(shown)
   await post('/settings/', { key: 'display_main_currency', value: 'CNY' })
+  await expectDayOf(home)
   return new Map(assets.map((asset) => [asset.id, asset]))
 }
 

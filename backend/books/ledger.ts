@@ -56,6 +56,8 @@ export interface Position {
   allDividends: Money
   /** What went in and hasn't come back yet: buys less sales and cash dividends. */
   invested: Money
+  /** All that was paid for units since the beginning. */
+  paid: Money
   /** What units that were counted, not traded, were worth on their day: they are neither gain nor loss. */
   counted: Money
   /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
@@ -93,7 +95,7 @@ class Amount implements Money {
 }
 
 export const moneyOf = (own: number, cny: number): Money => new Amount(own, cny)
-export const add = (one: Money, other: Money) => moneyOf(one.own + other.own, one.cny + other.cny)
+const add = (one: Money, other: Money) => moneyOf(one.own + other.own, one.cny + other.cny)
 export const subtract = (one: Money, other: Money) => moneyOf(one.own - other.own, one.cny - other.cny)
 const nothing = () => moneyOf(0, 0)
 const times = ({ own, cny }: Money, factor: number) => moneyOf(own * factor, cny * factor)
@@ -113,6 +115,7 @@ function emptyPosition(): Position {
     dividends: nothing(),
     allDividends: nothing(),
     invested: nothing(),
+    paid: nothing(),
     counted: nothing(),
     enteredWith: nothing(),
     corrected: false,
@@ -203,6 +206,7 @@ function apply(position: Position, entry: Entry, market: Market) {
 function buy(position: Position, entry: Entry, quantity: number) {
   const paid = amountOf(entry)
   position.quantity += quantity
+  position.paid = add(position.paid, paid)
   if (position.cost) position.cost = add(position.cost, paid)
   takeOut(position, entry.date, times(paid, -1))
   position.clearedDate = undefined

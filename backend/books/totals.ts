@@ -2,13 +2,13 @@ import type { PnlMode } from '../../src/records/home'
 import { currencySymbols, type Currency } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
-import { toDate, toDay, tradingDayUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund, latestQuote } from '../market/prices'
+import { isMoneyMarketFund } from '../market/prices'
 import type { Book } from './book'
 import { groupBy, showIn, splitProfit, sum } from './display'
 import type { Holding } from './holding'
 import type { Money } from './ledger'
+import { priceProgress } from './profitDay'
 import { positionBase, rateOf } from './rates'
 import type { Valuation } from './valuation'
 
@@ -31,7 +31,9 @@ export interface Counted {
 /** The figures of several holdings: every total is the sum of what the holdings themselves show. */
 export interface Totals {
   value: Total
+  /** What `Book.profitDay` brought, and the rate of it: both are the calendar's. */
   daily?: Total
+  dailyRate?: number
   position?: Total
   /** In the display currency, as the profit beside it. */
   positionRate?: number
@@ -43,7 +45,7 @@ export interface Totals {
   /** Set where all listed holdings share a foreign currency. */
   original?: { currency: string; daily?: number; position?: number; cumulative?: number }
   currencies: CurrencySummary[]
-  /** Listed holdings that get a price every day, those whose newest price is in, and the newest date. */
+  /** Listed holdings that get a price every day, those with their price of the day, and the newest date. */
   priced: number
   updated: number
   withoutBaseline: number
@@ -70,23 +72,53 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
     return isKnown ? { cny: round(found.cny, 2), display: round(found.display, 2) } : undefined
   }
   const listed = counted.filter(({ holding }) => holding.system_asset_id)
+  const day = dayTotals(book, holdings, currency)
   const position = total((figures) => figures.position)
   return {
     value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
-    daily: total((figures) => figures.daily),
+    daily: day.profit,
+    dailyRate: day.rate,
     position,
     positionRate: rateOf(position?.display, total(positionBase)?.display),
     cumulative: total((figures) => figures.cumulative),
-    fx: fxParts(counted),
+    fx: { daily: day.fx, ...fxParts(counted) },
     ...interestTotals(counted, total),
-    original: sharedCurrency(listed),
+    original: sharedCurrency(listed, day.own),
     currencies: currencySummaries(counted),
-    ...priceProgress(listed, today),
+    ...priceProgress(book, holdings, today),
     ...coverage(listed),
   }
 }
 
-function fxParts(counted: Counted[]): Totals['fx'] {
+/** What a day brought stands in the exchange rates of that day, whatever they are by now. */
+function dayTotals(book: Book, holdings: Holding[], currency: string) {
+  const { profitDay } = book
+  const days = holdings.flatMap((holding) => {
+    const day = book.days(holding).upTo(profitDay)
+    if (!day) return []
+    const { date, rate, value, daily, dailyOpening } = day
+    // What had no price on that day was there nevertheless.
+    if (date !== profitDay) return { holding, date, rate, opening: value }
+    return { holding, date, rate, daily, opening: dailyOpening }
+  })
+  const known = days.flatMap(({ daily, ...day }) => (daily ? { ...day, daily } : []))
+  const foreign = known.filter(({ holding }) => holding.original_currency !== 'CNY')
+  const profit: Total | undefined = known.length
+    ? {
+        cny: sum(known.map(({ daily }) => daily.cny)),
+        display: sum(known.map(({ holding, date, daily }) => showIn(currency, daily, holding, date))),
+      }
+    : undefined
+  const opening = sum(days.map((day) => showIn(currency, day.opening, day.holding, day.date)))
+  return {
+    profit,
+    rate: rateOf(profit?.display, opening),
+    own: known.length ? sum(known.map(({ daily }) => daily.own)) : undefined,
+    fx: foreign.length ? sum(foreign.map(({ daily, rate }) => splitProfit(daily, rate).fx)) : undefined,
+  }
+}
+
+function fxParts(counted: Counted[]): Omit<Totals['fx'], 'daily'> {
   const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')
   const part = (pick: (figures: Valuation) => Money | undefined) => {
     const found = foreign.flatMap(({ figures }) => {
@@ -96,7 +128,6 @@ function fxParts(counted: Counted[]): Totals['fx'] {
     return found.length ? sum(found) : undefined
   }
   return {
-    daily: part((figures) => figures.daily),
     position: part((figures) => figures.position),
     cumulative: part((figures) => figures.cumulative),
   }
@@ -125,7 +156,7 @@ function interestTotals(
   }
 }
 
-function sharedCurrency(listed: Counted[]): Totals['original'] {
+function sharedCurrency(listed: Counted[], daily: number | undefined): Totals['original'] {
   const currency = listed[0]?.holding.original_currency
   if (!currency || currency === 'CNY') return undefined
   if (listed.some(({ holding }) => holding.original_currency !== currency || holding.is_hk_connect))
@@ -136,7 +167,7 @@ function sharedCurrency(listed: Counted[]): Totals['original'] {
   }
   return {
     currency,
-    daily: own((figures) => figures.daily),
+    daily,
     position: own((figures) => figures.position),
     cumulative: own((figures) => figures.cumulative),
   }
@@ -155,45 +186,9 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
-/** Others have a new price only when their owner brings one, so nobody waits for it. */
-function hasMarket({ system_asset_id }: Holding): boolean {
-  const instrument = findInstrument(system_asset_id)
-  return instrument !== undefined && !instrument.knownPrices
-}
-
-/**
- * What a listed holding's profit of a day waits for. It counts as updated once it has the price of that very day, or of
- * the last on which its market was open; what was only just added has no profit before its second price.
- */
-export function awaits(
-  { holding, figures }: Counted,
-  day: string,
-  today: string,
-): 'awaiting_quote' | 'new_asset' | undefined {
-  const instrument = findInstrument(holding.system_asset_id)!
-  if (instrument.knownPrices) return undefined
-  const due = toDate(tradingDayUpTo(instrument.market, toDay(day)))
-  if (latestQuote(instrument, today).date < due) return 'awaiting_quote'
-  return figures.daily ? undefined : 'new_asset'
-}
-
 /** What was just added gets no profit today, so nothing more comes in for it. */
 export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
   updated + withoutBaseline < priced ? 'live' : 'settled'
-
-/** How many have their price of a day: the newest of them all, unless another is asked for. */
-export function priceProgress(counted: Counted[], today: string, day?: string) {
-  const active = counted.filter(({ holding, figures }) => hasMarket(holding) && figures.quantity > 0)
-  const dates = active.map(({ holding }) => latestQuote(findInstrument(holding.system_asset_id)!, today).date)
-  const priceDate = dates.reduce((newest, date) => (date > newest ? date : newest), '')
-  const waiting = active.flatMap((one) => awaits(one, day ?? priceDate, today) ?? [])
-  return {
-    priced: active.length,
-    updated: active.length - waiting.length,
-    withoutBaseline: waiting.filter((reason) => reason === 'new_asset').length,
-    priceDate,
-  }
-}
 
 /** Money-market funds have neither cost nor cumulative profit to look after. */
 function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {

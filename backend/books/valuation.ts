@@ -15,7 +15,6 @@ import { annualReturn } from './annualReturn'
 import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
 import {
-  add,
   cumulativeProfit,
   earned,
   followHolding,
@@ -39,6 +38,7 @@ export interface Valuation {
   value: Money
   /** Profit of the latest price day; none before the first full day. */
   daily?: Money
+  /** What that was made on: what there was the evening before, with what was bought since. */
   dailyOpening: Money
   position?: Money
   cost?: Money
@@ -171,12 +171,19 @@ export interface Evening {
   earned: Money
   /** See `Position`. */
   counted: Money
+  paid: Money
 }
 
 export function eveningOf(instrument: Instrument, position: Position, { price, rate }: MarketDay): Evening {
   const quantity = round(position.quantity, isMoneyMarketFund(instrument) ? 2 : 4)
   const value = cents(moneyOf(quantity * price, quantity * price * rate))
-  return { quantity, value, earned: cents(earned(position, value)), counted: position.counted }
+  return {
+    quantity,
+    value,
+    earned: cents(earned(position, value)),
+    counted: position.counted,
+    paid: position.paid,
+  }
 }
 
 /**
@@ -187,11 +194,12 @@ export function eveningOf(instrument: Instrument, position: Position, { price, r
 export function profitOfDay(before: Evening, evening: Evening): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))
   const isQuiet = before.value.own <= 0 && !daily.own && !daily.cny
-  const added = subtract(evening.counted, before.counted)
+  const added = (key: keyof Money) =>
+    evening.counted[key] - before.counted[key] + evening.paid[key] - before.paid[key]
   return {
     daily: isQuiet ? undefined : daily,
-    // What was counted at a weekend was there before the market opened.
-    dailyOpening: cents(add(before.value, added)),
+    // Weekends belong to the day after them.
+    dailyOpening: cents(moneyOf(before.value.own + added('own'), before.value.cny + added('cny'))),
   }
 }
 

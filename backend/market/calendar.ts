@@ -28,6 +28,9 @@ export function toDate(day: number): string {
 export const chinaDate = (moment: Date | string) =>
   new Date(new Date(moment).getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 10)
 
+/** How many minutes of the day have passed in China. */
+export const chinaMinute = (moment: Date) => Math.floor(moment.getTime() / 60_000 + 8 * 60) % (24 * 60)
+
 /** Moves a date by whole days. */
 export const shiftDate = (date: string, days: number) => toDate(toDay(date) + days)
 

@@ -63,6 +63,7 @@ export interface Portfolio {
   holding_pnl_original?: Figure
   original_currency?: string
   display_holding_pnl?: Figure
+  holding_pnl_rate?: Figure
   position_pnl?: Figure
   position_pnl_original?: Figure
   position_pnl_currency?: string

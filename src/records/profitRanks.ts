@@ -79,8 +79,6 @@ export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
 /** What each holding and each portfolio brought on one day. */
 export interface DailyAssetRow extends RankedHolding, Profit {
   return_rate: Figure
-  /** Of the figure, where that is of another day than the ranking: funds and New York come later than Shanghai. */
-  date?: string
   /** Sold out by now. */
   is_cleared?: boolean
 }

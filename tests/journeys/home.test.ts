@@ -7,9 +7,9 @@ let walk: Walk
 afterEach(() => walk.end())
 
 const homeTab = 'pages/home/home'
-/** The first amount of a text: its sign stands before its symbol. */
+/** The first amount of a text, if there is one: its sign stands before its symbol. */
 function money(text: string | null): number {
-  const [, sign, figure = ''] = /([+-]?)¥(\d[\d,]*\.\d\d)/.exec(text ?? '') ?? []
+  const [, sign = '', figure = ''] = /([+-]?)¥(\d[\d,]*\.\d\d)/.exec(text ?? '') ?? []
   return Number(`${sign}${figure.replaceAll(',', '')}`)
 }
 const sum = (amounts: number[]) => cents(amounts.reduce((total, amount) => total + amount, 0))

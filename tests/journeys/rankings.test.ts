@@ -41,10 +41,12 @@ test('an asset without a cost gets one, and then stands in the ranking', async (
 
 test('of quick choices the last one stands on screen, and home leads to what its figure is made of', async () => {
   await walk.open('pages/home/home')
-  const shown = (await front().locator('.day .profit').innerText()).match(/[\d,]+\.\d\d/)![0]
+  const text = await front().locator('.day .profit').innerText()
+  const [shown, rate] = text.match(/[\d,]+\.\d\d%?/g)!
   await press('查看每日收益详情')
   await front().getByText('收益日历').waitFor()
   await front().locator('.hero-figure', { hasText: shown }).waitFor()
+  await front().getByText(rate!).first().waitFor()
 
   await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
   // Each answer takes less time than the one before.

@@ -83,9 +83,10 @@ function memberRecord(
 ): GoalMember {
   const shown = (money: Money | undefined) => money && showIn(target_currency, money, holding, today)
   const instrument = findInstrument(holding.system_asset_id)
-  const { value, position, cumulative, interest, rate, dailyOpening } = figures
+  const { value, position, cumulative, interest, rate } = figures
   const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
-  const daily = shown(instrument ? figures.daily : earned)
+  // The same day as above, so that the members add up.
+  const { daily, dailyRate } = totalsOf(book, [holding], target_currency, today)
   const amount = shown(value)!
   return {
     asset_id: holding.id,
@@ -95,8 +96,8 @@ function memberRecord(
     ratio: round((amount / target_amount) * 100, 2),
     is_custom: !instrument,
     returns: {
-      daily_pnl: daily ?? null,
-      daily_rate: instrument ? (rateOf(daily, shown(dailyOpening)) ?? null) : null,
+      daily_pnl: (instrument ? daily?.display : shown(earned)) ?? null,
+      daily_rate: dailyRate ?? null,
       holding_pnl: shown(position) ?? null,
       holding_rate: rateOf(shown(position), shown(positionBase(figures))) ?? null,
       cumulative_pnl: shown(cumulative) ?? null,
@@ -111,14 +112,9 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
   const { target_currency } = goal
   const counted = countedOf(book, members)
   const totals = totalsOf(book, members, target_currency, today)
-  const opening = sum(
-    counted
-      .filter(({ figures }) => figures.daily)
-      .map(({ holding, figures }) => showIn(target_currency, figures.dailyOpening, holding, today)),
-  )
   return {
     daily_pnl: totals.daily?.display ?? null,
-    daily_rate: rateOf(totals.daily?.display, opening) ?? null,
+    daily_rate: totals.dailyRate ?? null,
     holding_pnl: totals.position?.display ?? null,
     holding_rate: totals.positionRate ?? null,
     cumulative_pnl: totals.cumulative?.display ?? null,

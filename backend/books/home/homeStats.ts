@@ -6,12 +6,11 @@ import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfolioRecord'
-import { rateOf } from '../rates'
 import { pnlMode, totalsOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
 export function homeStats(account: Account): HomeStats {
-  const { today } = account
+  const { book, today } = account
   const currency = mainCurrency(account)
   const wealth = wealthOf(account, currency)
   const totals = wealth.holdings
@@ -35,11 +34,10 @@ export function homeStats(account: Account): HomeStats {
     holdingPnlOriginal: original ? (original.daily ?? null) : (daily?.cny ?? null),
     originalCurrency: original?.currency ?? 'CNY',
     displayHoldingPnl: daily?.display ?? null,
-    // Of all that is owned, as wherever the day's profit stands beside a total.
-    dailyPnlRate: rateOf(daily?.display, wealth.total.display) ?? null,
+    dailyPnlRate: totals.dailyRate ?? null,
     pnlMode: pnlMode(totals),
-    effectiveDate: totals.priceDate || today,
-    systemEffectiveDate: totals.priceDate,
+    effectiveDate: book.profitDay || today,
+    systemEffectiveDate: book.profitDay,
     updatedCount: totals.updated,
     totalCount: totals.priced,
     pendingNoBaselineCount: totals.withoutBaseline,

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { readWorkbook } from '../../spreadsheets/readWorkbook'
 import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
-import { countedOf, priceProgress } from '../totals'
+import { priceProgress } from '../profitDay'
 import { recordEntry, readEntry } from '../trades/recording'
 import { parseEAccount } from './eAccount'
 import { readHoldingTable } from './holdingTable'
@@ -177,7 +177,7 @@ test('a fund that the catalogue lacks is worth what the file says, and later wha
   today = '2027-01-15'
   expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
   // Nobody waits for a price that no market has.
-  expect(priceProgress(countedOf(account.book, [holding!]), today)).toMatchObject({ priced: 0, updated: 0 })
+  expect(priceProgress(account.book, [holding!], today)).toMatchObject({ priced: 0, updated: 0 })
   const bought = { type: 'buy', date: '2027-01-13', quantity: 50, original_price: 1.6, price: 1.6 }
   const money = { original_amount: 80, amount: 80 }
   recordEntry(account, readEntry(account, { asset_id: holding!.id, ...bought, ...money }), {})

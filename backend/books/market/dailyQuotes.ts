@@ -134,7 +134,9 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     rowOf(findInstrument(id)!, group),
   )
   const holdings = rows.map(({ quote }) => quote)
-  const covered = holdings.filter(({ kind }) => kind !== 'none')
+  // A market that was closed on that day shows its last one, which brought nothing on this.
+  const ofDay = rows.filter(({ quote }) => quote.kind !== 'none' && quote.data_date === refDate)
+  const covered = ofDay.map(({ quote }) => quote)
   const added = (of: DailyQuoteHolding[], name: 'amount' | 'gain' | 'gain_display') =>
     sum(of.map((quote) => quote[name] ?? 0))
 
@@ -147,7 +149,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       total_amount: added(holdings, 'amount'),
       covered_amount: added(covered, 'amount'),
       total_gain: added(covered, 'gain_display'),
-      total_pct: rateOf(added(covered, 'gain'), sum(rows.map(({ base }) => base))) ?? 0,
+      total_pct: rateOf(added(covered, 'gain'), sum(ofDay.map(({ base }) => base))) ?? 0,
     },
     market_status: day.status,
     market_sessions: (['a', 'hk', 'us'] as const)

@@ -53,6 +53,7 @@ export function portfolioRecord(
   const holdings = holdingsOf(book, portfolio.id)
   const currency = portfolioCurrency(account, portfolio)
   const main = mainCurrency(account)
+  const day = holdings.some((holding) => holding.system_asset_id) ? book.profitDay : ''
   const totals = totalsOf(book, holdings, currency, today)
   const age = account.clock.now().getTime() - Date.parse(portfolio.create_time)
   const second = main === currency ? null : main
@@ -71,8 +72,8 @@ export function portfolioRecord(
       second === null ? null : second === 'CNY' ? totals.value.cny : fromCny(totals.value.cny, second, today),
     total_count: totals.priced,
     updated_count: totals.updated,
-    effective_date: totals.priceDate || today,
-    system_effective_date: totals.priceDate,
+    effective_date: day || today,
+    system_effective_date: day,
     ...compositionFields(holdings, totals, today),
     ...profitFields(totals),
     xirr: portfolioReturn(account, portfolio, currency),
@@ -110,6 +111,7 @@ function profitFields({ daily, position, cumulative, original, ...totals }: Tota
     holding_pnl_original: original ? (original.daily ?? null) : (daily?.cny ?? null),
     original_currency: currency,
     display_holding_pnl: daily?.display ?? null,
+    holding_pnl_rate: totals.dailyRate ?? null,
     position_pnl: position?.cny ?? null,
     position_pnl_original: original ? (original.position ?? null) : (position?.cny ?? null),
     position_pnl_currency: currency,

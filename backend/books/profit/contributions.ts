@@ -11,8 +11,6 @@ import { bestAndWorst, fraction, rankedHoldings } from './rankedHoldings'
 export interface DayOfHolding {
   holding: Holding
   figures: Pick<Valuation, 'daily' | 'dailyOpening' | 'value' | 'quantity'>
-  /** Of the figures, where they are of another day. */
-  date?: string
 }
 
 /** What a portfolio as a whole was worth, with what brought nothing, and its rate on that. */
@@ -33,32 +31,28 @@ export function contributionsOf(
   account: Account,
   date: string,
   days: DayOfHolding[],
-  wholeOf: (portfolioId: string, profit: number | null) => Whole,
+  wholeOf: (portfolioId: string) => Whole,
 ): Omit<DailyProfitDetail, 'total_return_rate'> {
   const { currency, place, shown } = rankedHoldings(account, date)
-  const rows = days.map(
-    ({ holding, date: ownDate, figures: { daily, dailyOpening, value, quantity } }): Row => {
-      const display_pnl = daily ? shown(daily, holding) : null
-      const display_opening = daily ? shown(dailyOpening, holding) : 0
-      return {
-        ...place(holding, value),
-        pnl: daily?.cny ?? null,
-        display_pnl,
-        return_rate: fraction(rateOf(display_pnl ?? undefined, display_opening)),
-        date: ownDate,
-        is_cleared: quantity === 0,
-        portfolioId: holding.portfolio_id,
-      }
-    },
-  )
+  const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {
+    const display_pnl = daily ? shown(daily, holding) : null
+    const display_opening = daily ? shown(dailyOpening, holding) : 0
+    return {
+      ...place(holding, value),
+      pnl: daily?.cny ?? null,
+      display_pnl,
+      return_rate: fraction(rateOf(display_pnl ?? undefined, display_opening)),
+      is_cleared: quantity === 0,
+      portfolioId: holding.portfolio_id,
+    }
+  })
   const byPortfolio = groupBy(rows, ({ portfolioId }) => portfolioId)
   const portfolios = listPortfolios(account).flatMap(({ id, name }): DailyPortfolioRow[] => {
     const own = byPortfolio.get(id)
     if (!own) return []
     const { profit_top, loss_top, pending } = breakdown(own)
     const assets = [...profit_top, ...loss_top.reverse(), ...pending].map(assetRow)
-    const profit = profitOf(own)
-    return [{ id, name, ...profit, ...wholeOf(id, profit.display_pnl), assets }]
+    return [{ id, name, ...profitOf(own), ...wholeOf(id), assets }]
   })
   const { pnl, display_pnl } = profitOf(rows)
   return {

@@ -1,16 +1,26 @@
-import type { DailyProfitDetail } from '../../../src/records/profitRanks'
+import type { DailyPortfolioRow, DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../account'
 import { sum } from '../display'
+import type { Holding } from '../holding'
 import { portfolioDay } from '../portfolios/history'
-import { contributionsOf } from './contributions'
+import { contributionsOf, type DayOfHolding } from './contributions'
 import { profitOfDay } from './periods'
 
 /** What made up the profit of one day, with the figures that the calendar has of it. */
-export function dayDetail(account: Account, date: string): DailyProfitDetail {
+export function dayDetail(
+  account: Account,
+  date: string,
+  /** Those whose profit of the day is still to come. */
+  waiting: Holding[] = [],
+  progressOf: (portfolioId: string) => Partial<DailyPortfolioRow> = () => ({}),
+): DailyProfitDetail {
   const { book } = account
-  const days = book.holdings().flatMap((holding) => {
+  const days = book.holdings().flatMap((holding): DayOfHolding[] => {
     const figures = book.days(holding).on(date)
-    return figures?.daily ? { holding, figures } : []
+    if (figures?.daily) return [{ holding, figures }]
+    return waiting.includes(holding)
+      ? [{ holding, figures: { ...book.valuation(holding), daily: undefined } }]
+      : []
   })
   const found = contributionsOf(account, date, days, (id) => {
     const held = portfolioDay(account, id, date)
@@ -18,6 +28,7 @@ export function dayDetail(account: Account, date: string): DailyProfitDetail {
       return_rate: profitOfDay(account, date, id).return_rate,
       amount: sum(held.map(({ amount }) => amount)),
       display_amount: sum(held.map(({ display_amount }) => display_amount ?? 0)),
+      ...progressOf(id),
     }
   })
   return { ...found, total_return_rate: profitOfDay(account, date).return_rate }

@@ -85,7 +85,7 @@ test.each(['CNY', 'USD'])(
     }
     const newest = rankToday(account)
     const rows = [...newest.asset_breakdown.profit_top, ...newest.asset_breakdown.loss_top]
-    expect(total(rows.filter(({ date }) => !date))).toEqual(amounts(days.at(-1)!))
+    expect(total(rows)).toEqual(amounts(days.at(-1)!))
   },
 )
 

@@ -18,7 +18,7 @@ export interface ProfitDay {
   date: string
   pnl: number
   displayPnl: number
-  /** What everything was worth the evening before, in the user's currency. */
+  /** What everything was worth the evening before, with what was bought since, in the user's currency. */
   opening: number
 }
 
@@ -36,27 +36,35 @@ export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
 export function profitDays(account: Account, asked: Asked): ProfitDay[] {
   const currency = mainCurrency(account)
   const { parts, evening, places } = find(account, asked)
-  const [pnl, displayPnl, worth] = [places(), places(), places()]
+  const [pnl, displayPnl, worth, bought] = [places(), places(), places(), places()]
   const isKnown = places()
   for (const { holding, days } of parts) {
     const { cny } = days.daily
     const shown = amountsIn(currency, days.daily, days, holding)
+    const value = amountsIn(currency, days.value, days, holding)
+    const opening = amountsIn(currency, days.dailyOpening, days, holding)
     for (let place = days.from(evening + 1); place < days.length; place++) {
       const day = days.days[place]! - evening
       if (day >= isKnown.length) break
+      bought[day]! += opening[place]! - (value[place - 1] ?? 0)
       if (Number.isNaN(cny[place])) continue
       isKnown[day] = 1
       pnl[day]! += cny[place]!
       displayPnl[day]! += shown[place]!
     }
-    addLasting(worth, evening, days, amountsIn(currency, days.value, days, holding))
+    addLasting(worth, evening, days, value)
   }
   addUp(worth)
   const found: ProfitDay[] = []
   isKnown.forEach((known, day) => {
     if (!known) return
     const date = toDate(evening + day)
-    found.push({ date, pnl: pnl[day]!, displayPnl: displayPnl[day]!, opening: worth[day - 1]! })
+    found.push({
+      date,
+      pnl: pnl[day]!,
+      displayPnl: displayPnl[day]!,
+      opening: worth[day - 1]! + bought[day]!,
+    })
   })
   return found
 }

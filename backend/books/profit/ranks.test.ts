@@ -12,11 +12,13 @@ import { unmaintainedAssets } from './unmaintained'
 let store: Store
 let account: Account
 let today: string
+let time: string
 
 beforeEach(() => {
   store = openStore(':memory:')
   today = '2026-12-22'
-  const clock = { now: () => new Date(`${today}T04:00:00Z`), today: () => today }
+  time = '12:00'
+  const clock = { now: () => new Date(`${today}T${time}:00+08:00`), today: () => today }
   account = openAccounts(store, clock)('someone')
   fillSampleHousehold(account)
 })
@@ -80,8 +82,9 @@ test('by rate the best by rate stand first, and who has none comes last', () => 
 test.each([
   ['2026-12-22', 'shares have the price of the day, funds that of the day before', 'live'],
   ['2026-12-20', 'at the weekend all have that of Friday', 'settled'],
-])('on %s, %s', (day, _prices, mode) => {
+])('in the evening of %s, %s', (day, _prices, mode) => {
   today = day
+  time = '18:00'
   const { pnl_mode, updated_count, total_count, portfolio_breakdown } = rankToday(account)
   expect([pnl_mode, updated_count === total_count]).toEqual([mode, mode === 'settled'])
   const rows = [portfolio_breakdown.profit_top, portfolio_breakdown.loss_top, portfolio_breakdown.pending!]
@@ -89,6 +92,7 @@ test.each([
 })
 
 test('what was just added waits for its first profit, and for somebody to say what it cost', () => {
+  time = '18:00'
   const before = { status: updateStatus(account), unmaintained: unmaintainedAssets(account) }
   const portfolio_id = account.list('portfolios')[0]!.id
   const added = createHolding(account, { portfolio_id, system_asset_id: 'hk-09801', quantity: 100 })

@@ -7,6 +7,7 @@ const stats: HomeStats = {
   displayCurrency: 'CNY',
   holdingPnl: 1280.5,
   holdingPnlOriginal: 1280.5,
+  dailyPnlRate: 0.22,
   systemEffectiveDate: '2026-08-28',
   updatedCount: 6,
   totalCount: 8,
@@ -42,7 +43,7 @@ test.each([
   expect(describeOverview(figures, mode).worthLine).toBe(worthLine)
 })
 
-test("the day's profit, its share and how many prices are in", () => {
+test("the day's profit, its rate and how many prices are in", () => {
   expect(describeOverview(stats, 'total').day).toEqual({
     label: '每日收益（08-28）',
     profit: '+¥1,280.50',
@@ -55,10 +56,9 @@ test("the day's profit, its share and how many prices are in", () => {
   expect(describeOverview(inDollars, 'total').day).toMatchObject({
     profit: '-$12.30',
     tone: 'down',
-    percent: '-0.02%',
   })
   const loss = describeOverview({ ...stats, holdingPnl: -58.2, holdingPnlOriginal: 3 }, 'total').day
-  expect(loss).toMatchObject({ profit: '-¥58.20', tone: 'down', percent: '-0.01%' })
+  expect(loss).toMatchObject({ profit: '-¥58.20', tone: 'down' })
   expect(describeOverview({ totalAssets: 1 }, 'total').day).toMatchObject({ label: '每日收益', profit: '--' })
 })
 

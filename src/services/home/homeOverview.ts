@@ -116,12 +116,11 @@ function describeDay(stats: HomeStats): Overview['day'] {
   const { holdingPnl, updatedCount = 0, totalCount = 0 } = stats
   const date = (stats.systemEffectiveDate || stats.effectiveDate || '').slice(5)
   const profit = moneyOf(stats, stats.displayHoldingPnl, holdingPnl)
-  const total = (profit?.currency === 'CNY' ? stats.totalAssets : stats.displayTotalAssets) ?? 0
   return {
     label: date ? `每日收益（${date}）` : '每日收益',
     profit: signed(profit),
     tone: signClass(profit?.amount),
-    percent: total > 0 && profit ? formatSignedPercent((profit.amount / total) * 100) : '',
+    percent: formatSignedPercent(stats.dailyPnlRate),
     progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
     incomplete: totalCount > 0 && updatedCount + (stats.pendingNoBaselineCount ?? 0) < totalCount,
     hint: (stats.pnlMode ?? 'settled') === 'settled' && totalCount > 0 && updatedCount < totalCount,

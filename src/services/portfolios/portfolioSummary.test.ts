@@ -118,15 +118,14 @@ describe('the profit rows', () => {
     expect(read(fields, density)).toEqual(expected)
   })
 
-  it('takes amount, colour and rate from the figure that is shown', () => {
+  it('takes amount and colour from the figure that is shown', () => {
     const fields = {
       has_system_assets: true,
       holding_pnl: -285.9,
       holding_pnl_original: -1,
       original_currency: 'HKD',
-      total_amount: 30_000,
       display_holding_pnl: 38.6,
-      display_total_amount: 4000,
+      holding_pnl_rate: 0.97,
       display_currency: 'USD',
     }
     for (const rules of [tabSummary, detailSummary]) {
@@ -134,7 +133,7 @@ describe('the profit rows', () => {
         { value: '+$38.60', colour: 'up', rate: '+0.97%' },
       ])
     }
-    const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null }
+    const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null, holding_pnl_rate: -0.95 }
     expect(profitRows(portfolio(inYuan), 'minimal', tabSummary)).toMatchObject([
       { value: '-¥285.90', colour: 'down', rate: '-0.95%' },
     ])

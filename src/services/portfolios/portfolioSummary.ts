@@ -222,13 +222,10 @@ function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
 
 function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const { holding_pnl: cny, display_holding_pnl: twin, total_count: count } = portfolio
-  const { amount: profit, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
-  const total = (takesTwin ? portfolio.display_total_amount : portfolio.total_amount) ?? 0
-  const rate = total > 0 && profit !== undefined ? (profit / total) * 100 : null
   return {
     label: '每日收益',
     ...profitValue(portfolio, { cny, twin, words: rules.noDailyProfit }, rules),
-    rate: formatSignedPercent(rate) || undefined,
+    rate: formatSignedPercent(portfolio.holding_pnl_rate) || undefined,
     note: count ? `已更新 ${portfolio.updated_count ?? 0}/${count}` : undefined,
   }
 }

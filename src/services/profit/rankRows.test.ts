@@ -44,9 +44,9 @@ test.each<[string, Partial<Ranked>, Partial<RankWords>, object]>([
   ['no annual return', { xirr: null }, { kind: 'annual' }, { figure: '--' }],
   [
     'sold out today',
-    { is_cleared: true, amount: 0, date: '2026-12-21' },
+    { is_cleared: true, amount: 0 },
     { kind: 'daily' },
-    { tag: '12-21', notes: ['09801 · 已清仓', '港股'] },
+    { notes: ['09801 · 已清仓', '港股'] },
   ],
   ['waiting for its price', { pnl: null }, { kind: 'daily' }, { figure: '待更新', tone: 'neutral' }],
 ])('a ranked asset: %s', (_, change, words, expected) => {

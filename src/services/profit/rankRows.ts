@@ -21,7 +21,6 @@ export interface Ranked extends Partial<Omit<RankedHolding, 'id' | 'name'>> {
   cost_basis?: Figure
   status?: string | null
   xirr?: Figure
-  date?: string
   is_cleared?: boolean
   updated_count?: number
   total_count?: number
@@ -87,7 +86,6 @@ export function assetRows(rows: Ranked[], words: RankWords): RankRow[] {
 const assetLine = (row: Ranked, words: RankWords): RankLine => ({
   id: row.id,
   name: words.masks.maskName(getAssetAliasOrName(row)),
-  tag: row.date?.slice(5),
   ...figures(row, words),
 })
 

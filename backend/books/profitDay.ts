@@ -1,0 +1,65 @@
+import { toDate, toDay, tradingDayUpTo } from '../market/calendar'
+import { findInstrument } from '../market/instruments'
+import { latestQuote } from '../market/prices'
+import type { Book } from './book'
+import type { Holding } from './holding'
+
+/** Others have a new price only when their owner brings one, so nobody waits for it. */
+function hasMarket({ system_asset_id }: Holding): boolean {
+  const instrument = findInstrument(system_asset_id)
+  return instrument !== undefined && !instrument.knownPrices
+}
+
+const newestDay = (holding: Holding, today: string) =>
+  latestQuote(findInstrument(holding.system_asset_id)!, today).date
+
+/** The last day up to this one on which a holding's market was open. */
+const openDay = (holding: Holding, day: string) =>
+  toDate(tradingDayUpTo(findInstrument(holding.system_asset_id)!.market, toDay(day)))
+
+const latest = (days: string[]) => days.reduce((one, other) => (one > other ? one : other), '')
+
+/**
+ * The one day that all totals of a day's profit are of: the newest with every price that will come, and from the first
+ * closing prices of a day on that day, although others are still to come. Empty where nothing is listed.
+ */
+export function profitDay(book: Book, today: string, hasClosed: boolean): string {
+  const listed = book.holdings().filter((holding) => {
+    if (!holding.system_asset_id) return false
+    const { quantity, daily } = book.valuation(holding)
+    return quantity > 0 || daily
+  })
+  const awaited = listed.filter(hasMarket)
+  const active = awaited.length ? awaited : listed
+  let day = latest(active.map((holding) => newestDay(holding, today)))
+  if (day === today && hasClosed) return day
+  const isWhole = () =>
+    active.every((holding) => openDay(holding, day) <= newestDay(holding, today)) &&
+    active.some((holding) => openDay(holding, day) === day)
+  while (day && !isWhole()) day = toDate(toDay(day) - 1)
+  return day
+}
+
+/** What a listed holding's profit of the day waits for; what was only just added has none before its second price. */
+export function awaits(
+  book: Book,
+  holding: Holding,
+  today: string,
+): 'awaiting_quote' | 'new_asset' | undefined {
+  if (!hasMarket(holding) || book.valuation(holding).quantity <= 0) return undefined
+  const due = openDay(holding, book.profitDay)
+  if (newestDay(holding, today) < due) return 'awaiting_quote'
+  return book.days(holding).on(due)?.daily ? undefined : 'new_asset'
+}
+
+/** How many have their price of the day. */
+export function priceProgress(book: Book, holdings: Holding[], today: string) {
+  const active = holdings.filter((holding) => hasMarket(holding) && book.valuation(holding).quantity > 0)
+  const waiting = active.flatMap((holding) => awaits(book, holding, today) ?? [])
+  return {
+    priced: active.length,
+    updated: active.length - waiting.length,
+    withoutBaseline: waiting.filter((reason) => reason === 'new_asset').length,
+    priceDate: latest(active.map((holding) => newestDay(holding, today))),
+  }
+}
