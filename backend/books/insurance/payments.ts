@@ -77,15 +77,32 @@ function record(account: Account, policyId: string, payments: Payment[]): void {
   const byDate = payments.toSorted((one, other) => one.flow_date.localeCompare(other.flow_date))
   for (const payment of byDate) {
     const { next_payment_date: from } = policy
-    const moves = from !== null && isPremium(payment) && settles(policy, from, payment.flow_date)
+    const moves =
+      from !== null &&
+      isPremium(payment) &&
+      settles(policy, openFrom(account, policy, from), payment.flow_date)
     const moved = moves
       ? { from, to: isLast && payment === byDate.at(-1) ? null : dueAfter(policy, from) }
       : null
-    if (moved) policy = { ...policy, next_payment_date: moved.to }
     const id = account.newId()
+    if (moved) policy = { ...policy, next_payment_date: moved.to }
     account.put('policy_payments', id, { id, policy_id: policyId, ...payment, moved })
   }
   account.put('policies', policyId, policy)
+}
+
+/** The premium that moved the due day there. */
+const movedTo = (account: Account, { id }: StoredPolicy, due: string | null) =>
+  paymentsOf(account, id).findLast(({ moved }) => moved?.to === due)
+
+const isAhead = (policy: StoredPolicy, { moved, flow_date }: StoredPayment) =>
+  moved !== null && !settles(policy, moved.from, flow_date)
+
+/** The due day that was settled last, in time: one more premium for it is the next one, paid ahead. */
+function openFrom(account: Account, policy: StoredPolicy, due: string): string {
+  const last = movedTo(account, policy, due)
+  if (!last?.moved) return due
+  return isAhead(policy, last) ? openFrom(account, policy, last.moved.from) : last.moved.from
 }
 
 /** A premium is paid some days before or after it is due; what was paid half a period earlier was an earlier one. */
@@ -102,19 +119,18 @@ function dueAfter({ premium_frequency, effective_date }: StoredPolicy, due: stri
 }
 
 /**
- * Takes back the due day that this premium moved, unless something else has moved it since, or the same period was
- * recorded twice: then the other premium has settled it.
+ * Takes back the due day that this premium moved, unless something else has moved it since. Where one was paid ahead,
+ * that one takes the place of this, and the last period is open again.
  */
 export function removePayment(account: Account, id: string): void {
   const payment = account.get('policy_payments', id) ?? fail(404, '记录不存在或已删除')
   account.remove('policy_payments', id)
   const policy = requirePolicy(account, payment.policy_id)
-  const { moved } = payment
-  if (!moved) return
-  const twin = paymentsOf(account, policy.id).find(
-    (other) => isPremium(other) && !other.moved && settles(policy, moved.from, other.flow_date),
-  )
-  if (twin) account.put('policy_payments', twin.id, { ...twin, moved })
-  else if (policy.next_payment_date === moved.to)
-    account.put('policies', policy.id, { ...policy, next_payment_date: moved.from })
+  if (!payment.moved) return
+  const last = movedTo(account, policy, policy.next_payment_date)
+  const ahead = last && isAhead(policy, last) ? last : undefined
+  if (ahead) account.put('policy_payments', ahead.id, { ...ahead, moved: payment.moved })
+  const { from, to } = ahead?.moved ?? payment.moved
+  if (policy.next_payment_date === to)
+    account.put('policies', policy.id, { ...policy, next_payment_date: from })
 }

@@ -92,14 +92,26 @@ export const sumOfRows = (rows: PastPremium[]): number =>
 export const repeatedDate = (rows: PastPremium[]): string | undefined =>
   rows.find(({ flow_date }, place) => rows.findIndex((row) => row.flow_date === flow_date) < place)?.flow_date
 
+export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction' | 'flow_type'>) =>
+  direction === 'out' && flow_type === 'premium'
+
 /** The dates on which a premium is on record already. */
 export function datesOnRecord(rows: PastPremium[], known: PolicyCashFlow[]): string[] {
-  const paid = new Set(
-    known
-      .filter(({ direction, flow_type }) => direction === 'out' && flow_type === 'premium')
-      .map(({ flow_date }) => flow_date),
-  )
+  const paid = new Set(known.filter(isPremium).map(({ flow_date }) => flow_date))
   return [...new Set(rows.map(({ flow_date }) => flow_date))].filter((date) => paid.has(date))
+}
+
+/** The premiums on record within half a period of these days; none for a day that pays one still due. */
+export function paidNear(
+  days: string[],
+  { premium_frequency, next_payment_date: due }: InsurancePolicy,
+  known: PolicyCashFlow[],
+): string[] {
+  const half = (premiumInterval[premium_frequency] * 30 * 86_400_000) / 2
+  const between = (day: string, other: string) => Date.parse(other) - Date.parse(day)
+  const settled = days.filter((day) => !due || between(day, due) >= half)
+  const paid = known.filter(isPremium).map(({ flow_date }) => flow_date)
+  return [...new Set(paid)].filter((date) => settled.some((day) => Math.abs(between(day, date)) < half))
 }
 
 export const toPremiums = (rows: PastPremium[]): PastPremium[] =>

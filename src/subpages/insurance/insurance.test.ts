@@ -5,6 +5,8 @@ import { keepFile } from '@/platform/files'
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import {
   createInsurancePolicy,
+  createPolicyCashFlow,
+  deletePolicyCashFlow,
   getInsurancePolicies,
   getInsurancePolicy,
   getInsuranceSubjects,
@@ -106,6 +108,45 @@ test('a premium whose answer was lost is on record once', async () => {
   expect(await call(getPolicyCashFlows, { id })).toHaveLength(1)
   expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
   expect(page.text()).toContain('已缴 1 / 20 期')
+})
+
+test('a second premium of one period is asked about and counts as the next one, until either goes', async () => {
+  const id = await insure({ next_payment_date: '2026-12-30' })
+  const paid = async () => {
+    const { paid_periods, next_payment_date } = await call(getInsurancePolicy, { id })
+    return [paid_periods, next_payment_date]
+  }
+  const answer = async (confirm: boolean) => {
+    await settle()
+    expect(openLayers.dialogs.at(-1)?.title).toBe('这一期已有缴费记录')
+    openLayers.dialogs.at(-1)!.close({ confirm, content: '' })
+    await settle(2000)
+  }
+  // Somebody else paid three days ago.
+  const body = { flow_date: '2026-12-20', flow_type: 'premium', direction: 'out', amount: 1000 } as const
+  await call(createPolicyCashFlow, { id, body })
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('补录')
+  await settle()
+  await press('添加一期')
+  await press('删除第 1 行')
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle()
+  await press('确认补录')
+  await answer(false)
+  expect(await paid()).toEqual([1, '2027-12-30'])
+  await press('记录缴费')
+  await settle()
+  await press('确认记录')
+  await answer(true)
+  expect(await paid()).toEqual([2, '2028-12-30'])
+
+  const [second, first] = await call(getPolicyCashFlows, { id })
+  await call(deletePolicyCashFlow, { id: first!.id })
+  expect(await paid()).toEqual([1, '2027-12-30'])
+  await call(deletePolicyCashFlow, { id: second!.id })
+  expect(await paid()).toEqual([0, '2026-12-30'])
 })
 
 test('a premium or a policy whose answer was lost gives way to the one that is saved instead', async () => {
