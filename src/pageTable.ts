@@ -2,8 +2,8 @@
 type Flag = 'turns' | 'system-bar' | `needs:${string}`
 type Row = [path: string, title: string, ...flags: Flag[]]
 
-/** Every page by its folder, with its title and flags. */
-export const pageTable: [folder: string, rows: Row[]][] = [
+/** Every page by its address, with its title and flags, and the area under `subpages/` whose code it is. */
+export const pageTable: [address: string, rows: Row[], area?: string][] = [
   [
     'pages',
     [
@@ -33,6 +33,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['edit', '编辑保单'],
       ['ocr', '图片识别'],
     ],
+    'insurance',
   ],
   [
     'subpages/cash',
@@ -41,6 +42,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['settings', '现金账户设置'],
       ['interest', '余额计息'],
     ],
+    'cash',
   ],
   [
     'subpages/valuation',
@@ -48,6 +50,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['list', '估值资产'],
       ['detail', '资产详情'],
     ],
+    'valuations',
   ],
   [
     'subpages/goal-account',
@@ -58,45 +61,72 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['select-assets', '添加资产', 'needs:goalId'],
       ['sort', '调整目标顺序'],
     ],
+    'goals',
   ],
   [
     'subpages/portfolio',
     [
       ['tag-manager/tag-manager', '标签管理'],
+      ['tag-type-sort/tag-type-sort', '调整标签顺序'],
+      ['tag-value-sort/tag-value-sort', '调整标签值顺序', 'needs:tag_type_id'],
+      ['asset-tag-filter/asset-tag-filter', ''],
+      ['batch-tag/batch-tag', ''],
+    ],
+    'tags',
+  ],
+  [
+    'subpages/portfolio',
+    [
       ['detail/detail', '组合详情', 'needs:id'],
       ['portfolio-xirr/portfolio-xirr', '组合年化', 'needs:portfolioId'],
       ['display-settings/display-settings', '显示设置'],
       ['portfolio-display-settings/portfolio-display-settings', '组合显示设置', 'needs:portfolioId'],
       ['portfolio-sort/portfolio-sort', '调整组合顺序'],
       ['asset-sort/asset-sort', '调整资产顺序', 'needs:portfolioId'],
-      ['tag-type-sort/tag-type-sort', '调整标签顺序'],
-      ['tag-value-sort/tag-value-sort', '调整标签值顺序', 'needs:tag_type_id'],
+      ['history/history', '资产历史记录', 'needs:portfolioId'],
+    ],
+    'portfolios',
+  ],
+  [
+    'subpages/portfolio',
+    [
       ['system-assets/system-assets', '添加系统资产'],
       ['add-asset/add-asset', ''],
       ['add-asset-recurring/add-asset-recurring', '从定投开始'],
-      ['history/history', '资产历史记录', 'needs:portfolioId'],
-      ['assets-rank/assets-rank', '资产持仓榜'],
-      ['asset-tag-filter/asset-tag-filter', ''],
-      ['move-asset/move-asset', '移动资产', 'needs:assetId'],
-      ['batch-tag/batch-tag', ''],
-      ['dividend-preference/index', ''],
     ],
+    'catalogue',
   ],
+  [
+    'subpages/portfolio',
+    [
+      ['assets-rank/assets-rank', '资产持仓榜'],
+      ['move-asset/move-asset', '移动资产', 'needs:assetId'],
+    ],
+    'assets',
+  ],
+  ['subpages/portfolio', [['dividend-preference/index', '']], 'dividends'],
   [
     'subpages/asset',
     [
       ['align-asset/align-asset', '数据校准', 'needs:assetId'],
       ['profit-settings/profit-settings', '收益设置', 'needs:assetId'],
       ['update-status/update-status', '资产更新状态'],
+      ['detail/detail', '资产详情', 'needs:assetId'],
+      ['flow-analysis/flow-analysis', '收益拆解'],
+    ],
+    'assets',
+  ],
+  [
+    'subpages/asset',
+    [
       ['simple-transactions/simple-transactions', '补录历史'],
       ['simple-transactions/vision-trade-import', '截图导入'],
       ['simple-transactions/statement-asset-select', '选择资产'],
       ['simple-transactions/statement-prompt', '复制提示词'],
       ['simple-transactions/statement-paste', '粘贴表格'],
       ['simple-transactions/statement-preview', '确认导入'],
-      ['detail/detail', '资产详情', 'needs:assetId'],
-      ['flow-analysis/flow-analysis', '收益拆解'],
     ],
+    'bulk',
   ],
   [
     'subpages/analysis',
@@ -108,17 +138,30 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['templates/templates', '图表模板库'],
       ['chart-fullscreen/chart-fullscreen', '图表详情', 'turns'],
       ['preview/preview', '预览图表'],
+      ['analysis-settings/analysis-settings', '分析页设置'],
+      ['chart-sort/chart-sort', '调整图表顺序'],
+    ],
+    'charts',
+  ],
+  [
+    'subpages/analysis',
+    [
       ['configuration/overview', '配置总览'],
       ['configuration/equity', '权益穿透'],
       ['configuration/contribution', '贡献明细', 'needs:key'],
       ['configuration/asset-breakdown-detail', '资产明细'],
       ['configuration/index-detail', '指数详情'],
       ['configuration/fund-holdings', '基金持仓', 'needs:fund_code'],
-      ['analysis-settings/analysis-settings', '分析页设置'],
-      ['chart-sort/chart-sort', '调整图表顺序'],
+    ],
+    'allocation',
+  ],
+  [
+    'subpages/analysis',
+    [
       ['dividend-record/record', '补录分红'],
       ['dividend-history/record', '历史分红', 'needs:system_asset_id'],
     ],
+    'dividends',
   ],
   [
     'subpages/home',
@@ -126,6 +169,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['home-settings/home-settings', '首页管理'],
       ['survey/survey', '问卷'],
     ],
+    'home',
   ],
   [
     'subpages/transaction',
@@ -135,11 +179,18 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['list/list', '交易记录', 'needs:assetId'],
       ['pending-transactions/pending-transactions', '待补全交易'],
       ['detail/detail', '交易详情', 'needs:id'],
-      ['recurring-records', '定投记录'],
       ['portfolio-records', '交易记录', 'needs:portfolio_id'],
       ['account-records', '交易记录'],
+    ],
+    'trades',
+  ],
+  [
+    'subpages/transaction',
+    [
+      ['recurring-records', '定投记录'],
       ['recurring-center/recurring-center', ''],
     ],
+    'plans',
   ],
   [
     'subpages/my',
@@ -148,14 +199,13 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['help-feedback/help-feedback', ''],
       ['feedback-detail/feedback-detail', ''],
       ['feedback-list/feedback-list', '我的反馈'],
+    ],
+    'feedback',
+  ],
+  [
+    'subpages/my',
+    [
       ['about/about', ''],
-      ['data-export/data-export', '数据导出'],
-      ['data-import/data-import', '数据导入'],
-      ['data-import/asset-picker', '选择资产'],
-      ['data-import/e-account-import', '基金E账户导入'],
-      ['data-import/vision-import', '导入持仓'],
-      ['data-import/import-history', '导入历史'],
-      ['data-import/import-detail', '导入详情', 'needs:record_id'],
       ['auto-update-setting/auto-update-setting', ''],
       ['edit-profile/edit-profile', '编辑个人资料'],
       ['bind-phone/bind-phone', '绑定手机号'],
@@ -167,22 +217,38 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['scan-login-confirm/scan-login-confirm', '扫码登录确认'],
       ['web-version/web-version', '在电脑上使用'],
     ],
+    'account',
   ],
+  [
+    'subpages/my',
+    [
+      ['data-export/data-export', '数据导出'],
+      ['data-import/data-import', '数据导入'],
+      ['data-import/asset-picker', '选择资产'],
+      ['data-import/e-account-import', '基金E账户导入'],
+      ['data-import/vision-import', '导入持仓'],
+      ['data-import/import-history', '导入历史'],
+      ['data-import/import-detail', '导入详情', 'needs:record_id'],
+    ],
+    'imports',
+  ],
+  ['subpages/common', [['feature-center/feature-center', '功能中心']], 'home'],
   [
     'subpages/common',
     [
-      ['feature-center/feature-center', '功能中心'],
       ['document/document', '文档'],
       ['webview/webview', '加载中...', 'system-bar'],
     ],
+    'help',
   ],
-  ['subpages/help', [['help', '使用帮助']]],
+  ['subpages/help', [['help', '使用帮助']], 'help'],
   [
     'subpages/notification',
     [
       ['list', ''],
       ['detail', ''],
     ],
+    'messages',
   ],
   [
     'subpages/admin',
@@ -197,6 +263,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['version-form/version-form', '版本发布'],
       ['daily-quote/index', '今日行情（含估算）'],
     ],
+    'operator',
   ],
   [
     'subpages/liability',
@@ -206,6 +273,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['repayment-plan/repayment-plan', '还款计划', 'needs:liability_id'],
       ['settings/settings', '负债设置'],
     ],
+    'liabilities',
   ],
   [
     'subpages/monitor',
@@ -213,6 +281,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['price-anchor/index', ''],
       ['price-anchor/anchors-batch', ''],
     ],
+    'market',
   ],
   [
     'subpages/rebalance',
@@ -223,6 +292,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['create/wizard', '新建方案'],
       ['create/scope', '资产范围'],
     ],
+    'rebalancing',
   ],
   [
     'subpages/index-cost',
@@ -235,6 +305,7 @@ export const pageTable: [folder: string, rows: Row[]][] = [
       ['select-assets', '选择资产'],
       ['records', '买卖记录'],
     ],
+    'indexes',
   ],
-  ['subpages/daily-quote', [['index', '今日行情']]],
+  ['subpages/daily-quote', [['index', '今日行情']], 'market'],
 ]

@@ -25,12 +25,17 @@ const pageFiles: Record<string, () => Promise<Component>> = {
     { import: 'default' },
   ),
 }
-/** One unit for each area: its index names the area's pages by their paths in its folder. */
+/** One unit for each area: its index names the area's pages by their addresses. */
 const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts', { import: 'default' })
 
-/** Fetches ahead the app's own pages, and portfolios, to which most taps lead: they open without a network, too. */
+/** Where most taps lead. */
+const oftenOpened = ['portfolios', 'assets', 'catalogue', 'tags'].map(
+  (area) => areas[`./subpages/${area}/index.ts`]!,
+)
+
+/** Fetches ahead the app's own pages and those of the areas that are often opened: they open without a network, too. */
 export function fetchPages(): void {
-  const ahead = [...Object.values(pageFiles), areas['./subpages/portfolio/index.ts']!]
+  const ahead = [...Object.values(pageFiles), ...oftenOpened]
   for (const load of ahead) codeOf<unknown>(load).catch(() => {})
 }
 
@@ -42,23 +47,22 @@ async function codeOf<Code>(load?: () => Promise<Code>): Promise<Code | undefine
   return loaded.get(load) as Code | undefined
 }
 
-async function loadPage(folder: string, path: string): Promise<Component> {
-  const built =
-    folder === 'pages'
-      ? await codeOf(pageFiles[`./pages/${path}.vue`])
-      : (await codeOf(areas[`./${folder}/index.ts`]))?.[path]
-  if (!built) throw new Error(`There is no page ${folder}/${path}`)
+async function loadPage(path: string, area?: string): Promise<Component> {
+  const built = area
+    ? (await codeOf(areas[`./subpages/${area}/index.ts`]))?.[path]
+    : await codeOf(pageFiles[`./${path}.vue`])
+  if (!built) throw new Error(`There is no page ${path}`)
   return built
 }
 
-const listed: Route[] = pageTable.flatMap(([folder, rows]) =>
+const listed: Route[] = pageTable.flatMap(([address, rows, area]) =>
   rows.map(([name, title, ...flags]) => {
-    const path = `${folder}/${name}`
+    const path = `${address}/${name}`
     const tab = tabs.indexOf(path)
     return {
       path,
       title,
-      load: () => loadPage(folder, name),
+      load: () => loadPage(path, area),
       tab: tab < 0 ? undefined : tab,
       turns: flags.includes('turns'),
       systemBar: flags.includes('system-bar'),

@@ -1,6 +1,6 @@
 import { showDialog } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
-import { openHelp } from '@/services/messages/helpUrl'
+import { openHelp } from '@/services/help/helpUrl'
 import { isStoreAddress } from '@/utils/webAddress'
 
 /** Opens the first address that the phone takes, or says how else to update. */

@@ -7,7 +7,7 @@ import type { QueryInput } from '@/platform/query'
 import type { VersionInfo } from '@/records/messages'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { openHelp } from '@/services/messages/helpUrl'
+import { openHelp } from '@/services/help/helpUrl'
 
 interface Entry {
   icon: IconName

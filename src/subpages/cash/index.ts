@@ -4,7 +4,7 @@ import Interest from './interest/interest.vue'
 import Settings from './settings/settings.vue'
 
 export default {
-  account: Account,
-  interest: Interest,
-  settings: Settings,
+  'subpages/cash/account': Account,
+  'subpages/cash/interest': Interest,
+  'subpages/cash/settings': Settings,
 } satisfies Record<string, Component>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pageTable } from '@/pageTable'
-import { ownArticles } from '@/services/messages/articles'
-import { helpArticlePath } from '@/services/messages/helpUrl'
+import { ownArticles } from '@/services/help/articles'
+import { helpArticlePath } from '@/services/help/helpUrl'
 import { topics } from './topics'
 
 test('each link to help finds a topic of its own', () => {

@@ -1,4 +1,10 @@
 import type { Component } from 'vue'
+import Document from './document/document.vue'
 import Help from './help.vue'
+import Webview from './webview/webview.vue'
 
-export default { help: Help } satisfies Record<string, Component>
+export default {
+  'subpages/common/document/document': Document,
+  'subpages/common/webview/webview': Webview,
+  'subpages/help/help': Help,
+} satisfies Record<string, Component>

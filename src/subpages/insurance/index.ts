@@ -4,4 +4,9 @@ import Edit from './edit/edit.vue'
 import List from './list/list.vue'
 import Ocr from './ocr/ocr.vue'
 
-export default { list: List, detail: Detail, edit: Edit, ocr: Ocr } satisfies Record<string, Component>
+export default {
+  'subpages/insurance/list': List,
+  'subpages/insurance/detail': Detail,
+  'subpages/insurance/edit': Edit,
+  'subpages/insurance/ocr': Ocr,
+} satisfies Record<string, Component>

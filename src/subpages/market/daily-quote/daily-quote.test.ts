@@ -1,0 +1,65 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setTransport } from '@/platform/http'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../../tests/openPage'
+import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import DailyQuote from './daily-quote.vue'
+
+let page: VueWrapper
+const open = async () => {
+  page = await openPage('subpages/daily-quote/index', DailyQuote)
+  await settle(100)
+}
+const loads = () => network.asked.filter((path) => path === '/daily-quote/portfolio').length
+
+beforeEach(async () => {
+  await openApp('2026-12-22')
+  const portfolio_id = (await call(createPortfolio, { body: { name: '家' } })).id
+  for (const system_asset_id of ['a-980101-otc', 'a-609118', 'a-980201-otc']) {
+    const body = { name: '', code: '', type: '', is_custom: false as const, quantity: 100 }
+    await call(createAsset, { body: { ...body, portfolio_id, system_asset_id } })
+  }
+})
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+test('holdings stand under what moves them; a look within a minute asks nothing', async () => {
+  await open()
+  expect(page.text()).toMatch(/大盘300指数.*栖梧酒业.*暂无法观察实时行情/)
+  expect(page.text()).not.toContain('知微均衡成长混合')
+  await press('展开')
+  await press('大盘300指数')
+  expect(page.text()).toMatch(/澜石大盘300指数联接A.*占该指数 100.0%.*知微均衡成长混合/)
+  page.unmount()
+  await open()
+  expect(loads()).toBe(1)
+  await press('刷新')
+  await settle()
+  expect(loads()).toBe(2)
+})
+
+test('what stands survives a failure, but not that quotes are switched off', async () => {
+  network.trouble = () => 'refused'
+  await open()
+  await settle(10_000)
+  expect(page.text()).toContain('重新加载')
+  network.trouble = () => undefined
+  await press('重新加载')
+  await settle()
+  network.trouble = () => 'refused'
+  await press('刷新')
+  await settle(10_000)
+  expect(page.text()).toContain('栖梧酒业')
+
+  const off = () => new Response('{}', { status: 403 })
+  setTransport(async (request) => (request.url.includes('/daily-quote/portfolio') ? off() : answer(request)))
+  await press('刷新')
+  await settle(1000)
+  expect(page.text()).toContain('功能维护中')
+  expect(page.text()).not.toContain('栖梧酒业')
+})
