@@ -78,7 +78,8 @@ export function useLongList<E extends Endpoint>(
   }
 
   const list = useAnswer<Question, Slice<Item>>(name, question, askAll, { ...options, about: endpoint })
-  const items = computed(() => list.data.value?.items ?? [])
+  const rows = computed(() => list.data.value?.items)
+  const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
   const isLoadingMore = shallowRef(false)
   /** The next piece couldn't be had; the ones above it stand. */
@@ -117,6 +118,8 @@ export function useLongList<E extends Endpoint>(
   return {
     /** What came beside the rows. */
     answer: list.data as ComputedRef<AnswerOf<E> | undefined>,
+    /** The rows once they are known, as `Answered` takes them. */
+    data: rows,
     items,
     total: computed(() => list.data.value?.total ?? 0),
     state: list.state,
