@@ -126,7 +126,7 @@ test('where a newer app has replaced the files of an open one, a new start is of
   await walk.signIn()
   await walk.open(myTab)
   const { page: phone } = walk
-  await phone.route('**/assets/my-*.js', (call) => call.fulfill({ status: 404 }))
+  await phone.route('**/assets/account-*.js', (call) => call.fulfill({ status: 404 }))
   await phone.route(`${walk.address}/`, async (call) => {
     const answer = await call.fetch()
     const newer = (await answer.text()).replace(/\/assets\/index-.{8}\.js/, '/assets/index-newer.js')
