@@ -25,9 +25,9 @@ export type AnswerState = 'idle' | 'waiting' | 'ready' | 'failed'
 
 /** What is known before the backend has answered, as by `lastAnswer`. */
 interface AnswerCopy<Question, Answer> {
-  /** Undefined unless it answers this very question. */
-  read(question: Question): Answer | undefined
-  keep?(question: Question, answer: Answer): void
+  /** Undefined unless it answers this very question. The path is that of the endpoint which answers it. */
+  read(question: Question, path: string): Answer | undefined
+  keep?(question: Question, answer: Answer, path: string): void
 }
 
 export interface AnswerOptions<Question, Answer> {
@@ -103,7 +103,7 @@ export function useAnswer<Question extends object, Answer>(
   }
 
   function takeCopy(asked: Question, entry: KeptAnswer<Answer>) {
-    const copy = sparingThePage(() => options.copy?.read(asked))
+    const copy = sparingThePage(() => options.copy?.read(asked, path))
     const isOurs = typeof source === 'function' || recognise(source.mark, copy) !== undefined
     if (isOurs) entry.answer.value = copy
   }
@@ -117,7 +117,7 @@ export function useAnswer<Question extends object, Answer>(
     if (options.tellsWhenOld) tellIfOld()
     const { value: answer } = entry.answer
     if (answer === undefined || entry.askedAt <= before) return
-    sparingThePage(() => options.copy?.keep?.(asked, answer))
+    sparingThePage(() => options.copy?.keep?.(asked, answer, path))
   }
 
   function loadUnlessFresh() {

@@ -52,7 +52,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function hydrate(): void {
     const { value: kept } = answer
     readmitAnswer(kept)
-    if (user.ledgerOwner) kept.answer.value ??= copy.read({})
+    if (user.ledgerOwner) kept.answer.value ??= copy.read({}, getPendingTransactions.path)
   }
 
   /** `quiet`: nobody asked for it, so nobody is told when it fails. */
@@ -65,7 +65,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     if (mine !== answer.value) return { ok: true, fetched: true, discarded: true }
     const { value: error } = mine.failure
     if (error !== undefined) return { ok: false, fetched: true, error }
-    copy.keep({}, items.value)
+    copy.keep({}, items.value, getPendingTransactions.path)
     return { ok: true, fetched: true }
   }
 
@@ -81,7 +81,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
     hydrate()
     changeAnswer(answer.value, edit)
-    if (hasSnapshot.value) copy.keep({}, items.value)
+    if (hasSnapshot.value) copy.keep({}, items.value, getPendingTransactions.path)
   }
 
   return {

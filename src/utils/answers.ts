@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { statusOf } from '@/platform/http'
 import { getTodayString, serviceDayAt } from './serviceDay'
+import { removeCopies } from './swrCache'
 
 /**
  * What the backend has answered, each answer under its whole question. Pages look here through `useAnswer`; every
@@ -154,6 +155,7 @@ export function announceWrite(path: string, body?: unknown, deletedId?: unknown)
     const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
     if (!isDeleted) entry.outdated.value += 1
   }
+  removeCopies((answered) => makesOld(path, body, answered))
 }
 
 /** What an index has cost is told under two names. */

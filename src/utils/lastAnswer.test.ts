@@ -2,9 +2,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useUserStore } from '@/stores/user'
+import { announceWrite } from './answers'
 import { lastAnswer } from './lastAnswer'
 
-const holdings = lastAnswer<string, { name: string }[]>('holdings', { most: 3 })
+const copies = lastAnswer<string, { name: string }[]>('holdings', { most: 3 })
+const holdings = {
+  read: (question: string) => copies.read(question, '/assets/'),
+  keep: (question: string, answer: { name: string }[]) => copies.keep(question, answer, '/assets/'),
+}
 const list = (length: number) => Array.from({ length }, (_, index) => ({ name: `${index}` }))
 
 beforeEach(() => {
@@ -20,6 +25,14 @@ test('the last questions are remembered, as far as long lists leave room', () =>
   expect(known()).toEqual(['b', 'd'])
   holdings.keep('c', list(2000))
   expect(known()).toEqual(['c'])
+})
+
+test('a write takes along what it made old, and nothing else', () => {
+  holdings.keep('a', list(1))
+  announceWrite('/settings/', { key: 'home_module_order' })
+  expect(holdings.read('a')).toHaveLength(1)
+  announceWrite('/cash/entries')
+  expect(holdings.read('a')).toBeUndefined()
 })
 
 test('what is written down late never lands with the next user', () => {

@@ -1,6 +1,6 @@
 import { whenIdle } from '@/platform/window'
 import { useUserStore } from '@/stores/user'
-import { readSwrCache, writeSwrCache } from './swrCache'
+import { copyKey, readSwrCache, writeSwrCache } from './swrCache'
 
 interface Copy {
   question: string
@@ -29,27 +29,26 @@ function currencyOf(record: unknown): string | undefined {
 
 /**
  * What the device remembers of the service's answers, each under its own question: shown at once, and always asked for
- * anew, so that no write needs to tell of itself here. Amounts stand only in the currency of now.
+ * anew. What this device writes takes the copies along that it made old. Amounts stand only in the currency of now.
  */
 export function lastAnswer<Question, Answer>(name: string, rules: Rules<Answer> = {}) {
   const { most = 1, part = (answer) => answer, isGood = () => true } = rules
-  const key = `answer_cache:${name}`
-  const readAll = () => {
-    const kept = readSwrCache<Copy[]>(key, useUserStore().userInfo)?.data
+  const readAll = (path: string) => {
+    const kept = readSwrCache<Copy[]>(copyKey(name, path), useUserStore().userInfo)?.data
     return Array.isArray(kept) ? kept : []
   }
 
   return {
-    read(question: Question): Answer | undefined {
+    read(question: Question, path: string): Answer | undefined {
       const { mainCurrency } = useUserStore()
       const asked = JSON.stringify(question)
-      const copy = readAll().find((each) => each.question === asked)
+      const copy = readAll(path).find((each) => each.question === asked)
       if (!copy || !isGood(copy.answer as Answer, copy.keptAt)) return undefined
       const currencies = [copy.answer].flat().map(currencyOf)
       const isOfNow = currencies.every((currency = mainCurrency) => currency === mainCurrency)
       return isOfNow ? (copy.answer as Answer) : undefined
     },
-    keep(question: Question, answer: Answer): void {
+    keep(question: Question, answer: Answer, path: string): void {
       const user = useUserStore()
       const { ledgerOwner: owner } = user
       const keptAt = Date.now()
@@ -57,11 +56,11 @@ export function lastAnswer<Question, Answer>(name: string, rules: Rules<Answer> 
         if (owner !== user.ledgerOwner) return
         const copy: Copy = { question: JSON.stringify(question), answer: part(answer), keptAt }
         let room = mostRecords - lengthOf(answer)
-        const others = readAll()
+        const others = readAll(path)
           .filter((each) => each.question !== copy.question)
           .slice(0, most - 1)
           .filter((each) => (room -= lengthOf(each.answer)) >= 0)
-        writeSwrCache(key, user.userInfo, [copy, ...others])
+        writeSwrCache(copyKey(name, path), user.userInfo, [copy, ...others])
       }
       // Writing down hundreds of records takes a while: first they are drawn.
       if (Array.isArray(answer)) whenIdle(write)

@@ -39,6 +39,17 @@ function removeSwrCache(key: string, user: User): void {
   guarded(key, '移除缓存失败', () => removeItem(userScopedKey(key, user)))
 }
 
+/** Under which an answer's copy lies: with the path of its endpoint, which tells the writes that make it old. */
+export const copyKey = (name: string, path: string) => `answer_cache:${name}@${path}`
+
+/** What a write made old isn't shown on the next start either, however soon that comes. */
+export function removeCopies(isOld: (path: string) => boolean): void {
+  for (const key of storageKeys()) {
+    const path = /^answer_cache:[^@]*@(.*)::/.exec(key)?.[1]
+    if (path && isOld(path)) guarded(key, '移除缓存失败', () => removeItem(key))
+  }
+}
+
 /** No figure waits on the device for its user's return. */
 export function clearUserSwrCaches(user: User): void {
   const owner = resolveUserId(user)

@@ -8,7 +8,6 @@ import { getSetting } from '@/records/account'
 import { createAsset } from '@/records/assets'
 import {
   createPortfolio,
-  deletePortfolio,
   getPortfolio,
   getPortfolios,
   setPortfolioTags,
@@ -18,6 +17,7 @@ import { createTagType, getTagTypes, saveTagValues } from '@/records/tags'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { request } from '@/utils/request'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import PortfolioPage from './portfolio.vue'
@@ -213,7 +213,8 @@ test('the list of the last visit shows at once, as long as totals are read in th
     forgetAnswers()
     return open()
   }
-  await call(deletePortfolio, { id })
+  // By another device: what this one writes takes its own copies along.
+  await request({ url: `/portfolios/${id}`, method: 'DELETE' })
   const answer = hold()
   expect(cards(await visitAgain())).toEqual(['家底'])
   useUserStore().setMainCurrency('USD')

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
-import { createAsset, deleteAsset } from '@/records/assets'
+import { createAsset } from '@/records/assets'
 import {
   createPortfolio,
   getPortfolioDisplay,
@@ -15,6 +15,7 @@ import { createTagType } from '@/records/tags'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { request } from '@/utils/request'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
@@ -258,7 +259,8 @@ test('a portfolio that does not exist says so', async () => {
 test('the last visit shows at once, as long as totals are read in the same currency', async () => {
   await open()
   page?.unmount()
-  await call(deleteAsset, { id: car })
+  // By another device: what this one writes takes its own copies along.
+  await request({ url: `/assets/${car}`, method: 'DELETE' })
   forgetAnswers()
   const answer = hold()
   expect((await open()).textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*旧车/)

@@ -5,14 +5,14 @@ import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
 import { useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
-import { getPortfolio, type Portfolio } from '@/records/portfolios'
+import { getPortfolio, getPortfolios, type Portfolio } from '@/records/portfolios'
 import { lastAnswer } from '@/utils/lastAnswer'
 
 const copy = lastAnswer<{ id: string }, Portfolio>('portfolio', { most: 5 })
 /** As the list showed it, from which most people come. */
 const listed = (id: string) =>
   lastAnswer<object, Portfolio[]>('portfolios')
-    .read({})
+    .read({}, getPortfolios.path)
     ?.find((each) => each.id === id)
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
@@ -20,7 +20,7 @@ export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsInStep<Portfolio>()
   const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
-    copy: { ...copy, read: (asked) => copy.read(asked) ?? listed(id) },
+    copy: { ...copy, read: (asked, path) => copy.read(asked, path) ?? listed(id) },
     pollWhile: totals.areBehind,
   })
   totals.follow(holdings, portfolio)
