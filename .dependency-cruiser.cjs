@@ -24,6 +24,13 @@ module.exports = {
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
     },
     {
+      // What a record is stands apart from what works with it, so that types need no circle either.
+      name: 'no-circles-of-types-in-the-backend',
+      severity: 'error',
+      from: { path: '^backend/' },
+      to: { circular: true },
+    },
+    {
       name: 'pages-never-import-pages',
       severity: 'error',
       from: { path: '^src/(pages|subpages)/(.+)/[^/]+$' },

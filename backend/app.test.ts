@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBackend, type Backend } from './app'
-import { openStore } from './store'
+import { openStore } from './storage/store'
 
 const phone = '13900000001'
 let folder: string

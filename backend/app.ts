@@ -1,30 +1,33 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { checkHealth } from '../src/records/account'
-import { openAccounts } from './account'
+import { openAccounts } from './accounts/openAccounts'
+import { createPasswordTries } from './accounts/passwordTries'
+import { createSignInCodes } from './accounts/signInCodes'
+import { findByIdentity, openNewAccount, operatorPhone, samplePhone, userOf } from './accounts/users'
 import { completeThreads } from './books/feedback/threads'
-import { readBadDays, type BadDays } from './badDays'
-import { createClock, fail, Refusal, type Clock, type Context } from './context'
-import { claimDataFile } from './dataFile'
-import { forgetOldAnswers } from './keptAnswers'
-import type { SendMail } from './mail'
+import type { Context } from './context'
+import { exportFiles } from './files/exportFiles'
+import { policyFiles } from './files/policyFiles'
+import { uploads } from './files/uploads'
+import { readBadDays, type BadDays } from './http/badDays'
+import { forgetOldAnswers } from './http/keptAnswers'
+import { answerCalls, type WholeContext } from './http/serve'
+import { serveApp } from './http/serveApp'
+import { fail, Refusal } from './input/refusal'
+import type { StoredUser } from './kept/account'
+import type { SendMail } from './mail/mail'
+import { chinaDate } from './market/calendar'
+import { createClock, type Clock } from './market/clock'
 import { createTaskRunner } from './operator/taskRunner'
 import { publishFirstVersions } from './operator/versions'
-import { createPasswordTries } from './passwordTries'
-import { chinaDate } from './market/calendar'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
-import { fillOperatorPortfolio, fillSampleHousehold } from './sample'
-import { answerCalls } from './serve'
-import { serveApp } from './serveApp'
-import { createSignInCodes } from './signInCodes'
-import { openStore } from './store'
-import { exportFiles } from './exportFiles'
-import { policyFiles } from './policyFiles'
-import { uploads } from './uploads'
+import { fillOperatorPortfolio, fillSampleHousehold } from './sample/sample'
+import { claimDataFile } from './storage/dataFile'
+import { openStore } from './storage/store'
 import { webSignInPage } from './webSignIn/page'
 import { createScenes } from './webSignIn/scenes'
-import { findByIdentity, openNewAccount, operatorPhone, samplePhone, userOf, type StoredUser } from './users'
 
 export interface BackendOptions {
   /** Where the data is kept, or ":memory:". */
@@ -37,7 +40,7 @@ export interface BackendOptions {
   appFolder?: string
   /** Brings the sample household when the store doesn't have it yet. */
   sampleAccount?: boolean
-  /** How the backend misbehaves, see badDays.ts. */
+  /** How the backend misbehaves, see http/badDays.ts. */
   badDays?: string
   /** Takes new rules for bad days over HTTP. Only tests may: anyone who reaches the port could break the app. */
   isTest?: boolean
@@ -67,9 +70,8 @@ export function createBackend(options: BackendOptions): Backend {
   const scenes = createScenes(clock)
   const accountOf = openAccounts(store, clock)
   const pictures = createPictureReader()
-  const services = { store, clock, codes, passwordTries, scenes, accountOf, sendMail, pictures }
-  const tasks = createTaskRunner(services)
-  const context: Context = { ...services, tasks }
+  const context: Context = { store, clock, codes, passwordTries, scenes, accountOf, sendMail, pictures }
+  const tasks = createTaskRunner(context)
   const badDays = readBadDays(options.badDays)
   forgetOldAnswers(context)
   publishFirstVersions(context)
@@ -83,7 +85,7 @@ export function createBackend(options: BackendOptions): Backend {
   app.use(onlyOwnPages)
   app.use(bodyLimit({ maxSize: largestBody, onError: () => fail(413, '内容太大，无法提交') }))
   app.get('/health', (call) => call.json({ status: 'ok' }))
-  app.route('/api/v1', createApi(context, badDays, options.isTest))
+  app.route('/api/v1', createApi({ ...context, tasks }, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
   app.route('/web-login', webSignInPage(context))
   if (options.appFolder) app.route('/', serveApp(options.appFolder))
@@ -166,7 +168,7 @@ function toldTime({ now, today }: Clock): Date {
   return chinaDate(now()) === today() ? now() : new Date(`${today()}T10:00:00+08:00`)
 }
 
-function createApi(context: Context, badDays: BadDays, isTest = false): Hono {
+function createApi(context: WholeContext, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')

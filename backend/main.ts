@@ -1,9 +1,9 @@
 import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { operatorPhone, samplePhone } from './accounts/users'
 import { createBackend } from './app'
-import { openMail } from './mail'
-import { operatorPhone, samplePhone } from './users'
+import { openMail } from './mail/mail'
 
 const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env

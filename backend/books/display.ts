@@ -1,30 +1,10 @@
 import { round } from '../../src/records/numbers'
-import type { Portfolio, PortfolioDisplaySettings } from '../../src/records/portfolios'
-import type { Account } from '../account'
+import type { PortfolioDisplaySettings } from '../../src/records/portfolios'
+import type { Account } from '../accounts/account'
+import type { Holding } from '../kept/assets'
+import type { StoredPortfolio } from '../kept/portfolios'
 import { exchangeRate, isCurrency } from '../market/currencies'
-import type { Holding } from './holding'
 import type { Money } from './ledger'
-
-/** A portfolio as it is kept. */
-export type StoredPortfolio = Required<
-  Pick<
-    Portfolio,
-    | 'id'
-    | 'name'
-    | 'description'
-    | 'color'
-    | 'avatar_icon'
-    | 'avatar_text'
-    | 'goal_amount'
-    | 'goal_currency'
-    | 'create_time'
-  >
-> & {
-  tags: { tagTypeId: string; tagValueId: string }[]
-  xirr_enabled: boolean
-  sort_order?: number
-  settings: PortfolioDisplaySettings
-}
 
 export const defaultDisplay: PortfolioDisplaySettings = {
   asset_card_view: 'standard',

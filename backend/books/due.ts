@@ -1,4 +1,4 @@
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import { shiftDate } from '../market/calendar'
 import { dueDividends } from './dividends/automaticBooking'
 import { dueInstalments } from './liabilities/repaymentPlans'

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { round } from '../../src/records/numbers'
+import type { Entry } from '../kept/trades'
 import { shiftDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
 import { newHolding } from './holding'
 import { holdingDays } from './holdingDays'
-import type { Entry } from './ledger'
 import { valueHolding } from './valuation'
 
 const today = '2026-06-30'

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { openAccounts } from '../account'
+import { openAccounts } from '../accounts/openAccounts'
 import { toDate, toDay } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
-import { fillSampleHousehold } from '../sample'
-import { openStore } from '../store'
+import { fillSampleHousehold } from '../sample/sample'
+import { openStore } from '../storage/store'
 import { valueHolding } from './valuation'
 
 test('the days of a holding are what its card showed on each of them', () => {

@@ -1,9 +1,10 @@
+import type { Holding } from '../kept/assets'
+import type { Entry } from '../kept/trades'
 import { toDate, toDay } from '../market/calendar'
 import { courseOf, placeOf, type Course } from '../market/course'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'
-import type { Holding } from './holding'
-import { followHolding, type Entry, type Money } from './ledger'
+import { followHolding, type Money } from './ledger'
 import { dayBefore, eveningOf, marketOf, profitOfDay, profitsOf, type Valuation } from './valuation'
 
 /** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import type { Entry } from '../kept/trades'
 import { annualReturn } from './annualReturn'
-import { cumulativeProfit, followHolding, positionProfit, type Entry, type Market } from './ledger'
+import { cumulativeProfit, followHolding, positionProfit, type Market } from './ledger'
 
 /** A market whose price never moves, so that every figure can be checked on paper. */
 const at = (price: number, rate = 1): Market => ({

@@ -1,22 +1,10 @@
 import { round } from '../../src/records/numbers'
-import type { Transaction } from '../../src/records/trades'
+import type { Entry } from '../kept/trades'
 
 /** One amount in the holding's own currency and, at the rate of its day, in CNY. */
 export interface Money {
   own: number
   cny: number
-}
-
-/** A transaction as it is kept. A baseline ("initial", "calibration") may also set cost and profit. */
-export interface Entry extends Transaction {
-  /** Unit cost in the own currency that a baseline sets, and the same in CNY where it was given. */
-  original_cost_price?: number | null
-  cost_price?: number | null
-  cumulative_pnl_original?: number | null
-  /** The user typed its price over the market's; it holds until a newer one is published. */
-  has_typed_price?: boolean
-  /** The debt that it paid. */
-  liability_id?: string
 }
 
 /** What the ledger asks the market about one holding. */

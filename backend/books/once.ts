@@ -1,4 +1,4 @@
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 
 interface Kept {
   parts: object[]

@@ -1,8 +1,8 @@
+import type { Holding } from '../kept/assets'
 import { toDate, toDay, tradingDayUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
 import type { Book } from './book'
-import type { Holding } from './holding'
 
 /** Others have a new price only when their owner brings one, so nobody waits for it. */
 function hasMarket({ system_asset_id }: Holding): boolean {

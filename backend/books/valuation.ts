@@ -1,5 +1,7 @@
 import type { ProfitStatus } from '../../src/records/assets'
 import { round } from '../../src/records/numbers'
+import type { Holding } from '../kept/assets'
+import type { Entry } from '../kept/trades'
 import { toDate, toDay, tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
@@ -12,7 +14,6 @@ import {
   type Quote,
 } from '../market/prices'
 import { annualReturn } from './annualReturn'
-import type { Holding } from './holding'
 import { interestDays, totalInterest } from './interest'
 import {
   cumulativeProfit,
@@ -24,7 +25,6 @@ import {
   positionProfit,
   subtract,
   type Baseline,
-  type Entry,
   type Market,
   type Money,
   type Position,

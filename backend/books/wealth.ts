@@ -1,10 +1,11 @@
 import { currencySymbols, type Currency } from '../../src/records/market'
 import { ownedIn, round, shareOf } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import { countedCash, type CountedCash } from './cash/cash'
 import { groupBy, sum } from './display'
-import { possessionsOf, worthToday } from './possessions'
+import { worthToday } from './possession'
+import { possessionsOf } from './possessions'
 import { sumOf, totalsOf, type Total, type Totals } from './totals'
 
 /** All that the user owns and counts: holdings, cash and what else is worth something. Every total and share comes from here. */

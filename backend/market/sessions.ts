@@ -1,6 +1,6 @@
 import type { MarketCode, MarketStatus } from '../../src/records/market'
-import type { Clock } from '../context'
 import { isTradingDay, toDay } from './calendar'
+import type { Clock } from './clock'
 
 const minute = (text: string) => Number(text.slice(0, 2)) * 60 + Number(text.slice(3))
 

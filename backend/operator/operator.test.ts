@@ -7,9 +7,9 @@ import type {
   TaskExecutionStatus,
   VersionDraft,
 } from '../../src/records/operator'
+import { operatorPhone } from '../accounts/users'
 import { served } from '../routes/index'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
-import { operatorPhone } from '../users'
 import { isDue, type Schedule } from './schedule'
 
 beforeEach(() => setDay('2026-12-22'))

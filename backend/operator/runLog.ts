@@ -1,30 +1,24 @@
 import type { TaskExecution } from '../../src/records/operator'
-import type { Services } from '../context'
+import type { Context } from '../context'
+import type { StoredRun } from '../kept/operator'
 import { serviceOf } from './service'
-
-/** One run of a task as it is kept. */
-export interface StoredRun extends TaskExecution {
-  /** The moment at which it was asked for. */
-  at: string
-  started_at?: string
-}
 
 const month = 30 * 24 * 60 * 60_000
 
 /** Newest first. */
-export const runsOf = (context: Services): StoredRun[] => serviceOf(context).list('task_runs').reverse()
+export const runsOf = (context: Context): StoredRun[] => serviceOf(context).list('task_runs').reverse()
 
-export const saveRun = (context: Services, run: StoredRun) =>
+export const saveRun = (context: Context, run: StoredRun) =>
   serviceOf(context).put('task_runs', run.log_id, run)
 
 /** Tells how many. */
-export const forgetOldRuns = ({ store, clock }: Services): number =>
+export const forgetOldRuns = ({ store, clock }: Context): number =>
   store.removeBefore('task_runs', new Date(clock.now().getTime() - month).toISOString())
 
 export const isActive = ({ status }: TaskExecution) => status === 'pending' || status === 'running'
 
 /** Day and time in China, as operators read them. */
-export const momentText = ({ clock }: Services): string => {
+export const momentText = ({ clock }: Context): string => {
   const time = new Date(clock.now().getTime() + 8 * 60 * 60_000).toISOString().slice(11, 19)
   return `${clock.today()} ${time}`
 }

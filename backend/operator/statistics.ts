@@ -1,14 +1,9 @@
 import type { DashboardStats } from '../../src/records/operator'
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import type { Context } from '../context'
+import type { StoredUser } from '../kept/account'
+import type { Visit } from '../kept/operator'
 import { toDate, toDay } from '../market/calendar'
-import type { StoredUser } from '../users'
-
-/** A user opened the app on a day. */
-export interface Visit {
-  user: string
-  day: string
-}
 
 /** The day that was noted last, so that only the first call of a day writes. */
 const noted = new WeakMap<Account, string>()

@@ -1,6 +1,8 @@
 import type { AdminTask } from '../../src/records/operator'
-import { fail, Refusal, type Services } from '../context'
-import { isActive, momentText, runsOf, saveRun, type StoredRun } from './runLog'
+import type { Context } from '../context'
+import { fail, Refusal } from '../input/refusal'
+import type { StoredRun } from '../kept/operator'
+import { isActive, momentText, runsOf, saveRun } from './runLog'
 import { isDue, scheduleText } from './schedule'
 import { tasksOf, type Task } from './tasks'
 
@@ -17,7 +19,7 @@ export interface TaskRunner {
 type Source = '自动调度' | '手动触发'
 type Job = Pick<Task, 'name' | 'work'> & { title: string }
 
-export function createTaskRunner(context: Services): TaskRunner {
+export function createTaskRunner(context: Context): TaskRunner {
   const tasks = tasksOf(context)
   const jobs = new Map<string, Job>(
     tasks.flatMap((task) => [

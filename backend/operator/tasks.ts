@@ -1,19 +1,19 @@
 import type { AdminTask, AdminTaskAction } from '../../src/records/operator'
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import { settleDue } from '../books/due'
 import { mailOperators } from '../books/feedback/operators'
-import type { StoredThread } from '../books/feedback/threads'
 import { settlePending } from '../books/trades/pending'
-import type { Services } from '../context'
-import { forgetOldAnswers } from '../keptAnswers'
+import type { Context } from '../context'
+import { forgetOldAnswers } from '../http/keptAnswers'
+import type { StoredUser } from '../kept/account'
+import type { StoredThread } from '../kept/feedback'
 import { instruments } from '../market/instruments'
 import { latestQuote } from '../market/prices'
-import type { StoredUser } from '../users'
 import { forgetOldRuns } from './runLog'
 import type { Schedule } from './schedule'
 
 /** Does the work and says what came of it. In each pause other calls are answered. */
-type Work = (context: Services, pause: () => Promise<void>) => Promise<string>
+type Work = (context: Context, pause: () => Promise<void>) => Promise<string>
 
 export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'description' | 'group'> {
   /** Without one it runs by hand only. */
@@ -24,7 +24,7 @@ export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'descrip
 
 /** Of each user in turn; the sum of what it tells. */
 async function forEverybody(
-  { store, accountOf }: Services,
+  { store, accountOf }: Context,
   pause: () => Promise<void>,
   work: (account: Account) => number,
 ) {
@@ -148,7 +148,7 @@ const nextDay: Task = {
   },
 }
 
-export const tasksOf = ({ clock, sendMail }: Services): Task[] => [
+export const tasksOf = ({ clock, sendMail }: Context): Task[] => [
   ...tasks,
   ...(sendMail ? [mailFeedback] : []),
   ...(clock.moveOn ? [nextDay] : []),

@@ -5,8 +5,9 @@ import {
   type VersionDraft,
   type VersionPlatform,
 } from '../../src/records/operator'
-import { oneOf, readNumber, readText, type Body } from '../body'
-import { fail, type Context } from '../context'
+import type { Context } from '../context'
+import { oneOf, readNumber, readText, type Body } from '../input/body'
+import { fail } from '../input/refusal'
 import { serviceOf } from './service'
 
 const site = 'https://velmora.example'

@@ -24,12 +24,8 @@ import {
   updateMe,
   type MergeStrategy,
 } from '../../src/records/account'
-import type { Account } from '../account'
-import { bind } from '../bindings'
-import { oneOf, readText, type Body } from '../body'
-import { fail, type Context } from '../context'
-import { toDay } from '../market/calendar'
-import { serve, serveAnyone, type Surroundings } from '../serve'
+import type { Account } from '../accounts/account'
+import { bind } from '../accounts/bindings'
 import {
   endOtherSessions,
   findByIdentity,
@@ -41,7 +37,12 @@ import {
   signIn,
   userOf,
   type IdentityKind,
-} from '../users'
+} from '../accounts/users'
+import type { Context } from '../context'
+import { serve, serveAnyone, type Surroundings } from '../http/serve'
+import { oneOf, readText, type Body } from '../input/body'
+import { fail } from '../input/refusal'
+import { toDay } from '../market/calendar'
 
 const shortestPassword = 6
 /** Of one user's settings together, in characters. */

@@ -9,10 +9,10 @@ import {
   type IndustryStandard,
 } from '../../src/records/allocation'
 import { allocationAnalysis, equityLookThrough } from '../books/allocation/allocation'
-import { allocationOverview } from '../books/allocation/distributions'
 import { fundHoldings, indexDetail } from '../books/allocation/disclosures'
+import { allocationOverview } from '../books/allocation/distributions'
 import { assetBreakdown, contributionDetail } from '../books/allocation/origins'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
 
 const readStandard = (value: unknown): IndustryStandard => (value === 'gics' ? 'gics' : 'sw')
 

@@ -15,8 +15,8 @@ import { confirmRecords, dropBaselines, flowAnalysis } from '../books/assets/bre
 import { historyDays, quoteHistory } from '../books/assets/history'
 import { profitConfig, xirrConfig } from '../books/assets/profitSettings'
 import { requireHolding } from '../books/holding'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { fail } from '../input/refusal'
 
 /** One holding over time: its days, its prices, where its profit comes from and what of it is shown. */
 export const assetHistory = [

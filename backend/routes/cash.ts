@@ -20,16 +20,17 @@ import {
   type AssetCashLink,
   type CashSettings,
 } from '../../src/records/cash'
-import type { Account } from '../account'
-import { oneOf, readNumber } from '../body'
+import type { Account } from '../accounts/account'
 import { cashAccounts, cashSettings, ensureCashAccount, findCashAccount } from '../books/cash/cash'
 import { cashYears, flowsOf, listCashEntries, recordByHand, removeCashEntry } from '../books/cash/cashEntries'
 import { cashInterest, interestTotals, interestYears, setCashInterest } from '../books/cash/cashInterest'
 import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
-import { requireHolding, type Holding } from '../books/holding'
+import { requireHolding } from '../books/holding'
 import { followPayer } from '../books/plans/plans'
-import { addedAs, serve } from '../serve'
+import { addedAs, serve } from '../http/serve'
+import { oneOf, readNumber } from '../input/body'
+import type { Holding } from '../kept/assets'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
   account.put('cash_settings', 'settings', { ...cashSettings(account), ...changes })

@@ -8,14 +8,14 @@ import {
   type SystemAsset,
 } from '../../src/records/catalogue'
 import { round } from '../../src/records/numbers'
-import type { Account } from '../account'
-import { readRecords } from '../body'
+import type { Account } from '../accounts/account'
 import { portfolioNames } from '../books/portfolios/portfolioRecord'
+import { serve } from '../http/serve'
+import { readRecords } from '../input/body'
 import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
 import { newestPrice, publishedPrice, recentPriceDates } from '../market/prices'
-import { serve } from '../serve'
 
 const marketNames = { a: 'A股', hk: '港股', us: '美股' }
 

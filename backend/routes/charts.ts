@@ -14,7 +14,6 @@ import {
   updateCategory,
   updateChart,
 } from '../../src/records/charts'
-import { readNumber } from '../body'
 import { chartData } from '../books/charts/chartData'
 import {
   addChart,
@@ -29,7 +28,8 @@ import {
 } from '../books/charts/charts'
 import { portfoliosIn, readScope } from '../books/charts/scope'
 import { applyTemplate, listTemplates } from '../books/charts/templates'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { readNumber } from '../input/body'
 
 const thisYear = (today: string) => Number(today.slice(0, 4))
 

@@ -11,7 +11,6 @@ import {
   getDividendTimeline,
   updateDividendRecord,
 } from '../../src/records/dividends'
-import { readDate } from '../body'
 import {
   changeDividend,
   createDividend,
@@ -27,8 +26,9 @@ import {
   dividendTimeline,
 } from '../books/dividends/reports'
 import { requireHolding } from '../books/holding'
+import { serve } from '../http/serve'
+import { readDate } from '../input/body'
 import { exchangeRate, isCurrency } from '../market/currencies'
-import { serve } from '../serve'
 
 export const dividends = [
   serve(getDividendBrief, ({ account }) => dividendBrief(account)),

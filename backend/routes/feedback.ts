@@ -10,7 +10,6 @@ import {
   sendFeedback,
   updateFeedbackStatus,
 } from '../../src/records/feedback'
-import { readNumber } from '../body'
 import {
   answerThread,
   feedbackStats,
@@ -27,8 +26,9 @@ import {
   threadRecord,
   threadsOf,
 } from '../books/feedback/threads'
-import { forOperators, inEnvelope, serve } from '../serve'
-import { issueTicket } from '../uploads'
+import { issueTicket } from '../files/uploads'
+import { forOperators, inEnvelope, serve } from '../http/serve'
+import { readNumber } from '../input/body'
 
 /** What users tell those who run the service, and what these answer. */
 export const feedback = [

@@ -18,7 +18,7 @@ import {
   removeGoal,
   requireGoal,
 } from '../books/goals/goals'
-import { addedAs, serve } from '../serve'
+import { addedAs, serve } from '../http/serve'
 
 export const goals = [
   serve(getGoals, ({ account }) => goalRecords(account)),

@@ -8,12 +8,12 @@ import {
   type Survey,
   type SurveyResponse,
 } from '../../src/records/home'
-import { readRecords } from '../body'
 import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { readRecords } from '../input/body'
+import { fail } from '../input/refusal'
 
 /** Asked of everybody once. */
 const survey: Survey = {

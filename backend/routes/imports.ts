@@ -20,12 +20,12 @@ import { exportRecord, requireExport } from '../books/imports/exportFiles'
 import { deliverExport, exportSheets } from '../books/imports/exports'
 import { confirmImport, importRecord } from '../books/imports/importRecords'
 import { readHoldingPictures } from '../books/imports/pictureHoldings'
-import { fail } from '../context'
+import { sealedQuery } from '../files/sealedFiles'
+import { textsOfUploads } from '../files/uploads'
+import { serve, serveAfter } from '../http/serve'
+import { fail } from '../input/refusal'
 import { newestPrice } from '../market/prices'
-import { sealedQuery } from '../sealedFiles'
-import { serve, serveAfter } from '../serve'
 import { readSheets, writeSheets } from '../spreadsheets/workbooks'
-import { textsOfUploads } from '../uploads'
 
 export const imports = [
   serveAfter(

@@ -12,14 +12,14 @@ import {
   updateIndexMembers,
   updateIndexPreference,
 } from '../../src/records/indexes'
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import { indexAnalysis } from '../books/indexes/analysis'
 import { addMembers, candidatesFor, requireIndex, resetMembers, setMembers } from '../books/indexes/members'
 import { changeView, indexOverview, orderIndexes } from '../books/indexes/overview'
-import { fail } from '../context'
-import { latestLevel } from '../market/indexLevels'
+import { serve } from '../http/serve'
+import { fail } from '../input/refusal'
 import { indexes as supported } from '../market/indexes'
-import { serve } from '../serve'
+import { latestLevel } from '../market/indexLevels'
 
 const requirePlan = (account: Account, id: string) =>
   account.get('index_plans', id) ?? fail(404, '指数方案不存在或已删除')

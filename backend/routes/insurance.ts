@@ -20,8 +20,7 @@ import {
   updateInsurancePolicy,
   updateInsuranceSubject,
 } from '../../src/records/insurance'
-import type { Account } from '../account'
-import { oneOf } from '../body'
+import type { Account } from '../accounts/account'
 import { attachmentRecords, removeFile, requireFile } from '../books/insurance/attachments'
 import { insuranceSummary, policyList } from '../books/insurance/overview'
 import { addPayment, addPremiums, paymentRecords, removePayment } from '../books/insurance/payments'
@@ -36,9 +35,10 @@ import { requirePolicy } from '../books/insurance/policyBook'
 import { policyRecord } from '../books/insurance/policyRecord'
 import { readPolicyTexts } from '../books/insurance/policyTexts'
 import { addSubject, removeSubject, renameSubject, subjectRecords } from '../books/insurance/subjects'
-import { sealedQuery } from '../sealedFiles'
-import { serve, serveAfter } from '../serve'
-import { textsOfUploads } from '../uploads'
+import { sealedQuery } from '../files/sealedFiles'
+import { textsOfUploads } from '../files/uploads'
+import { serve, serveAfter } from '../http/serve'
+import { oneOf } from '../input/body'
 
 const recordById = (account: Account, id: string) => policyRecord(account, requirePolicy(account, id))
 

@@ -36,7 +36,7 @@ import {
 } from '../books/liabilities/liabilities'
 import { balanceSheet, liabilitySummary } from '../books/liabilities/netWorth'
 import { planOf, planRecord, requirePlan, resumePlan, savePlan } from '../books/liabilities/repaymentPlans'
-import { addedAs, serve } from '../serve'
+import { addedAs, serve } from '../http/serve'
 
 export const liabilities = [
   serve(getLiabilities, ({ account }) => liabilityRecords(account)),

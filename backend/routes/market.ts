@@ -14,7 +14,7 @@ import {
   updatePriceAnchor,
 } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
-import { oneOf, readDate, readNumber } from '../body'
+import { isOperator } from '../accounts/users'
 import { requireHolding } from '../books/holding'
 import {
   anchorRecords,
@@ -28,13 +28,13 @@ import {
 } from '../books/market/anchorBook'
 import { anchorRecord } from '../books/market/anchors'
 import { dailyQuotes } from '../books/market/dailyQuotes'
-import { fail } from '../context'
+import { serve, serveAnyone } from '../http/serve'
+import { oneOf, readDate, readNumber } from '../input/body'
+import { fail } from '../input/refusal'
 import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { publishedPrice, recentPriceDates } from '../market/prices'
-import { serve, serveAnyone } from '../serve'
-import { isOperator } from '../users'
 
 const markets = ['a', 'hk', 'us'] as const
 

@@ -11,13 +11,13 @@ import {
   markNotificationRead,
   type Notification,
 } from '../../src/records/messages'
-import type { Account } from '../account'
-import { readNumber } from '../body'
-import type { Collections } from '../collections'
-import { fail } from '../context'
+import type { Account } from '../accounts/account'
+import { issueTicket } from '../files/uploads'
+import { inEnvelope, serve, serveAnyone } from '../http/serve'
+import { readNumber } from '../input/body'
+import { fail } from '../input/refusal'
+import type { Collections } from '../kept/collections'
 import { checkInstalled } from '../operator/versions'
-import { inEnvelope, serve, serveAnyone } from '../serve'
-import { issueTicket } from '../uploads'
 
 /** What the service tells its users, and what their apps tell the service. */
 export const messages = [

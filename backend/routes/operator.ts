@@ -12,7 +12,8 @@ import {
   updateAdminVersion,
   versionPlatforms,
 } from '../../src/records/operator'
-import { oneOf, readDate, readNumber } from '../body'
+import { forOperators, serve } from '../http/serve'
+import { oneOf, readDate, readNumber } from '../input/body'
 import { isActive, runRecord, runsOf } from '../operator/runLog'
 import { dashboardStats } from '../operator/statistics'
 import {
@@ -23,7 +24,6 @@ import {
   switchVersion,
   versionsOf,
 } from '../operator/versions'
-import { forOperators, serve } from '../serve'
 
 const longestRange = 365
 

@@ -15,7 +15,7 @@ import {
   updatePlan,
   type RecurringPlan,
 } from '../../src/records/plans'
-import type { Account } from '../account'
+import type { Account } from '../accounts/account'
 import {
   correctExecution,
   executionPage,
@@ -28,8 +28,8 @@ import {
 } from '../books/plans/corrections'
 import { planRecord } from '../books/plans/planRecord'
 import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../books/plans/plans'
+import { addedAs, serve } from '../http/serve'
 import { findInstrument } from '../market/instruments'
-import { addedAs, serve } from '../serve'
 
 /** In the order in which they were made, each with its executions counted. */
 function listPlans(account: Account): RecurringPlan[] {

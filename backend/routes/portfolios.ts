@@ -15,10 +15,9 @@ import {
   updatePortfolioDisplay,
   type PortfolioXirrConfig,
 } from '../../src/records/portfolios'
-import type { Account } from '../account'
-import { oneOf, readDate, readNumber, readOrder, readText, type Body } from '../body'
+import type { Account } from '../accounts/account'
 import { removeHolding } from '../books/assets/removal'
-import { defaultDisplay, type StoredPortfolio } from '../books/display'
+import { defaultDisplay } from '../books/display'
 import { portfolioDay, portfolioHistory } from '../books/portfolios/history'
 import {
   holdingsOf,
@@ -28,10 +27,12 @@ import {
   requirePortfolio,
 } from '../books/portfolios/portfolioRecord'
 import { readTagData, tagDetails } from '../books/tags/tags'
-import { fail } from '../context'
+import { serve } from '../http/serve'
+import { oneOf, readDate, readNumber, readOrder, readText, type Body } from '../input/body'
+import { fail } from '../input/refusal'
+import type { StoredPortfolio } from '../kept/portfolios'
 import { isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
-import { serve } from '../serve'
 
 const record = (account: Account, portfolio: StoredPortfolio) =>
   portfolioRecord(account, portfolio, tagDetails(account))

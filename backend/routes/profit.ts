@@ -8,12 +8,12 @@ import {
   getProfitTrend,
   getProfitYears,
 } from '../../src/records/profit'
-import { oneOf, readDate, readNumber } from '../body'
 import { dayDetail } from '../books/profit/dayDetail'
 import { maintenanceReport, profitOverview, profitTrend } from '../books/profit/overview'
 import { profitMonth, profitMonths, profitQuarters, profitYears } from '../books/profit/periods'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { oneOf, readDate, readNumber } from '../input/body'
+import { fail } from '../input/refusal'
 
 function within(value: unknown, [lowest, highest]: [number, number], name: string): number {
   const number = readNumber(value, name)

@@ -9,7 +9,6 @@ import {
   getXirrAssets,
   getXirrPortfolios,
 } from '../../src/records/profitRanks'
-import { oneOf, readNumber } from '../body'
 import { mainCurrency } from '../books/display'
 import {
   annualReturn,
@@ -21,7 +20,8 @@ import {
 import { rankToday, updateStatus } from '../books/profit/ranksToday'
 import { unmaintainedAssets } from '../books/profit/unmaintained'
 import { totalsOf } from '../books/totals'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { oneOf, readNumber } from '../input/body'
 
 const longest = (limit: unknown) => Math.max(0, readNumber(limit, '数量') ?? 999)
 const wanted = ({ portfolio_id, limit }: { portfolio_id?: string; limit?: string }) => ({

@@ -17,7 +17,7 @@ import {
   saveTargets,
 } from '../books/rebalancing/plans'
 import { planTemplates } from '../books/rebalancing/templates'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
 
 /** How the user wants their assets to be spread, compared with how they are. */
 export const rebalancing = [

@@ -7,7 +7,7 @@ import {
 } from '../../src/records/simpleTransactions'
 import { recurringHistory } from '../books/bulk/recurringHistory'
 import { changeSimple, findDuplicates, recordBatch, removeSimple } from '../books/bulk/simpleEntries'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
 
 export const simpleTransactions = [
   serve(createSimpleTransactions, ({ account, body }) => recordBatch(account, body)),

@@ -12,14 +12,14 @@ import {
   type TagType,
   type TagValue,
 } from '../../src/records/tags'
-import type { Account } from '../account'
-import { oneOf, readOrder, readRecords, readText, type Body } from '../body'
+import type { Account } from '../accounts/account'
 import { requireHolding } from '../books/holding'
 import { findHoldings } from '../books/tags/tagFilter'
-import { isSystemType, listTagTypes, orderOf } from '../books/tags/tagTypes'
 import { readTagData } from '../books/tags/tags'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { isSystemType, listTagTypes, orderOf } from '../books/tags/tagTypes'
+import { serve } from '../http/serve'
+import { oneOf, readOrder, readRecords, readText, type Body } from '../input/body'
+import { fail } from '../input/refusal'
 
 function requireOwnType(account: Account, id: string): TagType {
   if (isSystemType(id)) fail(403, '系统标签不能修改')

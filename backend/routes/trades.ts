@@ -19,13 +19,11 @@ import {
   updateTransaction,
   type FeeItem,
 } from '../../src/records/trades'
-import type { Account } from '../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../body'
+import type { Account } from '../accounts/account'
 import { recordSources } from '../books/assets/assetRecord'
 import { requireCashAccount } from '../books/cash/cash'
 import { settledIn } from '../books/display'
-import { requireHolding, type Holding } from '../books/holding'
-import type { Entry } from '../books/ledger'
+import { requireHolding } from '../books/holding'
 import {
   changeEntry,
   removeCounterpart,
@@ -33,7 +31,7 @@ import {
   removeMany,
   requireEntry,
 } from '../books/trades/editing'
-import { convertPending, pendingRecord, type StoredPending } from '../books/trades/pending'
+import { convertPending, pendingRecord } from '../books/trades/pending'
 import { pendingRecords } from '../books/trades/pendingRecords'
 import {
   anchorWarning,
@@ -50,8 +48,11 @@ import {
   transactionDetail,
   transactionRecord,
 } from '../books/trades/transactionRecord'
-import { fail } from '../context'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
+import { oneOf, readDate, readNumber, readText, type Body } from '../input/body'
+import { fail } from '../input/refusal'
+import type { Holding } from '../kept/assets'
+import type { Entry, StoredPending } from '../kept/trades'
 
 export const trades = [
   serve(findSameDay, ({ account, ...trade }) => ({ duplicate: findDuplicate(account, trade) })),

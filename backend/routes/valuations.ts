@@ -18,7 +18,7 @@ import {
   valuationSummary,
   valuedAsset,
 } from '../books/valuations/valuations'
-import { serve } from '../serve'
+import { serve } from '../http/serve'
 
 /** Things without a market price. */
 export const valuations = [

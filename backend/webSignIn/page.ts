@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { readFileSync } from 'node:fs'
 import encodeQR from 'qr'
-import { parseBody } from '../body'
+import { signIn } from '../accounts/users'
 import type { Context } from '../context'
-import { signIn } from '../users'
+import { parseBody } from '../input/body'
 
 const file = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { fail, type Clock } from '../context'
+import { fail } from '../input/refusal'
+import type { Clock } from '../market/clock'
 
 const lifetime = 5 * 60_000
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { HomeStats } from '@/records/home'
 import type { DailyQuotes } from '@/records/market'
-import { operatorPhone } from '../../backend/users'
+import { operatorPhone } from '../../backend/accounts/users'
 import { ask } from './books'
 import { startWalk, type Walk } from './support'
 

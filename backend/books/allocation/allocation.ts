@@ -6,7 +6,7 @@ import type {
 } from '../../../src/records/allocation'
 import type { ConfigurationSummary } from '../../../src/records/home'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import type { Total } from '../totals'
 import { wealthOf } from '../wealth'

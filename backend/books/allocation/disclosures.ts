@@ -1,5 +1,5 @@
 import type { FundHoldings, IndexDetail } from '../../../src/records/allocation'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { fundReport, indexContents } from '../../market/fundContents'
 import { findIndex } from '../../market/indexes'
 import { instruments } from '../../market/instruments'

@@ -1,6 +1,6 @@
 import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../src/records/allocation'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { groupBy, mainCurrency } from '../display'
 import { wealthOf, type Wealth } from '../wealth'
 import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'

@@ -1,6 +1,6 @@
 import type { ConcentrationReport, IndustryStandard, TopStock } from '../../../src/records/allocation'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
 import { fundReport, indexContents, type Contents } from '../../market/fundContents'
 import { indexOf, type Index } from '../../market/indexes'

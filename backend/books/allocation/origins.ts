@@ -6,9 +6,9 @@ import type {
   ContributionView,
   IndustryStandard,
 } from '../../../src/records/allocation'
-import type { Account } from '../../account'
-import { findCompany, type Company } from '../../market/companies'
+import type { Account } from '../../accounts/account'
 import { toDay } from '../../market/calendar'
+import { findCompany, type Company } from '../../market/companies'
 import { groupBy, mainCurrency } from '../display'
 import type { Total } from '../totals'
 import { wealthOf } from '../wealth'

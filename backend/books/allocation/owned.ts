@@ -1,10 +1,11 @@
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { cashParts } from '../cash/cash'
 import { mainCurrency, showIn } from '../display'
-import type { Holding } from '../holding'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { possessionClass, possessionsOf, worthToday } from '../possessions'
+import { possessionClass, worthToday } from '../possession'
+import { possessionsOf } from '../possessions'
 import { sumOf, type Total } from '../totals'
 
 /** A holding, cash or whatever else counts in total assets, by the attributes that an allocation groups it by. */

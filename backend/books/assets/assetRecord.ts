@@ -2,20 +2,14 @@ import type { Asset, ProfitStatus } from '../../../src/records/assets'
 import { round } from '../../../src/records/numbers'
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { TagDetail } from '../../../src/records/tags'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { StoredPortfolio } from '../../kept/portfolios'
 import { toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
 import type { Book } from '../book'
-import {
-  groupBy,
-  mainCurrency,
-  showIn,
-  splitProfit,
-  tellsExchangeParts,
-  type StoredPortfolio,
-} from '../display'
-import type { Holding } from '../holding'
+import { groupBy, mainCurrency, showIn, splitProfit, tellsExchangeParts } from '../display'
 import type { Money } from '../ledger'
 import { planRecord } from '../plans/planRecord'
 import { positionBase, rateOf } from '../rates'

@@ -1,6 +1,7 @@
 import type { Caliber, HistoryDay, QuoteHistory } from '../../../src/records/assetHistory'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { isTradingDay, shiftDate, toDate, toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import {
@@ -10,7 +11,6 @@ import {
   moneyMarketYields,
   priceOn,
 } from '../../market/prices'
-import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 
 /**

@@ -1,4 +1,4 @@
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { cashSettings } from '../cash/cash'
 import { unlinked } from '../trades/editing'
 

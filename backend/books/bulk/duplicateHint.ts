@@ -1,6 +1,6 @@
 import type { StatementParseRow } from '../../../src/records/imports'
-import type { Account } from '../../account'
-import type { Holding } from '../holding'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { findDuplicates } from './simpleEntries'
 
 type ReadTrade = Pick<

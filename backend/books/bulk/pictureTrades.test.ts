@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openTestAccount } from '../../accounts/testAccount'
 import type { PlacedText } from '../../pictures/placedText'
-import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import { readTradePictures } from './pictureTrades'
 

@@ -5,12 +5,13 @@ import type {
   SimpleBatchResult,
   SkippedItem,
 } from '../../../src/records/simpleTransactions'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail, Refusal } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail, Refusal } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
-import { requireHolding, type Holding } from '../holding'
-import type { Entry } from '../ledger'
+import { requireHolding } from '../holding'
 import { readEntry, recordEntry, saveChecked } from '../trades/recording'
 
 const directions = ['buy', 'sell', 'dividend'] as const

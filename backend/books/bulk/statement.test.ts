@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openTestAccount } from '../../testAccount'
+import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
 import { readStatement } from './statement'
 

@@ -1,9 +1,10 @@
 import type { StatementParseResult, StatementParseRow } from '../../../src/records/imports'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { readRecords, readText, type Body } from '../../body'
+import type { Account } from '../../accounts/account'
+import { readRecords, readText, type Body } from '../../input/body'
+import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
-import { requireHolding, type Holding } from '../holding'
+import { requireHolding } from '../holding'
 import { readWrittenDate, readWrittenNumber } from '../imports/written'
 import { duplicateHint } from './duplicateHint'
 

@@ -1,25 +1,7 @@
 import type { CashEntry } from '../../../src/records/cash'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-
-/** A cash account as it is kept. Balances follow from the entries. */
-export interface StoredCashAccount {
-  id: string
-  currency: string
-  enabled: boolean
-  interest_enabled: boolean
-  annual_rate: number | null
-  interest_days_basis: number
-  /** What was agreed and since when, oldest first: a new rate doesn't change what earlier days earned. */
-  interest_terms?: InterestTerm[]
-}
-
-interface InterestTerm {
-  since: string
-  /** 0 while no interest is reckoned. */
-  annual_rate: number
-  days_basis: number
-}
+import type { Shelf } from '../../accounts/shelf'
+import type { StoredCashAccount } from '../../kept/cash'
 
 /** A day on which money moved, with what the account held after it. */
 export interface CashDay {
@@ -81,7 +63,7 @@ export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry
     .map((day) => ({ ...day, balance: (balance = round(balance + day.received - day.spent, 2)) }))
 }
 
-export function openCashBook(account: Omit<Account, 'book'>): CashBook {
+export function openCashBook(account: Shelf): CashBook {
   let pages: Pages | undefined
 
   function read(): Pages {

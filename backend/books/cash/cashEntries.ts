@@ -1,8 +1,8 @@
 import type { CashEntry, CashEntryFilter, CashEntryYear, CashFlows } from '../../../src/records/cash'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { oneOf, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
 import { groupBy, sum } from '../display'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 

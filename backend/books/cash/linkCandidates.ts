@@ -1,5 +1,5 @@
 import type { CashLinkCandidate } from '../../../src/records/cash'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { settledIn } from '../display'

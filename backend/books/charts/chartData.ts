@@ -1,6 +1,6 @@
 import type { ChartData, ChartDraft } from '../../../src/records/charts'
 import { withTargets } from '../../../src/records/chartTargets'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { mainCurrency, sum } from '../display'
 import { profitMonths } from '../profit/periods'
 import { listTagTypes } from '../tags/tagTypes'

@@ -6,21 +6,12 @@ import type {
   HierarchyLevel,
 } from '../../../src/records/charts'
 import { round } from '../../../src/records/numbers'
-import type { TagValue } from '../../../src/records/tags'
-import type { Account } from '../../account'
-import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredChart, StoredCategory } from '../../kept/charts'
 import { sum } from '../display'
 import { readIds, readScope, scopeOfToday } from './scope'
-
-export type StoredChart = Omit<ChartDraft, 'time_range'> & {
-  id: string
-  sort_order: number
-  is_hidden: boolean
-  /** Ids of its categories. */
-  chart_tags: string[]
-}
-export type StoredCategory = Required<Pick<TagValue, 'id' | 'value' | 'color' | 'order'>>
 
 const layers: Partial<Record<string, [fewest: number, most: number]>> = {
   sunburst: [2, 3],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openTestAccount } from '../../testAccount'
+import { openTestAccount } from '../../accounts/testAccount'
 import { portfoliosIn, readScope, scopeOfToday } from './scope'
 
 test('portfolios count by choice, by exception or by what they carry now', () => {

@@ -1,8 +1,8 @@
 import type { AssetScope } from '../../../src/records/charts'
-import type { Account } from '../../account'
-import { oneOf, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
-import type { StoredPortfolio } from '../display'
+import type { Account } from '../../accounts/account'
+import { oneOf, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredPortfolio } from '../../kept/portfolios'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 
 export const readIds = (value: unknown, name: string): string[] =>

@@ -1,9 +1,9 @@
 import type { ChartData, ChartTemplate, HierarchyLevel } from '../../../src/records/charts'
-import type { Account } from '../../account'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
 import { systemTypes, systemValueId } from '../tags/tagTypes'
-import { addChart } from './charts'
 import type { Drawn } from './chartData'
+import { addChart } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import type { ChartPart } from './parts'
 

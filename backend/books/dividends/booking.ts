@@ -1,7 +1,8 @@
 import type { DividendMode } from '../../../src/records/assets'
-import type { Account } from '../../account'
-import type { Holding } from '../holding'
-import type { Entry, Money } from '../ledger'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { Entry } from '../../kept/trades'
+import type { Money } from '../ledger'
 import { readEntry, recordEntry, type Funding } from '../trades/recording'
 
 /** A dividend as it goes into the books. */

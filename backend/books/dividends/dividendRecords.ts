@@ -1,13 +1,16 @@
 import type { DividendRecord, DividendRecordCreated } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { StoredDividend } from '../../kept/dividends'
+import type { Entry } from '../../kept/trades'
 import { toDay } from '../../market/calendar'
 import { isCurrency } from '../../market/currencies'
 import { settledIn } from '../display'
-import { requireHolding, type Holding } from '../holding'
-import type { Entry, Money } from '../ledger'
+import { requireHolding } from '../holding'
+import type { Money } from '../ledger'
 import { removeEntry } from '../trades/editing'
 import { moved } from '../trades/recording'
 import { bookDividend } from './booking'
@@ -19,7 +22,6 @@ import {
   removeRecord,
   saveRecord,
   type HoldingDividend,
-  type StoredDividend,
 } from './holdingDividends'
 
 /** The dividends of one holding, newest first, with those that still lack their units. */

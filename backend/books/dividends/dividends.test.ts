@@ -14,7 +14,7 @@ import type {
   DividendTimelinePage,
 } from '../../../src/records/dividends'
 import type { Transaction } from '../../../src/records/trades'
-import { openStore } from '../../store'
+import { openStore } from '../../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
 import { sum } from '../display'
 import { yearOfPayments } from './forecast'

@@ -1,6 +1,6 @@
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { shiftDate, toDate, toDay, tradingDayBefore } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'

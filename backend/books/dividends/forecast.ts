@@ -1,11 +1,11 @@
 import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { shiftDate, toDay } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
-import type { Holding } from '../holding'
 import { allDividends, payingInstrument, type HoldingDividend } from './holdingDividends'
 
 /** The date of a yearly payment moves by some weeks. */

@@ -1,32 +1,16 @@
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { StoredDividend } from '../../kept/dividends'
+import type { Entry } from '../../kept/trades'
 import { shiftDate, toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, type DividendEvent } from '../../market/prices'
 import { groupBy } from '../display'
-import type { Holding } from '../holding'
-import { isBaseline, type Entry, type Money } from '../ledger'
+import { isBaseline, type Money } from '../ledger'
 import { statedAmount } from '../trades/recording'
 import type { Valuation } from '../valuation'
-
-/** What the user said of one dividend of a holding. There is one for each ex-dividend date, which names it. */
-export interface StoredDividend {
-  id: string
-  asset_id: string
-  ex_date: string
-  /** Per unit, in `currency`. */
-  cash_div_tax: number
-  currency: string
-  quantity: number
-  note: string
-  /** Received after tax, where the user typed it. */
-  actual_amount: number | null
-  /** Of what was received, where it isn't `currency`. */
-  actual_currency: string | null
-  /** From `currency` to CNY, where the user knows better than the market. */
-  exchange_rate: number | null
-}
 
 export const dividendId = (assetId: string, exDate: string) => `${assetId}_${exDate}`
 

@@ -10,8 +10,8 @@ import type {
   RankedDividends,
   RankedShare,
 } from '../../../src/records/dividends'
-import type { Account } from '../../account'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
 import { findInstrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'

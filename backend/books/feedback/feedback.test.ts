@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { FeedbackType } from '../../../src/records/feedback'
-import { openAccounts, type Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import { openAccounts } from '../../accounts/openAccounts'
+import { openNewAccount } from '../../accounts/users'
 import type { Context } from '../../context'
-import { openStore } from '../../store'
-import { openNewAccount } from '../../users'
+import { openStore } from '../../storage/store'
 import { answerThread, feedbackStats, handleThread, operatorList, operatorThread } from './operators'
 import { addThread, completeThreads, listItem, replyAsUser, requireThread, threadsOf } from './threads'
 

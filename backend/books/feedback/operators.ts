@@ -4,11 +4,13 @@ import {
   type OperatorListItem,
   type OperatorThread,
 } from '../../../src/records/feedback'
-import type { Account } from '../../account'
-import { oneOf, readText } from '../../body'
-import { fail, type Context } from '../../context'
+import type { Account } from '../../accounts/account'
+import type { Context } from '../../context'
+import { oneOf, readText } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredThread } from '../../kept/feedback'
 import { tell } from '../messages/messages'
-import { addReply, newestFirst, requireThread, threadRecord, type StoredThread } from './threads'
+import { addReply, newestFirst, requireThread, threadRecord } from './threads'
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
 

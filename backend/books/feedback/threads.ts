@@ -3,17 +3,12 @@ import {
   type FeedbackListItem,
   type FeedbackReply,
   type FeedbackThread,
-  type OperatorThread,
 } from '../../../src/records/feedback'
-import type { Account } from '../../account'
-import { oneOf, readText, type Body } from '../../body'
-import { fail, type Context } from '../../context'
-
-/** A feedback with its conversation. It belongs to its user, and goes when the user goes. */
-export interface StoredThread extends Omit<OperatorThread, 'last_reply_type'> {
-  /** Keys of uploads here. */
-  images: string[]
-}
+import type { Account } from '../../accounts/account'
+import type { Context } from '../../context'
+import { oneOf, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredThread } from '../../kept/feedback'
 
 /** What a feedback begins with. */
 const unanswered = {

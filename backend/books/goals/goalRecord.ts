@@ -1,18 +1,19 @@
 import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/records/goals'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { StoredGoal } from '../../kept/goals'
 import { toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { annualReturn } from '../annualReturn'
 import { groupBy, showIn, sum } from '../display'
-import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 import { once } from '../once'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import { positionBase, rateOf } from '../rates'
 import { countedOf, totalsOf, type Counted } from '../totals'
-import { listGoals, membersOf, type StoredGoal } from './goals'
+import { listGoals, membersOf } from './goals'
 
 export function goalRecords(account: Account): Goal[] {
   const holdings = arrangedHoldings(account)

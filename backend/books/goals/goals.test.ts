@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Account } from '../../account'
-import { openTestAccount } from '../../testAccount'
+import type { Account } from '../../accounts/account'
+import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
 import { goalDetail, goalRecords } from './goalRecord'
 import { addGoal, changeGoal, conflictsOf, linkMembers, orderGoals, requireGoal } from './goals'

@@ -1,26 +1,12 @@
 import type { GoalConflict, GoalLink } from '../../../src/records/goals'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readOrder, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readOrder, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { StoredGoal } from '../../kept/goals'
 import { isCurrency } from '../../market/currencies'
-import type { Holding } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
-
-/** A savings goal as it is kept; how far it has come follows from what it counts. */
-export interface StoredGoal {
-  id: string
-  name: string
-  description: string
-  target_amount: number
-  target_currency: string
-  target_date: string | null
-  show_returns: boolean
-  links: GoalLink[]
-  /** The day from which its time runs. */
-  start_date: string
-  sort_order?: number
-}
 
 export const requireGoal = (account: Account, id: unknown): StoredGoal =>
   account.get('goals', id) ?? fail(404, '目标账户不存在或已删除')

@@ -1,6 +1,6 @@
 import type { DistributionSlice, HomeStats, RankedAsset } from '../../../src/records/home'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'

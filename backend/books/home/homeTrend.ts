@@ -1,6 +1,6 @@
 import type { HomeTrendAnswer } from '../../../src/records/home'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import { owedOn } from '../liabilities/netWorth'
 import { wealthTrend } from '../trend'

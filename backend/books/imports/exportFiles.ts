@@ -1,13 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import type { ExportFile } from '../../../src/records/imports'
-import type { Account } from '../../account'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
+import type { StoredExport } from '../../kept/files'
 import { tell } from '../messages/messages'
-
-/** An export that waits in the app, as it is kept; its bytes lie apart. */
-export interface StoredExport extends ExportFile {
-  secret: string
-}
 
 const lifetime = 24 * 60 * 60 * 1000
 

@@ -1,6 +1,6 @@
 import { policyTypes } from '../../../src/records/insurance'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import type { ColumnKind, Sheet } from '../../spreadsheets/writeWorkbook'
 import { cashAccounts } from '../cash/cash'

@@ -1,7 +1,7 @@
 import { read, utils, type WorkSheet } from '@e965/xlsx'
 import { expect, test, vi } from 'vitest'
+import { openTestAccount } from '../../accounts/testAccount'
 import { writeWorkbook, type Sheet } from '../../spreadsheets/writeWorkbook'
-import { openTestAccount } from '../../testAccount'
 import { assetRecord, recordSources } from '../assets/assetRecord'
 import { createHolding } from '../assets/creation'
 import { bookCash, ensureCashAccount } from '../cash/cash'

@@ -1,7 +1,7 @@
 import { utils, write, type BookType } from '@e965/xlsx'
 import { expect, test } from 'vitest'
+import { openTestAccount } from '../../accounts/testAccount'
 import { readWorkbook } from '../../spreadsheets/readWorkbook'
-import { openTestAccount } from '../../testAccount'
 import { createHolding } from '../assets/creation'
 import { priceProgress } from '../profitDay'
 import { recordEntry, readEntry } from '../trades/recording'

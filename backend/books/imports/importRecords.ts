@@ -1,14 +1,12 @@
 import type { ImportConfirmResult, ImportRecord } from '../../../src/records/imports'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail, Refusal } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail, Refusal } from '../../input/refusal'
+import type { StoredImport } from '../../kept/imports'
 import { findInstrument } from '../../market/instruments'
 import { createHolding } from '../assets/creation'
 import { groupBy } from '../display'
-
-/** An import as it is kept; the same file is known by its digest. */
-export type StoredImport = ImportRecord & { digest?: string }
 
 /** The hour in China, as the service writes it. */
 const chinaTime = ({ clock }: Account) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openTestAccount } from '../../accounts/testAccount'
 import type { PlacedText } from '../../pictures/placedText'
-import { openTestAccount } from '../../testAccount'
 import { readHoldingPictures } from './pictureHoldings'
 
 /** Lines of a picture, their texts in four columns. */

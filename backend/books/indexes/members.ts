@@ -1,9 +1,10 @@
 import type { IndexCandidate } from '../../../src/records/indexes'
-import type { Account } from '../../account'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
 import { findIndex, indexOf, type Index } from '../../market/indexes'
 import { findInstrument } from '../../market/instruments'
-import { requireHolding, type Holding } from '../holding'
+import { requireHolding } from '../holding'
 import { isBaseline } from '../ledger'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 

@@ -1,22 +1,15 @@
 import type { IndexOverview, IndexOverviewItem, IndexPerformance } from '../../../src/records/indexes'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import type { Body } from '../../body'
-import { latestLevel, levelOn } from '../../market/indexLevels'
+import type { Account } from '../../accounts/account'
+import type { Body } from '../../input/body'
+import type { Holding } from '../../kept/assets'
+import type { StoredIndexView } from '../../kept/indexes'
 import { indexes, type Index } from '../../market/indexes'
+import { latestLevel, levelOn } from '../../market/indexLevels'
 import { groupBy, mainCurrency } from '../display'
-import type { Holding } from '../holding'
 import { totalsOf } from '../totals'
 import { rangeStart } from '../trend'
 import { indexOfHolding, requireIndex } from './members'
-
-/** How the user wants to see an index. */
-export interface StoredIndexView {
-  is_hidden: boolean
-  force_show: boolean
-  /** In the user's own order. */
-  place?: number
-}
 
 export const viewOf = (account: Account, { code }: Index): StoredIndexView =>
   account.get('index_views', code) ?? { is_hidden: false, force_show: false }

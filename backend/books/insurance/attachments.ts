@@ -1,14 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { attachmentLimits, type PolicyAttachment } from '../../../src/records/insurance'
-import type { Account } from '../../account'
-import { fail } from '../../context'
-import type { SealedFile } from '../../sealedFiles'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
+import type { StoredFile } from '../../kept/files'
 import { requirePolicy } from './policyBook'
-
-/** A file as it is kept; its bytes lie apart, so that lists don't read them. */
-export interface StoredFile extends PolicyAttachment, SealedFile {
-  policy_id: string
-}
 
 const filesOf = (account: Account, policyId: string) =>
   account.list('policy_files').filter(({ policy_id }) => policy_id === policyId)

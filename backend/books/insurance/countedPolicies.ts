@@ -1,6 +1,6 @@
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { chinaDate, shiftDate } from '../../market/calendar'
-import type { Possession } from '../possessions'
+import type { Possession } from '../possession'
 
 /** The cash values that the user counts as assets. A cover that ends takes its cash value along. */
 export const countedPolicies = (account: Account): Possession[] =>

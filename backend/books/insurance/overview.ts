@@ -8,7 +8,7 @@ import {
   type PolicyList,
   type PolicyListView,
 } from '../../../src/records/insurance'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { sum } from '../display'
 import { inCny, nearDays, policyRecords, yearlyPremium } from './policyRecord'
 

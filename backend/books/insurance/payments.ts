@@ -1,5 +1,3 @@
-import { shiftMonths } from '../../../src/records/months'
-import { round } from '../../../src/records/numbers'
 import {
   periodsOf,
   premiumInterval,
@@ -7,18 +5,14 @@ import {
   type CashFlowType,
   type PolicyCashFlow,
 } from '../../../src/records/insurance'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import { shiftMonths } from '../../../src/records/months'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { shiftDate } from '../../market/calendar'
-import {
-  isPremium,
-  paymentsOf,
-  refuseTooManyPeriods,
-  requirePolicy,
-  type StoredPayment,
-  type StoredPolicy,
-} from './policyBook'
+import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy } from './policyBook'
 
 const directions: CashFlowDirection[] = ['in', 'out']
 const types: CashFlowType[] = ['premium', 'annuity', 'dividend', 'surrender', 'other']

@@ -1,22 +1,16 @@
-import { round } from '../../../src/records/numbers'
 import {
   policyTypes,
   premiumInterval,
   type PolicyType,
   type PremiumFrequency,
 } from '../../../src/records/insurance'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail, Refusal } from '../../context'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail, Refusal } from '../../input/refusal'
+import type { StoredPolicy } from '../../kept/insurance'
 import { removePolicyFiles } from './attachments'
-import {
-  isPremium,
-  paymentsOf,
-  refuseTooManyPeriods,
-  requirePolicy,
-  valueOf,
-  type StoredPolicy,
-} from './policyBook'
+import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy, valueOf } from './policyBook'
 
 const wordOf = (value: unknown, name: string, longest: number) =>
   readText(value, name, longest).trim() || null

@@ -1,24 +1,7 @@
-import { periodsOf, type NewCashFlow, type PolicyPayload } from '../../../src/records/insurance'
-import type { Account } from '../../account'
-import { fail } from '../../context'
-import type { DayWorth } from '../possessions'
-
-/** A policy as it is kept; how far its premiums are paid follows from its payments. */
-export interface StoredPolicy extends Omit<PolicyPayload, 'cash_value'> {
-  id: string
-  /** What a surrender would have paid since each day, oldest first; the last one holds now. */
-  worth: DayWorth[]
-  surrendered_on: string | null
-  create_time: string
-}
-
-/** Money that a policy took or gave. */
-export interface StoredPayment extends NewCashFlow {
-  id: string
-  policy_id: string
-  /** The due day that this premium settled, and the one that followed: what deleting it takes back. */
-  moved: { from: string; to: string | null } | null
-}
+import { periodsOf, type NewCashFlow } from '../../../src/records/insurance'
+import type { Account } from '../../accounts/account'
+import { fail } from '../../input/refusal'
+import type { DayWorth, StoredPolicy, StoredPayment } from '../../kept/insurance'
 
 export const requirePolicy = (account: Account, id: unknown): StoredPolicy =>
   account.get('policies', id) ?? fail(404, '保单不存在或已删除')

@@ -1,15 +1,16 @@
-import { round } from '../../../src/records/numbers'
 import {
   periodsOf,
   premiumInterval,
   type InsurancePolicy,
   type PolicySubject,
 } from '../../../src/records/insurance'
-import type { Account } from '../../account'
+import { round } from '../../../src/records/numbers'
+import type { Account } from '../../accounts/account'
+import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { groupBy, sum } from '../display'
-import { hasEnded, isPremium, valueOf, type StoredPayment, type StoredPolicy } from './policyBook'
+import { hasEnded, isPremium, valueOf } from './policyBook'
 
 /** So many days ahead an end or a payment is told. */
 export const nearDays = 30

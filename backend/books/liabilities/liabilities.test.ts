@@ -1,13 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Account } from '../../account'
-import type { Body } from '../../body'
-import { openTestAccount } from '../../testAccount'
+import type { Account } from '../../accounts/account'
+import { openTestAccount } from '../../accounts/testAccount'
+import type { Body } from '../../input/body'
 import { createHolding } from '../assets/creation'
 import { defaultDisplay } from '../display'
 import { settleDue } from '../due'
-import { addPlan } from '../plans/plans'
 import { homeStats } from '../home/homeStats'
 import { homeTrend } from '../home/homeTrend'
+import { addPlan } from '../plans/plans'
+import { changeEntry } from '../trades/editing'
+import { transactionDetail } from '../trades/transactionRecord'
 import {
   addLiability,
   changeMovement,
@@ -21,8 +23,6 @@ import {
   repay,
   settle,
 } from './liabilities'
-import { changeEntry } from '../trades/editing'
-import { transactionDetail } from '../trades/transactionRecord'
 import { balanceSheet, liabilitySummary } from './netWorth'
 import { planOf, savePlan } from './repaymentPlans'
 

@@ -2,49 +2,17 @@ import type {
   Liability,
   LiabilityPayload,
   LiabilityTransaction,
-  LiabilityTransactionType,
   LiabilityType,
 } from '../../../src/records/liabilities'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredLiability, StoredMovement } from '../../kept/liabilities'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { releasePayment, removePayment, savePayment } from './payment'
-
-/** A loan or debt as it is kept; what is owed follows from its movements. */
-export interface StoredLiability {
-  id: string
-  name: string
-  liability_type: LiabilityType
-  principal: number
-  original_currency: string
-  annual_rate: number | null
-  start_date: string
-  end_date: string | null
-  repayment_day: number | null
-  advance_days: number
-  description: string
-  create_time: string
-}
-
-/** A movement as it is kept. The amount of a settlement is whatever was still owed. */
-export interface StoredMovement {
-  id: string
-  liability_id: string
-  txn_type: LiabilityTransactionType
-  amount: number
-  interest_amount: number
-  txn_date: string
-  create_time: string
-  remark: string
-  /** The half of the payment in the books of the asset that paid. */
-  payment_id: string | null
-  /** What a correction made of the principal: taking it out takes that back, too. */
-  principal?: { from: number; to: number }
-}
 
 const types: LiabilityType[] = [
   'mortgage',

@@ -1,6 +1,6 @@
 import type { BalanceSheet, LiabilitySummary, NetWorthPoint } from '../../../src/records/liabilities'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { chinaDate } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency, sum } from '../display'

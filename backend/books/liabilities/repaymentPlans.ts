@@ -1,19 +1,11 @@
 import { round } from '../../../src/records/numbers'
-import type { RepaymentPlan } from '../../../src/records/liabilities'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
-import { fail, Refusal } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail, Refusal } from '../../input/refusal'
+import type { StoredLiability, StoredRepaymentPlan } from '../../kept/liabilities'
 import { tell } from '../messages/messages'
 import { requirePayer } from '../trades/recording'
-import { debtOf, movementsOf, repay, requireLiability, type StoredLiability } from './liabilities'
-
-export interface StoredRepaymentPlan extends Required<RepaymentPlan> {
-  liability_id: string
-  monthly_amount: number
-  linked_asset_id: string | null
-  /** The next instalment. */
-  next_date: string
-}
+import { debtOf, movementsOf, repay, requireLiability } from './liabilities'
 
 /** A settled debt has no more to pay: its plan is completed for as long as it is, and goes on by itself afterwards. */
 export function planOf(account: Account, liability: string): StoredRepaymentPlan | undefined {

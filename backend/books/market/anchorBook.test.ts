@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Account } from '../../account'
-import { openTestAccount } from '../../testAccount'
+import type { Account } from '../../accounts/account'
+import { openTestAccount } from '../../accounts/testAccount'
+import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { priceOn } from '../../market/prices'
 import { createHolding } from '../assets/creation'
-import type { Holding } from '../holding'
 import { editableAnchors, setAnchor, setAnchors, watchedPrices } from './anchorBook'
 
 let today: string

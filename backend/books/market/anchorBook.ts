@@ -1,13 +1,15 @@
 import type { EditableAnchorAsset, PriceAnchorMonitorItem } from '../../../src/records/market'
-import type { Account } from '../../account'
-import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { StoredAnchor } from '../../kept/market'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import { groupBy } from '../display'
-import { requireHolding, type Holding } from '../holding'
+import { requireHolding } from '../holding'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
-import { anchorRecord, type StoredAnchor } from './anchors'
+import { anchorRecord } from './anchors'
 
 /** What a user may set of an anchor. */
 type Change = Partial<Pick<StoredAnchor, 'anchor_price' | 'remark' | 'notify_enabled'>>

@@ -1,21 +1,10 @@
 import type { PriceAnchor } from '../../../src/records/market'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { StoredAnchor } from '../../kept/market'
 import { isTradingDay, toDate, toDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { latestQuote, priceOn } from '../../market/prices'
 import { requireHolding } from '../holding'
-
-/** An anchor as it is kept; whether the price has crossed it since follows from the prices. */
-export interface StoredAnchor {
-  id: string
-  asset_id: string
-  direction: 'buy' | 'sell'
-  anchor_price: number
-  remark: string
-  notify_enabled: boolean
-  /** Only prices that came out after this day can trigger it. */
-  armed_on: string
-}
 
 /** The first trading day since whose price crossed the anchor. One that lay beyond it from the start has to come back first. */
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Account } from '../../account'
-import { openTestAccount } from '../../testAccount'
+import type { Account } from '../../accounts/account'
+import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
 import { homeStats } from '../home/homeStats'
 import { dailyQuotes } from './dailyQuotes'

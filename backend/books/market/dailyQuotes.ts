@@ -6,10 +6,10 @@ import {
   type QuoteConfidence,
 } from '../../../src/records/market'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { toDate, toDay, tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
-import { latestLevel, levelOn } from '../../market/indexLevels'
 import { indexOf } from '../../market/indexes'
+import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { accumulated, isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'

@@ -1,5 +1,6 @@
 import type { Notification } from '../../../src/records/messages'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Pile } from '../../kept/messages'
 import { chinaDate, shiftDate } from '../../market/calendar'
 
 export type News = Pick<Notification, 'title' | 'content'> & {
@@ -11,14 +12,6 @@ export type News = Pick<Notification, 'title' | 'content'> & {
   params?: Record<string, string>
   /** Of what comes again and again: what it is about. */
   about?: string
-}
-
-/** Messages of one thing that came in a long absence, told as one. */
-export interface Pile {
-  about: string
-  since: string
-  count: number
-  told_on: string
 }
 
 /** So long a message stands on its own, however late it is written. */

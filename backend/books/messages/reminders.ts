@@ -1,6 +1,6 @@
-import { shiftMonths } from '../../../src/records/months'
 import { currencySymbols, type Currency } from '../../../src/records/market'
-import type { Account } from '../../account'
+import { shiftMonths } from '../../../src/records/months'
+import type { Account } from '../../accounts/account'
 import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { priceOn, publishedOn } from '../../market/prices'
@@ -8,13 +8,6 @@ import { policyRecord } from '../insurance/policyRecord'
 import { listDebts } from '../liabilities/liabilities'
 import { reachedOn } from '../market/anchors'
 import { numberMessages, tell, type News } from './messages'
-
-/** How far the user was reminded. */
-export interface Reminded {
-  until: string
-  /** What was told on that last day, which may still bring something new. */
-  told: string[]
-}
 
 /** Of one thing, a day brings one reminder. */
 type Reminder = News & { about: string }

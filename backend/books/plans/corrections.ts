@@ -1,14 +1,15 @@
 import type { RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
-import type { Account } from '../../account'
-import { readDate, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredExecution } from '../../kept/plans'
+import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { requireHolding } from '../holding'
-import type { Entry } from '../ledger'
 import { changeEntry, removeEntry } from '../trades/editing'
 import { publishedNetValue } from '../trades/pending'
-import { execute, isIncoming, sizeAt, type StoredExecution } from './executions'
+import { execute, isIncoming, sizeAt } from './executions'
 
 const requireExecution = (account: Account, id: unknown): StoredExecution =>
   account.get('plan_executions', id) ?? fail(404, '定投记录不存在')

@@ -1,49 +1,20 @@
-import type {
-  RecurringPlanPayload,
-  RecurringPlanType,
-  RecurringRecordStatus,
-} from '../../../src/records/plans'
 import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
-import { fail, Refusal } from '../../context'
+import type { RecurringPlanType } from '../../../src/records/plans'
+import type { Account } from '../../accounts/account'
+import { fail, Refusal } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { StoredPlan, StoredExecution } from '../../kept/plans'
+import type { Entry } from '../../kept/trades'
 import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
-import { requireHolding, type Holding } from '../holding'
-import type { Entry } from '../ledger'
+import { requireHolding } from '../holding'
 import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
-import { marketOfPlan, type StoredPlan } from './planRecord'
+import { marketOfPlan } from './planRecord'
 import { nextExecution } from './schedule'
-
-/** One execution as it is kept; it outlives its plan. Of an executed one the figures are those of its trade. */
-export interface StoredExecution {
-  id: string
-  plan_id: string
-  asset_id: string
-  type: RecurringPlanType
-  invest_mode: RecurringPlanPayload['invest_mode']
-  scheduled_date: string
-  status: RecurringRecordStatus
-  amount: number | null
-  quantity: number | null
-  fee_mode: 'fixed' | 'percent'
-  fee_value: number
-  /** That the user typed, or that the market gave. */
-  price: number | null
-  linked_asset_id: string | null
-  /** At which the amount was confirmed in CNY, where that was done for this one run. */
-  exchange_rate?: number | null
-  /** What its trade said before that was taken back. */
-  booked?: { quantity: number; amount: number; fee: number }
-  /** None where the user had recorded the trade already. */
-  transaction_id: string | null
-  failure_reason: string | null
-  /** Goes with the trade. */
-  remark: string
-}
 
 /** Money comes in with these two, and their amount has the fee in it. */
 export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type === 'deposit'

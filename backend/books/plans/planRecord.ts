@@ -1,17 +1,12 @@
 import type { RecurringPlan } from '../../../src/records/plans'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import type { Holding } from '../holding'
 
 export const marketOfPlan = (holding: Holding | undefined) =>
   findInstrument(holding?.system_asset_id)?.market ?? 'a'
-
-/** A plan as it is kept. */
-export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
-  /** The day of its last execution, so that a changed schedule doesn't run twice on one day. */
-  last_date?: string
-}
 
 /** A plan with what its holding is called and worth today. */
 export function planRecord(

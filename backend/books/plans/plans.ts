@@ -1,11 +1,13 @@
 import type { RecurringPlan } from '../../../src/records/plans'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { StoredPlan } from '../../kept/plans'
 import { shiftDate } from '../../market/calendar'
-import { requireHolding, type Holding } from '../holding'
+import { requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
-import { marketOfPlan, type StoredPlan } from './planRecord'
+import { marketOfPlan } from './planRecord'
 import { nextExecution, type Schedule } from './schedule'
 
 export const requirePlan = (account: Account, id: unknown): StoredPlan =>

@@ -1,3 +1,4 @@
+import { round } from '../../../src/records/numbers'
 import type {
   MaintenanceReport,
   ProfitMetric,
@@ -5,8 +6,7 @@ import type {
   ProfitTrend,
 } from '../../../src/records/profit'
 import type { CoverageCounts } from '../../../src/records/profitRanks'
-import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { groupBy, mainCurrency, sum, tellsExchangeParts } from '../display'

@@ -1,3 +1,4 @@
+import { round } from '../../../src/records/numbers'
 import type {
   ProfitMonth,
   ProfitMonths,
@@ -5,8 +6,7 @@ import type {
   ProfitQuarters,
   ProfitYears,
 } from '../../../src/records/profit'
-import { round } from '../../../src/records/numbers'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { mainCurrency, sum } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'
 

@@ -1,8 +1,8 @@
 import type { ProfitMetric } from '../../../src/records/profit'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { toDate, toDay } from '../../market/calendar'
 import { fromCny, mainCurrency } from '../display'
-import type { Holding } from '../holding'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 

@@ -1,8 +1,8 @@
 import type { RankedHolding } from '../../../src/records/profitRanks'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
-import type { Holding } from '../holding'
 import type { Money } from '../ledger'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 

@@ -7,9 +7,10 @@ import type {
   Ranking,
   XirrAssetRow,
 } from '../../../src/records/profitRanks'
-import type { Account } from '../../account'
-import { sum, type StoredPortfolio } from '../display'
-import type { Holding } from '../holding'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { StoredPortfolio } from '../../kept/portfolios'
+import { sum } from '../display'
 import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portfolioRecord'
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'

@@ -1,5 +1,5 @@
 import type { AssetUpdateStatus, TodayProfitRanking } from '../../../src/records/profitRanks'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { arrangedHoldings, holdingsOf, portfolioNames } from '../portfolios/portfolioRecord'

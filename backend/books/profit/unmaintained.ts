@@ -1,6 +1,6 @@
 import type { ProfitStatus } from '../../../src/records/assets'
 import type { UnmaintainedAssets } from '../../../src/records/profitRanks'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'

@@ -1,4 +1,3 @@
-import type { AssetScope } from '../../../src/records/charts'
 import type {
   PlanHealthLevel,
   PlanLevel,
@@ -7,24 +6,15 @@ import type {
   PlanTargets,
   RebalancePlan,
 } from '../../../src/records/rebalancing'
-import type { Account } from '../../account'
-import { oneOf, readNumber, readRecords, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredRebalancePlan } from '../../kept/rebalancing'
 import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
 import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency, sum } from '../display'
 import { countedPolicies } from '../insurance/countedPolicies'
 import { allNodes, ownedIn, planTree } from './tree'
-
-/** A plan as it is kept: how to sort, and how much there should be of each last category. */
-export interface StoredRebalancePlan {
-  id: string
-  name: string
-  hierarchy: PlanLevel[]
-  scope: AssetScope
-  /** In percent, by the category's path. */
-  targets: PlanTargets
-}
 
 export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>
   account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')

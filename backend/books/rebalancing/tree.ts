@@ -1,10 +1,10 @@
 import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
 import { round } from '../../../src/records/numbers'
 import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { StoredRebalancePlan } from '../../kept/rebalancing'
 import { partOf, totalOf, type Owned } from '../allocation/owned'
 import { groupBy, sum } from '../display'
-import type { StoredRebalancePlan } from './plans'
 
 /** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openTestAccount } from '../../accounts/testAccount'
 import { chosenTags, tagDetails } from './tags'
-import { openTestAccount } from '../../testAccount'
 
 test('holdings wear their tags in the order that the user gave to the types', () => {
   const account = openTestAccount()

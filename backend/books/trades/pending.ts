@@ -1,34 +1,15 @@
 import { round } from '../../../src/records/numbers'
 import type { PendingTransaction } from '../../../src/records/trades'
-import type { Account } from '../../account'
-import { Refusal } from '../../context'
+import type { Account } from '../../accounts/account'
+import { Refusal } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { Entry, StoredPendingRecord, StoredPending } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
-import { requireHolding, type Holding } from '../holding'
+import { requireHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-import type { Entry } from '../ledger'
-import type { StoredPendingRecord } from './pendingRecords'
 import { previewEntry, readEntry, recordEntry } from './recording'
-
-/** A buy or sell that waits for its net value, as it is kept. */
-export interface StoredPending {
-  id: string
-  asset_id: string
-  direction: 'buy' | 'sell'
-  nav_date: string
-  /** A net value that the user typed. */
-  price: number | null
-  amount: number | null
-  quantity: number | null
-  fee: number | null
-  remark: string
-  linked_asset_id: string | null
-  cash_account_id: string | null
-  create_time: string
-  /** Of the last try to book it. */
-  failure_reason?: string
-}
 
 /** The price that an order of this day gets, once it is out. */
 export function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {

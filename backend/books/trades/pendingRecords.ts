@@ -1,19 +1,8 @@
 import { round } from '../../../src/records/numbers'
 import type { PendingTransactionRecord } from '../../../src/records/trades'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-
-/** An order that became a transaction; what came of it stands in the books. */
-export interface StoredPendingRecord {
-  id: string
-  asset_id: string
-  direction: 'buy' | 'sell'
-  nav_date: string
-  transaction_id: string
-  complete_mode: 'auto' | 'manual'
-  completed_time: string
-}
 
 /** The latest first. */
 export function pendingRecords(account: Account, portfolioId = ''): PendingTransactionRecord[] {

@@ -1,4 +1,4 @@
-import type { Entry } from '../ledger'
+import type { Entry } from '../../kept/trades'
 
 const names: Record<string, string> = {
   buy: '买入',

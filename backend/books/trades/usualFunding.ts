@@ -1,7 +1,7 @@
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { cashSettings } from '../cash/cash'
 import { settledIn } from '../display'
-import type { Holding } from '../holding'
 import type { Funding } from './recording'
 
 /**

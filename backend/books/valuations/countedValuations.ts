@@ -1,24 +1,7 @@
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import type { StoredValuation } from '../../kept/valuations'
 import { chinaDate } from '../../market/calendar'
-import type { Possession } from '../possessions'
-
-export interface StoredValue {
-  id: string
-  valued_on: string
-  value: number
-  remark: string | null
-}
-
-export interface StoredValuation {
-  id: string
-  name: string
-  currency: string
-  counts_in_total: boolean
-  remark: string | null
-  create_time: string
-  /** One a day at most, oldest first. */
-  values: StoredValue[]
-}
+import type { Possession } from '../possession'
 
 export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): Possession => ({
   key: id,

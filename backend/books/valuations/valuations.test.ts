@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Account } from '../../account'
+import type { Account } from '../../accounts/account'
+import { openTestAccount } from '../../accounts/testAccount'
 import { exchangeRate } from '../../market/currencies'
-import { openTestAccount } from '../../testAccount'
 import { homeStats } from '../home/homeStats'
 import {
   addValuation,

@@ -6,12 +6,13 @@ import type {
   ValuationSummary,
   ValuedAsset,
 } from '../../../src/records/valuations'
-import type { Account } from '../../account'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../body'
-import { fail } from '../../context'
+import type { Account } from '../../accounts/account'
+import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { StoredValuation, StoredValue } from '../../kept/valuations'
 import { mainCurrency, sum } from '../display'
-import { worthToday } from '../possessions'
-import { possessionOf, type StoredValuation, type StoredValue } from './countedValuations'
+import { worthToday } from '../possession'
+import { possessionOf } from './countedValuations'
 
 const requireValuation = (account: Account, id: string): StoredValuation =>
   account.get('valuations', id) ?? fail(404, '资产不存在或已被删除')

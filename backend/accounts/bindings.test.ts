@@ -1,0 +1,157 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import type { UserProfile, UserStats } from '../../src/records/account'
+import type { CashSummary } from '../../src/records/cash'
+import type { Notification } from '../../src/records/messages'
+import { openStore } from '../storage/store'
+import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
+import { operatorPhone, samplePhone } from './users'
+
+afterEach(closeBackend)
+
+const [own, code] = ['13900000001', '123456']
+const me = () => ask<UserProfile>('GET', '/auth/me')
+const sendCode = (receiver: string, purpose = 'bind') => ask('POST', '/otp/send', { receiver, purpose })
+const bindPhone = (phone: string, more: object = {}, expected = 200) =>
+  ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)
+const total = async () => (await ask<{ totalAssets: number }>('GET', '/assets/home-stats')).totalAssets
+
+test('another’s number is told of only after its code, which then brings their whole account along', async () => {
+  // Two debts are due tomorrow.
+  openBackend({ sampleAccount: true, today: '2026-12-19' })
+  await signIn(samplePhone)
+  const told = async () => {
+    const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/')
+    return data.list.map(({ content }) => content).sort()
+  }
+  const usageDays = async () => (await ask<UserStats>('GET', '/auth/me/stats')).usageDays
+  const [theirNews, theirDays] = [await told(), await usageDays()]
+  await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1', merge_strategy: 'none' })
+  const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
+
+  await signIn(own)
+  await ask('GET', '/cash/accounts?ensure=true')
+  await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 1000 })
+  await bindPhone(samplePhone, {}, 400)
+  await sendCode(samplePhone)
+  await bindPhone(samplePhone, { code: '000000' }, 400)
+  await bindPhone(samplePhone, {}, 409)
+  expect(await total()).toBe(1000)
+
+  await bindPhone(samplePhone, { merge_strategy: 'merge' })
+  expect(await total()).toBeCloseTo(theirs + 1000, 2)
+  const { accounts } = await ask<CashSummary>('GET', '/cash/summary')
+  expect(accounts.map(({ currency }) => currency).sort()).toEqual(
+    theirCash.map(({ currency }) => currency).sort(),
+  )
+  expect(await told()).toEqual(theirNews)
+  expect(await usageDays()).toBe(theirDays)
+  const { id } = await me()
+  expect(await me()).toMatchObject({ phone: samplePhone, open_id: 'simulated-wechat-1' })
+
+  // Both ways lead to the one account now, and the replaced number to a new one.
+  await signIn(samplePhone)
+  expect((await me()).id).toBe(id)
+  await signIn(own)
+  expect((await me()).id).not.toBe(id)
+})
+
+test('what both accounts had stands once, and feedback goes on with who is left', async () => {
+  openBackend({ sampleAccount: true, today: '2026-12-22' })
+  const other = '13900000002'
+  const begin = async (phone: string) => {
+    await signIn(phone)
+    const { id: portfolio_id } = await ask<{ id: string }>('POST', '/portfolios/', { name: '基金' })
+    const holding = { portfolio_id, system_asset_id: 'a-980101-otc', current_value: 100, quantity: 100 }
+    const { id } = await ask<{ id: string }>('POST', '/assets/', holding)
+    await ask('POST', '/index-cost/', { index_code: '990300.SH', asset_ids: [id] })
+  }
+  await begin(other)
+  await ask('POST', '/feedback/', { type: 'bug', content: '净值少了一天' })
+  await ask('POST', '/settings/', { key: 'asset_goal_amount', value: 5000 })
+  await begin(own)
+  await sendCode(other)
+  await bindPhone(other, { merge_strategy: 'merge' })
+
+  expect(await ask('GET', '/index-cost/')).toHaveLength(1)
+  expect(await ask('GET', '/assets/home-stats')).toMatchObject({ displayAssetGoal: 5000 })
+  const { id } = await me()
+  await signIn(operatorPhone)
+  expect(await ask('GET', '/feedback/admin/list')).toMatchObject({
+    data: {
+      items: expect.arrayContaining([expect.objectContaining({ content: '净值少了一天', user_id: id })]),
+    },
+  })
+})
+
+test('an address that came along with another account and isn’t shown signs nobody in', async () => {
+  openBackend()
+  const [theirPhone, theirEmail, email] = ['13900000002', 'ben@example.com', 'ann@example.com']
+  const bindEmail = async (address: string) => {
+    await sendCode(address)
+    await ask('POST', '/auth/bind/email', { email: address, code })
+  }
+  await signIn(theirPhone)
+  await bindEmail(theirEmail)
+  await signIn(own)
+  await bindEmail(email)
+  await sendCode(theirPhone)
+  await bindPhone(theirPhone, { merge_strategy: 'merge' })
+  const { id } = await me()
+  const whoIs = async (identity: string) => {
+    await signIn(identity)
+    return (await me()).id
+  }
+  expect([await whoIs(theirPhone), await whoIs(email)]).toEqual([id, id])
+  expect(await whoIs(theirEmail)).not.toBe(id)
+})
+
+test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {
+  openBackend()
+  await signIn(own)
+  await ask('POST', '/portfolios/', { name: '养老' })
+  for (const merge_strategy of [undefined, 'merge', 'overwrite']) await bindPhone(own, { merge_strategy })
+  expect(await ask('GET', '/portfolios/')).toHaveLength(1)
+})
+
+test('an account that is overwritten is gone, and its sessions with it', async () => {
+  openBackend()
+  const email = 'ann@example.com'
+  await signIn(email)
+  await ask('POST', '/portfolios/', { name: '养老' })
+  await signIn(own)
+  await sendCode(email)
+  await ask('POST', '/auth/bind/email', { email, code, merge_strategy: 'overwrite' })
+  expect([await me(), await ask('GET', '/portfolios/')]).toMatchObject([{ phone: own, email }, []])
+})
+
+test('the account decides how its deletion is proven, and leaves nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-gone-'))
+  const file = join(folder, 'app.db')
+  openBackend({ file })
+  const remove = (body: object) => send('POST', '/auth/me/delete', { verification_type: 'none', ...body })
+
+  await signIn('ann@example.com')
+  expect((await remove({})).status).toBe(400)
+  await sendCode('ann@example.com', 'delete_account')
+  expect((await remove({ code })).status).toBe(200)
+
+  await signIn(own)
+  await sendCode(own)
+  await ask('POST', '/auth/password/set', { identity: own, code, password: 'correct horse' })
+  await ask('POST', '/portfolios/', { name: '养老' })
+  await sendCode(own, 'delete_account')
+  expect((await remove({ code })).status).toBe(400)
+  expect(await remove({ password: 'wrong' })).toEqual({ status: 400, answer: { detail: '密码错误' } })
+  const { id } = await me()
+  expect((await remove({ password: 'correct horse' })).status).toBe(200)
+  expect((await send('GET', '/auth/me')).status).toBe(401)
+
+  const store = openStore(file)
+  expect(store.all(id)).toEqual([])
+  expect(store.ownerOf('identities', `phone:${own}`)).toBeUndefined()
+  store.close()
+  rmSync(folder, { recursive: true })
+})

@@ -1,0 +1,36 @@
+import { openBook } from '../books/openBook'
+import type { Clock } from '../market/clock'
+import type { Store } from '../storage/store'
+import type { Account } from './account'
+import type { Shelf } from './shelf'
+
+/** The accounts of a store, each with one book, which stays in memory. */
+export function openAccounts(store: Store, clock: Clock): (user: string) => Account {
+  const opened = new Map<string, Account>()
+  return (user) => {
+    const account = opened.get(user) ?? openAccount(store, clock, user)
+    opened.set(user, account)
+    return account
+  }
+}
+
+function openAccount(store: Store, clock: Clock, id: string): Account {
+  const account: Shelf = {
+    id,
+    clock,
+    get today() {
+      return clock.today()
+    },
+    setting: (key) => account.get('settings', key)?.value,
+    list: (collection) => store.list(collection, id),
+    get: (collection, key) => (typeof key === 'string' ? store.get(collection, id, key) : undefined),
+    count: (collection) => store.count(collection, id),
+    put: (collection, key, doc) => store.put(collection, id, key, doc),
+    remove: (collection, key) => void store.remove(collection, id, key),
+    newId: store.newId,
+    transaction: store.transaction,
+    revision: store.revision,
+    writes: store.writes,
+  }
+  return Object.assign(account, { book: openBook(account) })
+}

@@ -1,0 +1,94 @@
+import { randomInt } from 'node:crypto'
+import { fail } from '../input/refusal'
+import type { SendMail } from '../mail/mail'
+import type { Clock } from '../market/clock'
+
+const lifetime = 5 * 60_000
+const resendAfter = 60_000
+const allowedTries = 5
+
+const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
+type CodePurpose = keyof typeof purposes
+
+interface IssuedCode {
+  code: string
+  expiresAt: number
+  triesLeft: number
+}
+
+/** One-time codes. They live in memory only: a restart makes all of them void. */
+export interface SignInCodes {
+  /** Makes a new code, which replaces the one before, and mails it or shows it to the person at the terminal. */
+  send(receiver: string, purpose: string): Promise<void>
+  /** A wrong, worn-out or missing code ends the call with that status; a right one stays valid. */
+  check(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  /** The same, and uses the code up. */
+  redeem(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  /** A code that nobody asked for yet, such as the one printed at the start. */
+  issue(receiver: string, purpose: CodePurpose): string
+}
+
+interface Surroundings {
+  clock: Clock
+  log(line: string): void
+  sendMail?: SendMail
+  /** As tests use it: a new one may then be asked for at any time. */
+  fixedCode?: string
+}
+
+export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundings): SignInCodes {
+  const issued = new Map<string, IssuedCode>()
+  const sentAt = new Map<string, number>()
+  const key = (receiver: string, purpose: string) => `${purpose} ${receiver}`
+
+  function dropOld(now: number) {
+    for (const [name, { expiresAt }] of issued) if (expiresAt <= now) issued.delete(name)
+    for (const [name, time] of sentAt) if (time + resendAfter <= now) sentAt.delete(name)
+  }
+
+  function issue(receiver: string, purpose: CodePurpose): string {
+    const code = fixedCode ?? String(randomInt(1_000_000)).padStart(6, '0')
+    const expiresAt = clock.now().getTime() + lifetime
+    issued.set(key(receiver, purpose), { code, expiresAt, triesLeft: allowedTries })
+    return code
+  }
+
+  function check(receiver: string, purpose: CodePurpose, code: string, refusal: number) {
+    const held = issued.get(key(receiver, purpose))
+    if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
+    if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
+    if (held.code === code.trim()) return
+    held.triesLeft -= 1
+    fail(refusal, '验证码错误')
+  }
+
+  return {
+    issue,
+    check,
+    async send(receiver, purpose) {
+      if (!isPurpose(purpose)) fail(422, '验证码用途无效')
+      const now = clock.now().getTime()
+      dropOld(now)
+      if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
+      sentAt.set(key(receiver, purpose), now)
+      const code = issue(receiver, purpose)
+      if (sendMail && receiver.includes('@')) {
+        const text = `您的验证码是 ${code}，用于${purposes[purpose]}，5 分钟内有效。请勿告诉他人。`
+        return sendMail({ to: receiver, subject: 'Velmora 验证码', text }).catch((error: unknown) => {
+          console.error('A sign-in code could not be mailed:', error)
+          sentAt.delete(key(receiver, purpose))
+          fail(503, '验证码邮件发送失败，请稍后重试')
+        })
+      }
+      log(
+        `验证码 / Code for ${receiver}: ${code}（${purposes[purpose]}，5 分钟内有效 / valid for 5 minutes）`,
+      )
+    },
+    redeem(receiver, purpose, code, refusal) {
+      check(receiver, purpose, code, refusal)
+      issued.delete(key(receiver, purpose))
+    },
+  }
+}
+
+const isPurpose = (purpose: string): purpose is CodePurpose => Object.hasOwn(purposes, purpose)

@@ -1,0 +1,26 @@
+import { defaultDisplay } from '../books/display'
+import { openStore } from '../storage/store'
+import type { Account } from './account'
+import { openAccounts } from './openAccounts'
+
+/** Tests: a new user with the portfolio "p". The day may move on between two calls. */
+export function openTestAccount(day: string | (() => string) = '2026-12-22'): Account {
+  const today = typeof day === 'string' ? () => day : day
+  const now = () => new Date(`${today()}T10:00:00+08:00`)
+  const account = openAccounts(openStore(':memory:'), { now, today })('someone')
+  account.put('portfolios', 'p', {
+    id: 'p',
+    name: '家',
+    description: '',
+    color: '',
+    avatar_icon: '',
+    avatar_text: '',
+    tags: [],
+    goal_amount: null,
+    goal_currency: 'CNY',
+    create_time: '',
+    xirr_enabled: false,
+    settings: defaultDisplay,
+  })
+  return account
+}

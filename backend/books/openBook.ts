@@ -1,0 +1,219 @@
+import type { Shelf } from '../accounts/shelf'
+import type { Holding } from '../kept/assets'
+import type { Entry } from '../kept/trades'
+import { chinaMinute } from '../market/calendar'
+import { type OwnFund, type Instrument, listOwnFund, findInstrument } from '../market/instruments'
+import type { Book } from './book'
+import { openCashBook } from './cash/cashBook'
+import { type HoldingDays, holdingDays } from './holdingDays'
+import { profitDay } from './profitDay'
+import { type Valuation, valueHolding } from './valuation'
+
+interface Pages {
+  holdings: Map<string, Holding>
+  /** By holding, in the order of recording. */
+  entries: Map<string, Map<string, Entry>>
+  holdingOfEntry: Map<string, string>
+  sorted: Map<string, Entry[]>
+  valuations: Map<string, Valuation>
+  days: Map<string, HoldingDays>
+  funds: Map<string, OwnFund>
+  /** The holdings of each fund of the user's own. */
+  heldFunds: Map<string, Set<string>>
+  day: string
+  /** Of the store when they were read. */
+  revision: number
+}
+
+/** The minute of the day at which its first closing prices are out. */
+const closingPrices = 15 * 60 + 30
+
+function readPages(account: Shelf): Pages {
+  const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
+  const entries: Pages['entries'] = new Map()
+  const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
+  for (const entry of account.list('transactions')) {
+    holdingOfEntry.set(entry.id, entry.asset_id)
+    const own = entries.get(entry.asset_id)
+    if (own) own.set(entry.id, entry)
+    else entries.set(entry.asset_id, new Map([[entry.id, entry]]))
+  }
+  const funds = new Map(account.list('own_funds').map((fund) => [fund.id, fund]))
+  const fresh = {
+    sorted: new Map(),
+    valuations: new Map(),
+    days: new Map(),
+    day: account.today,
+    revision: account.revision(),
+  }
+  const heldFunds = new Map([...funds.keys()].map((id) => [id, new Set<string>()]))
+  for (const { id, system_asset_id } of holdings.values()) heldFunds.get(system_asset_id ?? '')?.add(id)
+  const pages = { holdings, entries, holdingOfEntry, funds, heldFunds, ...fresh }
+  for (const fund of funds.values()) priceFund(pages, fund)
+  return pages
+}
+
+/** A fund of the user's own is priced by what files say of it, and on other days by what its trades say. */
+function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
+  const prices = new Map<string, number>()
+  for (const id of heldFunds.get(fund.id) ?? []) {
+    for (const entry of entries.get(id)?.values() ?? []) {
+      const isTrade = entry.type === 'buy' || entry.type === 'sell' || entry.sub_type === 'reinvest'
+      if ((isTrade || entry.has_typed_price) && entry.original_price) {
+        prices.set(entry.date, entry.original_price)
+      }
+    }
+  }
+  for (const { date, price } of fund.knownPrices) prices.set(date, price)
+  const knownPrices = [...prices].map(([date, price]) => ({ date, price }))
+  knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
+  return listOwnFund({ ...fund, knownPrices })
+}
+
+export function openBook(account: Shelf): Book {
+  let pages: Pages | undefined
+  let version = 0
+  /** The day of the profits, and what it follows from. */
+  let told: { version: number; today: string; isClosed: boolean; day: string } | undefined
+
+  function read(): Pages {
+    if (pages?.revision !== account.revision()) {
+      pages = readPages(account)
+      version++
+    }
+    if (pages.day !== account.today) {
+      pages.day = account.today
+      pages.valuations.clear()
+      pages.days.clear()
+    }
+    return pages
+  }
+
+  function forget(holdingId: string) {
+    const { sorted, valuations, days, holdings, funds } = read()
+    sorted.delete(holdingId)
+    valuations.delete(holdingId)
+    days.delete(holdingId)
+    const fund = funds.get(holdings.get(holdingId)?.system_asset_id ?? '')
+    if (fund) reprice(fund)
+    version++
+  }
+
+  function reprice(fund: OwnFund): Instrument {
+    const { heldFunds, valuations, days } = read()
+    for (const id of heldFunds.get(fund.id) ?? []) {
+      valuations.delete(id)
+      days.delete(id)
+    }
+    return priceFund(read(), fund)
+  }
+
+  const book: Book = {
+    cash: openCashBook(account),
+    get version() {
+      read()
+      return version
+    },
+    holdings: () => [...read().holdings.values()],
+    holding: (id) => read().holdings.get(id),
+    nameOf(holding) {
+      const prefersCommon = account.setting('us_asset_display_name_enabled') !== false
+      const common = prefersCommon && findInstrument(holding?.system_asset_id)?.displayName
+      return holding?.alias || common || holding?.name || ''
+    },
+    entries(holdingId) {
+      const { entries, sorted } = read()
+      let found = sorted.get(holdingId)
+      if (!found) {
+        found = [...(entries.get(holdingId)?.values() ?? [])]
+        found.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0))
+        sorted.set(holdingId, found)
+      }
+      return found
+    },
+    entry(id) {
+      const { entries, holdingOfEntry } = read()
+      return entries.get(holdingOfEntry.get(id) ?? '')?.get(id)
+    },
+    valuation(holding) {
+      const { valuations, day } = read()
+      let found = valuations.get(holding.id)
+      if (!found) {
+        found = valueHolding(holding, book.entries(holding.id), day)
+        valuations.set(holding.id, found)
+      }
+      return found
+    },
+    get profitDay() {
+      const { day } = read()
+      const isClosed = chinaMinute(account.clock.now()) >= closingPrices
+      if (told?.version !== version || told.today !== day || told.isClosed !== isClosed) {
+        told = { version, today: day, isClosed, day: profitDay(book, day, isClosed) }
+      }
+      return told.day
+    },
+    days(holding) {
+      const { days, day } = read()
+      let found = days.get(holding.id)
+      if (!found) {
+        const known = book.entries(holding.id).filter(({ date }) => date <= day)
+        found = holdingDays(holding, known, day, book.valuation(holding))
+        days.set(holding.id, found)
+      }
+      return found
+    },
+    instrument(id) {
+      const found = findInstrument(id)
+      return found && (!found.knownPrices || read().funds.has(id)) ? found : undefined
+    },
+    ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
+    saveFund(told) {
+      const isNew = ({ date }: { date: string }) => !told.knownPrices.some((one) => one.date === date)
+      const kept = read().funds.get(told.id)?.knownPrices.filter(isNew) ?? []
+      const fund = { ...told, knownPrices: [...kept, ...told.knownPrices] }
+      account.put('own_funds', fund.id, fund)
+      const { funds, heldFunds } = read()
+      funds.set(fund.id, fund)
+      if (!heldFunds.has(fund.id)) heldFunds.set(fund.id, new Set())
+      version++
+      return reprice(fund)
+    },
+    saveHolding(holding) {
+      account.put('assets', holding.id, holding)
+      const { holdings, heldFunds } = read()
+      holdings.set(holding.id, holding)
+      heldFunds.get(holding.system_asset_id ?? '')?.add(holding.id)
+      forget(holding.id)
+    },
+    removeHolding(id) {
+      const { holdings, entries, holdingOfEntry, heldFunds } = read()
+      for (const entryId of entries.get(id)?.keys() ?? []) {
+        account.remove('transactions', entryId)
+        holdingOfEntry.delete(entryId)
+      }
+      account.remove('assets', id)
+      entries.delete(id)
+      forget(id)
+      heldFunds.get(holdings.get(id)?.system_asset_id ?? '')?.delete(id)
+      holdings.delete(id)
+    },
+    saveEntry(entry) {
+      account.put('transactions', entry.id, entry)
+      const { entries, holdingOfEntry } = read()
+      const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
+      entries.set(entry.asset_id, own.set(entry.id, entry))
+      holdingOfEntry.set(entry.id, entry.asset_id)
+      forget(entry.asset_id)
+    },
+    removeEntry(id) {
+      const { entries, holdingOfEntry } = read()
+      const holdingId = holdingOfEntry.get(id)
+      if (!holdingId) return
+      account.remove('transactions', id)
+      entries.get(holdingId)?.delete(id)
+      holdingOfEntry.delete(id)
+      forget(holdingId)
+    },
+  }
+  return book
+}

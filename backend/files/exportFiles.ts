@@ -1,0 +1,14 @@
+import { Hono } from 'hono'
+import { readExport, requireExport } from '../books/imports/exportFiles'
+import type { Context } from '../context'
+import { accountOfFile, fileAnswer } from './sealedFiles'
+
+const workbook = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
+/** Exports travel as they are, beside the calls of JSON. */
+export const exportFiles = (context: Context) =>
+  new Hono().get('/export/files/:id/file', (call) => {
+    const account = accountOfFile(context, call, 'export_files')
+    const { id, name } = requireExport(account, call.req.param('id'))
+    return fileAnswer(call, name, workbook, readExport(account, id))
+  })

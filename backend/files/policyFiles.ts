@@ -1,0 +1,42 @@
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { attachmentLimits } from '../../src/records/insurance'
+import { addFile, readFileBytes, requireFile } from '../books/insurance/attachments'
+import type { Context } from '../context'
+import { fail } from '../input/refusal'
+import { accountBehind, accountOfFile, fileAnswer } from './sealedFiles'
+
+const mediaTypes: Record<string, string> = {
+  pdf: 'application/pdf',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  webp: 'image/webp',
+}
+
+/** The files of policies travel as they are, beside the calls of JSON. */
+export function policyFiles(context: Context): Hono {
+  return new Hono()
+    .post(
+      '/insurance/policies/:id/attachments',
+      bodyLimit({
+        maxSize: attachmentLimits.size + 64 * 1024,
+        onError: () => fail(413, '单个附件不能超过 20MB'),
+      }),
+      async (call) => {
+        const account = accountBehind(context, call)
+        const { file } = await call.req.parseBody().catch(() => fail(422, '上传内容无效'))
+        if (!(file instanceof File)) fail(422, '请选择文件')
+        const bytes = Buffer.from(await file.arrayBuffer())
+        return call.json(
+          context.store.transaction(() => addFile(account, call.req.param('id'), file.name, bytes)),
+        )
+      },
+    )
+    .get('/insurance/attachments/:id/file', (call) => {
+      const account = accountOfFile(context, call, 'policy_files')
+      const file = requireFile(account, call.req.param('id'))
+      const type = mediaTypes[file.file_type] ?? 'application/octet-stream'
+      return fileAnswer(call, file.file_name, type, readFileBytes(account, file))
+    })
+}

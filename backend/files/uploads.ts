@@ -1,0 +1,64 @@
+import { Hono } from 'hono'
+import type { UploadTicket } from '../../src/records/feedback'
+import type { Account } from '../accounts/account'
+import type { Context } from '../context'
+import { fail } from '../input/refusal'
+import type { PlacedText } from '../pictures/placedText'
+
+const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
+const largestPicture = 5 * 1024 * 1024
+/** That are read at once. */
+const mostPictures = 9
+
+/** Allows one picture to be uploaded. */
+export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
+  const type = fileType.toLowerCase()
+  if (!pictureTypes.includes(type)) fail(422, '只支持 png、jpg、jpeg、bmp 格式的图片')
+  const key = `${scene}/${account.newId()}.${type}`
+  account.put('uploads', key, { key })
+  return { key, upload_url: `${origin}/api/v1/uploads`, form_data: { key } }
+}
+
+/** The texts of the uploaded pictures that a call names. */
+export async function textsOfUploads(
+  account: Account,
+  keys: unknown,
+  { pictures }: Context,
+): Promise<PlacedText[][]> {
+  const contents = (Array.isArray(keys) ? keys.slice(0, mostPictures) : []).map(
+    (key) => account.get('uploads', key)?.content ?? fail(422, '图片已失效，请重新选择'),
+  )
+  if (!contents.length) fail(422, '请先选择图片')
+  return pictures.read(contents)
+}
+
+/**
+ * The caller sends no token here: knowing the random key of an unused ticket is the right to upload, and later to
+ * see a picture that belongs to a feedback.
+ */
+export function uploads({ store, accountOf }: Context): Hono {
+  function accountWith(key: unknown): Account | undefined {
+    const owner = typeof key === 'string' ? store.ownerOf('uploads', key) : undefined
+    return owner === undefined ? undefined : accountOf(owner)
+  }
+
+  const routes = new Hono().get('/uploads/feedback/:name', (call) => {
+    const key = `feedback/${call.req.param('name')}`
+    const content = accountWith(key)?.get('uploads', key)?.content ?? fail(404, '图片不存在')
+    return call.body(new Uint8Array(Buffer.from(content, 'base64')), 200, {
+      'Content-Type': `image/${key.slice(key.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`,
+      'X-Content-Type-Options': 'nosniff',
+    })
+  })
+  return routes.post('/uploads', async (call) => {
+    const { key, file } = await call.req.parseBody().catch(() => fail(422, '上传内容无效'))
+    const content = file instanceof File ? Buffer.from(await file.arrayBuffer()).toString('base64') : ''
+    const account = accountWith(key)
+    const ticket = account?.get('uploads', key)
+    if (!account || !ticket || ticket.content !== undefined) fail(403, '上传凭证无效')
+    if (!(file instanceof File) || file.size === 0) fail(422, '请选择图片')
+    if (file.size > largestPicture) fail(413, '图片不能超过 5MB')
+    account.put('uploads', ticket.key, { key: ticket.key, content })
+    return call.body(null, 204)
+  })
+}

@@ -1,0 +1,106 @@
+import { Hono, type MiddlewareHandler } from 'hono'
+import { parseBody } from '../input/body'
+import { fail } from '../input/refusal'
+
+/**
+ * The backend on a bad day, so that pages can be seen and tested while it is slow or unwilling.
+ * Rules are text, parted by commas, each with the beginning of a path ("*" stands for one segment, "$" for the end):
+ *
+ *   slow 2000 /assets/        answers after two seconds
+ *   fail 503 /portfolios/     answers with that status and changes nothing
+ *   drop /settings/           breaks the connection and changes nothing
+ *   lose /transactions/       does the work, then breaks the connection
+ *   lose 504 /transactions/$  does the work, then answers with that status
+ *
+ * Without a path a rule holds for every call; with "once" before it ("once lose /transactions/") for one call only.
+ * They come from the environment variable BAD_DAYS, and in tests also from POST /local/bad-days with
+ * { "rules": "..." }; an empty text ends the bad days.
+ */
+export interface BadDays {
+  misbehave: MiddlewareHandler
+  routes: Hono
+}
+
+type Kind = 'slow' | 'fail' | 'drop' | 'lose'
+
+interface Rule {
+  kind: Kind
+  isOnce: boolean
+  /** Milliseconds of a slow answer, status of a failed one; none where the connection breaks. */
+  value?: number
+  path: RegExp
+}
+
+const longestWait = 600_000
+const unavailable = { detail: '服务暂时不可用，请稍后重试' }
+
+export function readBadDays(initial = ''): BadDays {
+  let rules = parseRules(initial)
+  const routes = new Hono().post('/local/bad-days', async (call) => {
+    const { rules: text } = parseBody(await call.req.text())
+    if (typeof text !== 'string') fail(422, 'rules 必须是文本')
+    rules = parseRules(text)
+    return call.json({ rules: rules.length })
+  })
+
+  /** The rule that this call meets; one that holds once is gone with it. */
+  function meet(kind: Kind, path: string): Rule | undefined {
+    const found = rules.find((rule) => rule.kind === kind && rule.path.test(path))
+    if (found?.isOnce) rules = rules.filter((rule) => rule !== found)
+    return found
+  }
+
+  return {
+    routes,
+    async misbehave(call, next) {
+      const path = call.req.path.replace(/^\/api\/v1/, '')
+      const slow = meet('slow', path)
+      const ending = meet('drop', path) ?? meet('fail', path) ?? meet('lose', path)
+      if (slow) await new Promise((resolve) => setTimeout(resolve, slow.value))
+      if (!ending || ending.kind === 'lose') await next()
+      if (ending) call.res = ending.value ? call.json(unavailable, ending.value as 503) : brokenAnswer()
+    },
+  }
+}
+
+function parseRules(text: string): Rule[] {
+  const lines = text.split(/[,\n]/).map((line) => line.trim())
+  return lines.filter(Boolean).map(parseRule)
+}
+
+function parseRule(line: string): Rule {
+  const form = /^(once\s+)?(slow|fail|drop|lose)(?:\s+(\d+))?(?:\s+(\/\S*))?$/
+  const [, once, kind, number, path = '/'] = form.exec(line) ?? []
+  const value = number === undefined ? undefined : Number(number)
+  const isStatus = value !== undefined && value >= 400 && value <= 599
+  const isSound = {
+    slow: value !== undefined && value <= longestWait,
+    fail: isStatus,
+    drop: value === undefined,
+    lose: value === undefined || isStatus,
+  }
+  if (!kind || !isSound[kind as Kind]) {
+    fail(
+      422,
+      `看不懂 "${line}"，写法如 "slow 2000 /assets/"、"fail 503 /portfolios/"、"drop /settings/" 或 "once lose /transactions/"`,
+    )
+  }
+  return { kind: kind as Kind, isOnce: Boolean(once), value, path: pathPattern(path) }
+}
+
+function pathPattern(path: string): RegExp {
+  const end = path.endsWith('$') ? '$' : ''
+  const segments = path
+    .slice(0, path.length - end.length)
+    .split('*')
+    .map((part) => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'))
+  return new RegExp(`^${segments.join('[^/]+')}${end}`)
+}
+
+/** An answer whose body fails on the way, which every client sees as a lost connection. */
+function brokenAnswer(): Response {
+  // The server takes this code for a client that went away, and prints no stack.
+  const reason = Object.assign(new Error('Dropped'), { code: 'ERR_STREAM_PREMATURE_CLOSE' })
+  const body = new ReadableStream({ pull: (controller) => controller.error(reason) })
+  return new Response(body, { headers: { 'Transfer-Encoding': 'chunked' } })
+}

@@ -1,0 +1,63 @@
+import { readFigure } from '../../src/records/numbers'
+import { isDate } from '../market/calendar'
+import { fail } from './refusal'
+
+export type Body = Record<string, unknown>
+
+/** The members of a JSON body; without a text there are none. A bare list is its member "list". */
+export function parseBody(text: string): Body {
+  const isRecord = (value: unknown): value is Body => typeof value === 'object' && value !== null
+  try {
+    const body: unknown = text ? JSON.parse(text) : {}
+    if (Array.isArray(body)) return { list: body }
+    if (isRecord(body)) return body
+  } catch {
+    // Told like every other body that is none.
+  }
+  return fail(422, '请求内容不是有效的 JSON 对象')
+}
+
+export function readNumber(value: unknown, name: string): number | undefined {
+  if (value === null || value === undefined || value === '') return undefined
+  const number = readFigure(value)
+  if (number === undefined || Math.abs(number) > 1e13) fail(422, `${name}不是有效的数字`)
+  return number
+}
+
+export const readText = (value: unknown, name: string, longest = 500): string => {
+  if (value === null || value === undefined) return ''
+  if (typeof value !== 'string') fail(422, `${name}格式有误`)
+  if (value.length > longest) fail(422, `${name}不能超过${longest}个字`)
+  return value
+}
+
+export function readRecords(value: unknown, name: string): Body[] {
+  const isRecord = (item: unknown) => typeof item === 'object' && item !== null && !Array.isArray(item)
+  return Array.isArray(value) && value.every(isRecord) ? (value as Body[]) : fail(422, `${name}格式有误`)
+}
+
+/** The place of each id, from a list of records of id and order. */
+export function readOrder(list: unknown): Map<string, number> {
+  return new Map(
+    readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
+  )
+}
+
+/** Much is reckoned day by day between these: a year typed by mistake must not take forever. */
+const [earliestDate, latestDate] = ['1900-01-01', '2199-12-31']
+
+/** The day of a date or of a date with time. */
+export function readDate(value: unknown, name = '日期'): string {
+  const date = typeof value === 'string' ? value.slice(0, 10) : ''
+  if (!isDate(date) || date < earliestDate || date > latestDate) fail(422, `请选择有效的${name}`)
+  return date
+}
+
+export function oneOf<const Choice extends string>(
+  value: unknown,
+  choices: readonly Choice[],
+  name: string,
+): Choice {
+  const found = choices.find((choice) => choice === value)
+  return found ?? fail(422, `${name}无效`)
+}

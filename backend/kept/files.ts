@@ -1,0 +1,19 @@
+import type { ExportFile } from '../../src/records/imports'
+import type { PolicyAttachment } from '../../src/records/insurance'
+
+/** A file that its owner may open outside of the app, where nobody is signed in. */
+export interface SealedFile {
+  id: string
+  /** Seals the addresses under which it can be fetched for a while. */
+  secret: string
+}
+
+/** An export that waits in the app, as it is kept; its bytes lie apart. */
+export interface StoredExport extends ExportFile {
+  secret: string
+}
+
+/** A file as it is kept; its bytes lie apart, so that lists don't read them. */
+export interface StoredFile extends PolicyAttachment, SealedFile {
+  policy_id: string
+}

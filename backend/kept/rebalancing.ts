@@ -1,0 +1,12 @@
+import type { AssetScope } from '../../src/records/charts'
+import type { PlanLevel, PlanTargets } from '../../src/records/rebalancing'
+
+/** A plan as it is kept: how to sort, and how much there should be of each last category. */
+export interface StoredRebalancePlan {
+  id: string
+  name: string
+  hierarchy: PlanLevel[]
+  scope: AssetScope
+  /** In percent, by the category's path. */
+  targets: PlanTargets
+}

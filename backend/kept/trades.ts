@@ -1,0 +1,43 @@
+import type { Transaction } from '../../src/records/trades'
+
+/** A transaction as it is kept. A baseline ("initial", "calibration") may also set cost and profit. */
+export interface Entry extends Transaction {
+  /** Unit cost in the own currency that a baseline sets, and the same in CNY where it was given. */
+  original_cost_price?: number | null
+  cost_price?: number | null
+  cumulative_pnl_original?: number | null
+  /** The user typed its price over the market's; it holds until a newer one is published. */
+  has_typed_price?: boolean
+  /** The debt that it paid. */
+  liability_id?: string
+}
+
+/** A buy or sell that waits for its net value, as it is kept. */
+export interface StoredPending {
+  id: string
+  asset_id: string
+  direction: 'buy' | 'sell'
+  nav_date: string
+  /** A net value that the user typed. */
+  price: number | null
+  amount: number | null
+  quantity: number | null
+  fee: number | null
+  remark: string
+  linked_asset_id: string | null
+  cash_account_id: string | null
+  create_time: string
+  /** Of the last try to book it. */
+  failure_reason?: string
+}
+
+/** An order that became a transaction; what came of it stands in the books. */
+export interface StoredPendingRecord {
+  id: string
+  asset_id: string
+  direction: 'buy' | 'sell'
+  nav_date: string
+  transaction_id: string
+  complete_mode: 'auto' | 'manual'
+  completed_time: string
+}

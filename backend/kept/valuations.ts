@@ -1,0 +1,17 @@
+export interface StoredValue {
+  id: string
+  valued_on: string
+  value: number
+  remark: string | null
+}
+
+export interface StoredValuation {
+  id: string
+  name: string
+  currency: string
+  counts_in_total: boolean
+  remark: string | null
+  create_time: string
+  /** One a day at most, oldest first. */
+  values: StoredValue[]
+}

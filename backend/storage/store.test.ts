@@ -1,0 +1,106 @@
+import Database from 'better-sqlite3'
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openStore } from './store'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'velmora-store-'))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test('documents keep their place when replaced, belong to one owner, and a failed transaction leaves nothing', () => {
+  const store = openStore(':memory:')
+  store.put('portfolios', 'ann', 'a', { name: 'first' })
+  store.put('portfolios', 'ann', 'b', { name: 'second' })
+  store.put('portfolios', 'ben', 'c', { name: 'his' })
+  store.put('portfolios', 'ann', 'a', { name: 'renamed' })
+  expect(store.list('portfolios', 'ann')).toEqual([{ name: 'renamed' }, { name: 'second' }])
+  expect(store.get('portfolios', 'ann', 'c')).toBeUndefined()
+  expect(store.remove('portfolios', 'ann', 'c')).toBe(false)
+
+  const before = store.revision()
+  const failing = () =>
+    store.transaction(() => {
+      store.put('portfolios', 'ann', 'd', {})
+      throw new Error('no')
+    })
+  expect(failing).toThrow('no')
+  expect(store.count('portfolios', 'ann')).toBe(2)
+  expect(store.revision()).toBeGreaterThan(before)
+
+  store.removeAll('ann')
+  expect([store.count('portfolios', 'ann'), store.count('portfolios', 'ben')]).toEqual([0, 1])
+  store.close()
+})
+
+test('a file that cannot be used is named, with what to do', () => {
+  const file = (name: string) => join(folder, name)
+  writeFileSync(file('notes.db'), 'These are notes, and no database. '.repeat(40))
+  expect(() => openStore(file('notes.db'))).toThrow(
+    `${file('notes.db')} is damaged or no data file of Velmora.`,
+  )
+  expect(() => openStore(file('notes.db/books.db'))).toThrow(`${file('notes.db/books.db')} can't be written.`)
+  expect(() => openStore(folder)).toThrow(`${folder} can't be written.`)
+
+  openStore(file('held.db')).close()
+  const viewer = new Database(file('held.db'))
+  viewer.exec('BEGIN IMMEDIATE')
+  expect(() => openStore(file('held.db'))).toThrow(`${file('held.db')} is locked by another program.`)
+  viewer.close()
+  openStore(file('held.db')).close()
+})
+
+test('nobody else on the computer can read the books', () => {
+  const store = openStore(join(folder, 'own/books.db'))
+  store.put('portfolios', 'ann', 'a', {})
+  const files = readdirSync(join(folder, 'own')).map((name) => statSync(join(folder, 'own', name)))
+  expect(files.map(({ mode }) => (mode & 0o777).toString(8))).toEqual(['600', '600', '600'])
+  store.close()
+})
+
+test('who deletes their account is gone from the file, too', () => {
+  const file = join(folder, 'books.db')
+  const store = openStore(file)
+  for (const owner of ['ann', 'ben']) store.put('portfolios', owner, 'a', { name: `Savings of ${owner}` })
+  store.removeAll('ann')
+  store.close()
+  const text = readFileSync(file, 'latin1')
+  expect(['ann', 'ben'].map((owner) => text.includes(`Savings of ${owner}`))).toEqual([false, true])
+})
+
+test('what was answered survives a process that is killed in the middle of writes', async () => {
+  const file = join(folder, 'killed.db')
+  const writer = `
+    import { writeSync } from 'node:fs'
+    import { openStore } from './backend/storage/store.ts'
+    const store = openStore(${JSON.stringify(file)})
+    for (let number = 0; ; number++) {
+      store.transaction(() => {
+        store.put('debit', 'ann', String(number), number)
+        store.put('credit', 'ann', String(number), number)
+      })
+      writeSync(1, number + '\\n')
+    }`
+  const child = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', writer], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = new Promise((resolve) => child.on('exit', resolve))
+  const answered: number[] = []
+  for await (const line of createInterface({ input: child.stdout })) {
+    answered.push(Number(line))
+    if (answered.length === 100) child.kill('SIGKILL')
+  }
+  await ended
+
+  const store = openStore(file)
+  const debits = store.list<number>('debit', 'ann')
+  expect(answered.length).toBeGreaterThanOrEqual(100)
+  expect(debits.slice(0, answered.length)).toEqual(answered)
+  expect(store.list('credit', 'ann')).toEqual(debits)
+  store.close()
+}, 30_000)
