@@ -30,7 +30,14 @@ function putPageBack(isOpen: boolean): void {
   if (!isOpen) reset = setTimeout(() => window.scrollTo(0, 0), 260)
 }
 
+/** What one types into stays in sight, above the keyboard and the bar that rises with it. */
+function showFieldInUse(): void {
+  const { activeElement: field } = document
+  if (wasKeyboardOpen && field?.matches('input, textarea')) field.scrollIntoView({ block: 'nearest' })
+}
+
 let statusBar: number | undefined
+let seenHeight = window.visualViewport?.height ?? 0
 
 function measure(): void {
   statusBar = undefined
@@ -40,12 +47,17 @@ function measure(): void {
   const pageHeight = document.documentElement.clientHeight
   const covered = view ? coveredHeight(view, pageHeight) : 0
   document.documentElement.style.setProperty('--keyboard', `${covered}px`)
-  if (view) putPageBack(isKeyboardOpen(view, pageHeight))
+  if (!view) return
+  putPageBack(isKeyboardOpen(view, pageHeight))
+  // Not when only the page moves: that is what its user does.
+  if (view.height < seenHeight) showFieldInUse()
+  seenHeight = view.height
 }
 
 window.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('scroll', measure)
+document.addEventListener('focusin', showFieldInUse)
 
 // iPhones show what is being pressed only where somebody listens to touches.
 document.addEventListener('touchstart', () => {}, { passive: true })

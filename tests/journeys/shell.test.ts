@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { ask } from './books'
 import { code, startWalk, type Walk } from './support'
 
 let walk: Walk
@@ -41,6 +42,31 @@ test('pages below the top keep what was typed and how far they were scrolled', a
   await back()
   await isOnTop(myTab)
   await expect.poll(() => scroller.evaluate((element) => element.scrollTop)).toBe(30)
+})
+
+test('what one types into stays above the keyboard, and above the button that rises with it', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  const [holding] = await ask<{ id: string }[]>(walk.page, '/assets/')
+  const record = 'subpages/transaction/record/record'
+  await walk.open(`${record}?assetId=${holding!.id}`)
+  const fields = page(record).locator('input:visible, textarea:visible')
+  const button = page(record).locator('.page-footer .bar')
+  await page(record).getByText('备注', { exact: true }).waitFor()
+  await fields.last().focus()
+  await walk.page.evaluate(() => {
+    Object.defineProperty(visualViewport, 'height', { value: 420 })
+    visualViewport!.dispatchEvent(new Event('resize'))
+  })
+  const room = async (which: 'first' | 'last') => {
+    const [field, bar] = [await fields[which]().boundingBox(), await button.boundingBox()]
+    return bar!.y - field!.y - field!.height
+  }
+  expect((await button.boundingBox())!.y).toBeLessThan(420)
+  await expect.poll(() => room('last')).toBeGreaterThan(0)
+  await fields.first().focus()
+  await fields.last().focus()
+  await expect.poll(() => room('last')).toBeGreaterThan(0)
 })
 
 test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
