@@ -66,7 +66,14 @@ export interface PhoneHost {
   exitApp(): void
 }
 
-let host: PhoneHost = browserHost
+declare global {
+  interface Window {
+    /** Set by the phone's app around these pages, before their first script runs. */
+    velmoraPhone?: PhoneHost
+  }
+}
+
+let host: PhoneHost = window.velmoraPhone ?? browserHost
 
 export function phoneHost(): PhoneHost {
   return host

@@ -117,7 +117,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     })
   }
 
-  /** Once for each start of an installed app. */
+  /** Once for each start of an installed app, as soon as somebody is signed in. */
   async function checkVersionPrompt() {
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {
@@ -175,7 +175,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     void forgetInstalledVersion()
     if (isChecked && versionDue) openVersionLater(versionDue)
     else if (!isChecked) void checkVersionPrompt()
-    isChecked = true
+    isChecked ||= user.isLoggedIn
   })
 
   function answerVersion(id: ImportantNotice['id'], confirmed: boolean) {
