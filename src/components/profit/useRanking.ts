@@ -50,5 +50,5 @@ export function useRanking(
     const words = { kind, currency, masks, isPage: order !== undefined }
     return { gains: rowsOf(profit_top, words), losses: rowsOf(loss_top, words) }
   })
-  return { ...answer, lists }
+  return { ...answer, data: lists }
 }
