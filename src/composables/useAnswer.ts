@@ -228,7 +228,7 @@ export interface DrawnAnswer<Data> {
   data: Readonly<Ref<Data | undefined>>
   problem: Readonly<Ref<string>>
   isAsking: Readonly<Ref<boolean>>
-  reload(): unknown
+  reload(): Promise<unknown>
 }
 
 function usePolling(

@@ -41,12 +41,10 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     keep(arranged.map(({ id }, sort_order) => ({ chart_id: id, sort_order })))
 
   return {
+    /** Without the charts nobody knows their names. */
+    ...charts,
     rows,
     shown,
-    /** Without the charts nobody knows their names. */
-    state: charts.state,
-    problem: charts.problem,
-    reload: charts.reload,
     arrange,
     remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),
   }

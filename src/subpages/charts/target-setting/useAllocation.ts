@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { joinAnswers } from '@/composables/joinAnswers'
 import { useAnswer } from '@/composables/useAnswer'
 import { usePage } from '@/platform/pageLife'
 import { getChartData, getCharts, type ChartNode } from '@/records/charts'
@@ -25,23 +26,21 @@ export function useAllocation() {
   const isGone = computed(() => charts.data.value !== undefined && !chart.value)
   return {
     chart,
-    /** Undefined until it is known: what isn't there can't be told from what wasn't read. */
-    tree: computed(() => {
-      if (given) return given
-      if (!chart.value || !answer.data.value?.success) return undefined
-      const { data } = readChartData(answer.data.value, '')
-      return data && !Array.isArray(data) ? (data.tree ?? []) : []
-    }),
     kept: computed<Record<string, number>>(
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
-    state: computed(() => {
-      const states = [charts.state.value, answer.state.value]
-      return id && (isGone.value || states.includes('failed')) ? 'failed' : 'ready'
-    }),
-    problem: computed(() =>
-      isGone.value ? '图表不存在或已删除' : charts.problem.value || answer.problem.value,
-    ),
-    reload: () => Promise.all([charts.reload(), answer.reload()]),
+    tree: {
+      ...joinAnswers({ charts, answer }),
+      /** Undefined until it is known: what isn't there can't be told from what wasn't read. */
+      data: computed(() => {
+        if (given) return given
+        if (!chart.value || !answer.data.value?.success) return undefined
+        const { data } = readChartData(answer.data.value, '')
+        return data && !Array.isArray(data) ? (data.tree ?? []) : []
+      }),
+      problem: computed(() =>
+        isGone.value ? '图表不存在或已删除' : charts.problem.value || answer.problem.value,
+      ),
+    },
   }
 }

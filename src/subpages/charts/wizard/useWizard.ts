@@ -98,12 +98,15 @@ export function useWizard(id: string | undefined) {
   return {
     step,
     form,
-    charts,
+    /** A new chart waits for none. */
+    charts: id ? charts : { ...charts, data: shallowRef([]) },
     isKnown,
-    types,
     portfolios,
     portfolioTypes: computed(() => portfolioTypes(allTypes.value)),
-    groupingTypes: computed(() => groupingTypes(allTypes.value, form.value.target_type)),
+    groupingTypes: {
+      ...types,
+      data: computed(() => types.data.value && groupingTypes(types.data.value, form.value.target_type)),
+    },
     proposedName,
     previewed,
     preview,
