@@ -1,15 +1,40 @@
-import { onHide, onShow } from '@/platform/pageLife'
+import { shallowRef, watch } from 'vue'
+import { onHide, onLoad, onShow } from '@/platform/pageLife'
 import { analytics } from '@/utils/analytics'
 
-/** Tells telemetry each time the page is shown, and for how long. */
-export function usePageReport(pagePath: string, properties?: () => Record<string, unknown>): void {
+interface Options {
+  /** As the page loads, and not when it comes back to the front. */
+  once?: boolean
+}
+
+/**
+ * Tells telemetry each time the page is shown, and for how long. While `properties` gives nothing, there is still
+ * something to wait for.
+ */
+export function usePageReport(
+  pagePath: string,
+  properties: () => Record<string, unknown> | undefined = () => ({}),
+  { once = false }: Options = {},
+): void {
   let shownAt = 0
+  const isDue = shallowRef(false)
+  const tell = () => (isDue.value = true)
+  if (once) onLoad(tell)
   onShow(() => {
     shownAt = Date.now()
-    analytics.trackPageView(pagePath, properties?.())
+    if (!once) tell()
   })
   onHide(() => {
     if (shownAt) analytics.updatePageDuration(Math.floor((Date.now() - shownAt) / 1000))
     shownAt = 0
   })
+  watch(
+    () => (isDue.value ? properties() : undefined),
+    (known) => {
+      if (!known) return
+      isDue.value = false
+      analytics.trackPageView(pagePath, known)
+    },
+    { flush: 'sync' },
+  )
 }

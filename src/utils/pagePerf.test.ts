@@ -81,3 +81,25 @@ test('the way to a page counts unless it was long ago', async () => {
   sampler.startPagePerf('/by-itself')
   expect((await records()).map((record) => record.nav_ms)).toEqual([200, null, null])
 })
+
+test('what a page asks for before it says its name is its own', async () => {
+  const { installPages, navigateTo, openFirstPage } = await import('@/platform/pages')
+  const { memoryHistory } = await import('@/platform/pageHistory')
+  const routes = ['first', 'second'].map((path) => ({ path, title: path, load: async () => ({}) }))
+  installPages({ routes, history: memoryHistory('') })
+  const call = () => sampler.recordPagePerfApi(Date.now(), Date.now() + 100, { url: '/assets' })
+  await openFirstPage('first')
+  call()
+  await wait(50)
+  sampler.startPagePerf('/first')
+  call()
+  await navigateTo('second')
+  call()
+  // It has its name only with its answers.
+  await wait(4000)
+  sampler.startPagePerf('/second')
+  expect(await records()).toMatchObject([
+    { page_path: '/first', api_count: 2 },
+    { page_path: '/second', api_count: 1 },
+  ])
+})

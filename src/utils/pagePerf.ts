@@ -1,5 +1,6 @@
+import { watch } from 'vue'
 import { phoneHost } from '@/platform/host'
-import { beforeNavigation } from '@/platform/pages'
+import { beforeNavigation, topPage } from '@/platform/pages'
 import { isTelemetryAddress, postTelemetry } from './telemetryPost'
 
 /** Measures, for each page that is shown, how soon it appeared and how long its first calls took. */
@@ -37,12 +38,15 @@ const defaults: PagePerfConfig = {
 /** Longer ago than this, a navigation isn't what brought the page up. */
 const longestNavigationMs = 10_000
 
-interface OpenRecord {
-  pagePath: string
+interface Arrival {
   showTs: number
   navMs: number | null
   firstFrameMs: number | null
   apiList: { start: number; end: number }[]
+}
+
+interface OpenRecord extends Arrival {
+  pagePath: string
   timer: ReturnType<typeof setTimeout>
 }
 
@@ -67,6 +71,8 @@ let queue: PagePerfRecord[] = []
 let queuedInRun = 0
 let lastShow = { path: '', time: 0 }
 let lastNavigationTime = 0
+/** The page that came up last, until it says what it is called: by then it has asked for what it shows. */
+let arrival: Arrival | undefined
 let open: OpenRecord | undefined
 
 /** Once per run; later calls do nothing. */
@@ -84,45 +90,58 @@ export function initPagePerf(options: { getContext: Context; config?: Partial<Pa
   }
   beforeNavigation(() => (lastNavigationTime = Date.now()))
   setInterval(flushPagePerf, config.flushInterval * 1000)
+  watch(
+    () => (topPage.value?.life.visible.value ? topPage.value : undefined),
+    (page) => (arrival = page && arrive()),
+    { immediate: true, flush: 'sync' },
+  )
 }
 
-/** A page came to the front. */
-export function startPagePerf(pagePath: string): void {
-  if (!started || !config.enabled || !pagePath) return
+function arrive(): Arrival {
   const now = Date.now()
-  const isSamePage = pagePath === lastShow.path && now - lastShow.time < config.samePageSuppressMs
-  lastShow = { path: pagePath, time: now }
-  if (isSamePage) return
-  reportPagePerf()
-
   const sinceNavigation = now - lastNavigationTime
   const cameByNavigation =
     lastNavigationTime > 0 && sinceNavigation >= 0 && sinceNavigation <= longestNavigationMs
   lastNavigationTime = 0
-  const record: OpenRecord = {
-    pagePath,
+  const arrived: Arrival = {
     showTs: now,
     navMs: cameByNavigation ? sinceNavigation : null,
     firstFrameMs: null,
     apiList: [],
-    timer: setTimeout(
-      () => open === record && reportPagePerf(),
-      Math.max(config.minReportDelayMs, config.windowMs),
-    ),
   }
-  open = record
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
-      if (open === record) record.firstFrameMs = Date.now() - now
+      arrived.firstFrameMs = Date.now() - now
     }),
   )
+  return arrived
+}
+
+/** The page that came to the front says what it is called, and is measured from when it came up. */
+export function startPagePerf(pagePath: string): void {
+  if (!started || !config.enabled || !pagePath) return
+  const now = Date.now()
+  const isSamePage = pagePath === lastShow.path && now - lastShow.time < config.samePageSuppressMs
+  const arrived = arrival
+  arrival = undefined
+  lastShow = { path: pagePath, time: now }
+  if (isSamePage) return
+  reportPagePerf()
+
+  const page = arrived ?? arrive()
+  const end = page.showTs + Math.max(config.minReportDelayMs, config.windowMs)
+  const record: OpenRecord = Object.assign(page, {
+    pagePath,
+    timer: setTimeout(() => open === record && reportPagePerf(), end - now),
+  })
+  open = record
 }
 
 /** A call ended, with an answer or without one. */
 export function recordPagePerfApi(start: number, end: number, call: { url: string }): void {
-  if (!started || !config.enabled || !open || isTelemetryAddress(call.url)) return
-  if (start < open.showTs || start - open.showTs > config.windowMs) return
-  open.apiList.push({ start, end })
+  if (!started || !config.enabled || isTelemetryAddress(call.url)) return
+  const page = [arrival, open].find((known) => known && start >= known.showTs)
+  if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }
 
 /** Closes the record of the page that was measured last. */
