@@ -80,5 +80,3 @@ export const helpTexts = {
     ],
   },
 } satisfies Record<string, HelpText>
-
-export type HelpKey = keyof typeof helpTexts
