@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef, watch, type ComputedRef } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { findPage } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
@@ -221,6 +221,14 @@ export interface ShownAnswer<Question, Answer> {
   change(edit: (answer: Answer) => Answer): void
   /** Once nothing is on its way any more. */
   settled(): Promise<void>
+}
+
+/** As much of an answer as drawing it takes. */
+export interface DrawnAnswer<Data> {
+  data: Readonly<Ref<Data | undefined>>
+  problem: Readonly<Ref<string>>
+  isAsking: Readonly<Ref<boolean>>
+  reload(): Promise<unknown>
 }
 
 function usePolling(
