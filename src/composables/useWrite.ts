@@ -6,6 +6,7 @@ import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
 import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
+import { useFieldLock } from './useFieldLock'
 import { chooseBetween, wantsAnother, wantsAnotherTry, wantsUnsure } from './writeQuestions'
 
 /** What a call of a write needs to belong to it; every call of the write is handed the same. */
@@ -41,8 +42,8 @@ export interface WriteJob<Stored, Same> {
   isOnlyOne?: boolean
   /** Where it stands in the books. Of two with the same place the later one holds, and nobody needs to be asked. */
   place?: string
-  /** What other pages must learn, also when this one was left. */
-  onStored?(stored: Stored | undefined): void
+  /** What other pages must learn, also when this one was left; and what else belongs to what was stored. */
+  onStored?(stored: Stored | undefined): unknown
   /** Said when the service refuses without a reason. */
   refused?: string
 }
@@ -69,9 +70,11 @@ interface Attempt {
 /**
  * Writes what a user confirmed, once, and tells the truth about an unclear end. Resolves with nothing when it wasn't
  * stored (the user has been told) or when its page was left meanwhile: what follows a write belongs to its page.
- * With `single`, such as for the form of one new entry, nothing more is written until `begin`.
+ * With `single`, such as for the form of one new entry, nothing more is written until `begin`. With it, or with `form`
+ * where more can follow, nothing that is filled in changes while it is written.
  */
-export function useWrite({ single = false } = {}) {
+export function useWrite({ single = false, form = false } = {}) {
+  const lockFields = useFieldLock()
   const isWriting = shallowRef(false)
   const isStored = shallowRef(false)
   /** An entry whose fate nobody knows; trying it again keeps its key. */
@@ -85,17 +88,19 @@ export function useWrite({ single = false } = {}) {
   ): Promise<Written<Stored> | undefined> {
     if (isWriting.value || (single && isStored.value)) return undefined
     isWriting.value = true
+    const unlock = single || form ? lockFields() : undefined
     const mine = opening
     try {
       if (await isCutOff()) return void showInfo(clientErrorToasts.E901)
       const written = await run(job)
       if (!written) return undefined
-      job.onStored?.(written.answer)
+      await job.onStored?.(written.answer)
       if (mine !== opening) return undefined
       isStored.value = true
       return written
     } finally {
       isWriting.value = false
+      unlock?.()
     }
   }
 

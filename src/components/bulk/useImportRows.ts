@@ -1,4 +1,5 @@
 import { computed, effectScope, shallowRef } from 'vue'
+import { useFieldLock } from '@/composables/useFieldLock'
 import { useWrite } from '@/composables/useWrite'
 import type { Asset } from '@/records/assets'
 import { createSimpleTransactions, type SkippedItem } from '@/records/simpleTransactions'
@@ -62,6 +63,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     writes.set(assetId, write)
     return write
   }
+  const lockFields = useFieldLock()
   const isWriting = shallowRef(false)
 
   async function save(how: {
@@ -89,6 +91,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     }
     const groups: SavedGroup[] = []
     isWriting.value = true
+    const unlock = lockFields()
     try {
       const ids = [...new Set(ticked.map((row) => how.assetId ?? row.assetId))]
       // All of them now: what was confirmed is sent, also when the page is left meanwhile.
@@ -99,6 +102,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       }
     } finally {
       isWriting.value = false
+      unlock()
     }
     return groups
   }

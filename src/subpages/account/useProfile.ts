@@ -20,10 +20,10 @@ export function useProfile() {
       keep: (_, latest) => latest && user.setUserInfo(latest),
     },
   })
-  const profile = shallowRef(user.userInfo)
+  const profile = shallowRef(user.userInfo ?? undefined)
   watch(
     () => user.userInfo,
     (latest) => latest && (profile.value = latest),
   )
-  return { profile, problem, isAsking, reload }
+  return { data: profile, problem, isAsking, reload }
 }

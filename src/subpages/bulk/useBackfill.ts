@@ -150,7 +150,7 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
 
   // Saving
 
-  const { write, isWriting } = useWrite()
+  const { write, isWriting } = useWrite({ form: true })
   const keptDays = new Set<string>()
 
   /** A day without trading moves on, unless the user says otherwise; asked once for each day. */
@@ -263,7 +263,6 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
       direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),
     })
     const saved = new Set(sent.map(({ row }) => row.key))
-    // Also what was typed while the others were on their way.
     rows.value = rows.value.filter((row) => !saved.has(row.key) && !isUntouched(row))
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]

@@ -1,5 +1,6 @@
 import { computed, nextTick, shallowRef, type Ref } from 'vue'
 import { tellFormatProblem } from '@/components/trades/record-form/messages'
+import { useFieldLock } from '@/composables/useFieldLock'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useWrite, type Once } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
@@ -43,6 +44,7 @@ export function useAddAssetSubmission(
   })
 
   const { write, isTaken } = useWrite({ single: true })
+  const lockFields = useFieldLock()
   const isChecking = shallowRef(false)
   const submitting = computed(() => isChecking.value || isTaken.value)
   const leaveLater = useLeaveLater(500)
@@ -50,7 +52,11 @@ export function useAddAssetSubmission(
   async function submit() {
     if (!form.asset.id || submitting.value) return
     isChecking.value = true
-    const draft = await check().finally(() => (isChecking.value = false))
+    const unlock = lockFields()
+    const draft = await check().finally(() => {
+      isChecking.value = false
+      unlock()
+    })
     if (draft && (await add(draft))) leaveLater()
   }
 

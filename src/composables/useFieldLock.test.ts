@@ -1,0 +1,79 @@
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, shallowRef } from 'vue'
+import BaseSheet from '@/components/controls/base-sheet/base-sheet.vue'
+import CenterDialog from '@/components/controls/center-dialog/center-dialog.vue'
+import CustomNavbar from '@/components/controls/custom-navbar/custom-navbar.vue'
+import { setTransport } from '@/platform/http'
+import { openPage } from '../../tests/openPage'
+import { useLeaveLater } from './useLeaveLater'
+import { useWrite } from './useWrite'
+
+let app: VueWrapper
+beforeEach(() => {
+  setActivePinia(createPinia())
+  setTransport(() => new Response('{}'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  app.unmount()
+  setTransport()
+  vi.useRealTimers()
+})
+
+/** A page with a field in its bar, one of its own, one in a sheet and in a dialog; what asks opens later. */
+async function openForm(how: Parameters<typeof useWrite>[0]) {
+  const asks = shallowRef(false)
+  let form!: ReturnType<typeof useWrite>
+  let leaveLater!: ReturnType<typeof useLeaveLater>
+  const field = (name: string) => h('input', { name })
+  const page = defineComponent(() => {
+    form = useWrite(how)
+    leaveLater = useLeaveLater(500)
+    return () => [
+      h(CustomNavbar, { title: '目标' }, { right: () => field('bar') }),
+      h('main', field('page')),
+      h(BaseSheet, { show: true }, () => field('sheet')),
+      h(CenterDialog, { show: true, title: '' }, { default: () => field('dialog'), buttons: () => [] }),
+      h(BaseSheet, { show: asks.value }, () => field('question')),
+    ]
+  })
+  app = await openPage('subpages/goal-account/edit', page)
+  await flushPromises()
+  return { asks, form, leaveLater }
+}
+
+/** The fields that can be changed now, by where they stand. */
+const free = () =>
+  [...document.querySelectorAll('input')]
+    .filter((field) => !field.closest('[inert]'))
+    .map(({ name }) => name)
+    .sort()
+const all = ['bar', 'dialog', 'page', 'sheet']
+
+test.each([
+  { how: { single: true }, meanwhile: ['bar', 'question'] },
+  { how: { form: true }, meanwhile: ['bar', 'question'] },
+  { how: {}, meanwhile: [...all, 'question'].sort() },
+])('what can be changed while $how is written: $meanwhile', async ({ how, meanwhile }) => {
+  const { asks, form, leaveLater } = await openForm(how)
+  expect(free()).toEqual(all)
+  for (const end of ['refused', 'stored'] as const) {
+    let answer!: () => void
+    const send = () =>
+      new Promise<void>((resolve, reject) => {
+        answer = end === 'stored' ? resolve : () => reject(Object.assign(new Error(), { statusCode: 422 }))
+      })
+    const written = form.write({ name: '这个目标', send })
+    asks.value = true
+    await flushPromises()
+    expect(free()).toEqual(meanwhile)
+    answer()
+    expect(Boolean(await written)).toBe(end === 'stored')
+    asks.value = false
+    await vi.waitFor(() => expect(free()).toEqual(all))
+  }
+  leaveLater(() => {})
+  expect(free()).toEqual(['bar'])
+})

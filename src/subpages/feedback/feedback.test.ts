@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { getFeedbackDetail, getFeedbackList, sendFeedback } from '@/records/feedback'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import FeedbackDetail from './feedback-detail/feedback-detail.vue'
+
+test('a reply leaves its field once it is sent; what was typed on meanwhile stays', async () => {
+  await openApp('2026-12-23')
+  await call(sendFeedback, { body: { type: 'bug', content: '曲线少了一天' } })
+  const [{ id } = { id: '' }] = await call(getFeedbackList, {})
+  const page = await openPage(`subpages/my/feedback-detail/feedback-detail?id=${id}`, FeedbackDetail)
+  await settle()
+  const field = page.get('textarea')
+  for (const [text, typedOn, left] of [
+    ['是昨天', '是昨天，不是今天', '是昨天，不是今天'],
+    ['谢谢', '谢谢', ''],
+  ] as const) {
+    await field.setValue(text)
+    network.trouble = (_, method) => (method === 'POST' ? 'held' : undefined)
+    await press('发送')
+    await settle()
+    await field.setValue(typedOn)
+    await arrive()
+    await settle(1000)
+    expect(field.element.value).toBe(left)
+  }
+  const { replies } = await call(getFeedbackDetail, { id })
+  expect(replies.map(({ content }) => content)).toEqual(['是昨天', '谢谢'])
+  page.unmount()
+  closeApp()
+})
