@@ -11,6 +11,8 @@ import {
 import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
+import { userOf } from '../accounts/users'
+import { toDay } from '../market/calendar'
 import { serve } from '../http/serve'
 import { readRecords } from '../input/body'
 import { fail } from '../input/refusal'
@@ -54,9 +56,11 @@ const requireSurvey = (id: string) => (id === survey.id ? id : fail(404, '问卷
 export const home = [
   serve(getHomeStats, ({ account }) => homeStats(account)),
   serve(getHomeTrend, ({ account, time_range = '1m' }) => homeTrend(account, time_range)),
-  serve(getActiveSurvey, ({ account }) => ({
-    survey: account.get('survey_answers', survey.id) ? null : survey,
-  })),
+  serve(getActiveSurvey, ({ account }) => {
+    // Who has just come has nothing to say yet.
+    const isDue = toDay(account.today) - toDay(userOf(account).since) >= 7
+    return { survey: isDue && !account.get('survey_answers', survey.id) ? survey : null }
+  }),
   serve(dismissSurvey, ({ account, id }) =>
     account.put('survey_answers', requireSurvey(id), { dismissed: true }),
   ),

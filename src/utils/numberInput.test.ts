@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readNumber } from './numberInput'
+import { readNumber, withoutGroups } from './numberInput'
 
 test.each([
   ['12.5', 12.5],
@@ -25,3 +25,13 @@ test.each([
   [Number.NaN, undefined],
   [null, undefined],
 ])('%j reads as %s', (typed, number) => expect(readNumber(typed)).toBe(number))
+
+test.each([
+  ['100,000', '100000'],
+  ['¥1,234,567.89', '1234567.89'],
+  [' 12，500 元 ', '12500'],
+  ['1,23', '1,23'],
+  ['1,2345', '1,2345'],
+  ['5万', '5万'],
+  ['12.5', '12.5'],
+])('%j is pasted as %j', (pasted, typed) => expect(withoutGroups(pasted)).toBe(typed))

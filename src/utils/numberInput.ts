@@ -10,3 +10,9 @@ export function readNumber(value: unknown): number | undefined {
   )
   return match ? Number(match[1]) : undefined
 }
+
+/** An amount as banks write it, pasted into a field: "¥100,000.00" is typed as 100000.00. Anything else stays as it is. */
+export function withoutGroups(text: string): string {
+  const pasted = /^\s*[¥￥$€£]?\s*([+-]?\d{1,3}(?:[,，]\d{3})+(?:\.\d+)?)\s*元?\s*$/.exec(text)
+  return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
+}

@@ -42,6 +42,10 @@ export function getAssetUnit(type: Code, unitKey?: Code) {
   return assetUnits[(unitKey || getUnitKey(type)) as UnitKey] ?? assetUnits.share
 }
 
+/** With what it is counted in: "12.5 克". */
+export const unitsText = (value: Figure, type: Code) =>
+  `${formatQuantity(value, { type })} ${getAssetUnit(type).per}`
+
 export function formatQuantity(value: Figure, { type }: { type?: string | null } = {}): string {
   return formatTrimmedNumber(value, type ? getQuantityDecimals(type) : 4)
 }

@@ -1,5 +1,5 @@
 import type { PendingTransaction, PendingTransactionChange, TransactionPayload } from '@/records/trades'
-import { formatQuantity } from '@/services/assets/holdingUnits'
+import { unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'
@@ -31,7 +31,7 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
   const money = (value: unknown) =>
     getCurrencySymbol(order.original_currency) + (Number(value) || 0).toFixed(2)
   const weekday = weekdayOf(nav_date ?? '')
-  const units = isGiven(quantity) ? `${formatQuantity(quantity, { type })} 份` : undefined
+  const units = isGiven(quantity) ? unitsText(quantity, type) : undefined
   const size: PendingRow[] = isBuyOrder(order)
     ? [
         { label: '申购金额', text: isGiven(amount) ? money(amount) : '--', isOwn: true },

@@ -1,5 +1,5 @@
 import type { PendingTransaction, PendingTransactionRecord } from '@/records/trades'
-import { formatQuantity } from '@/services/assets/holdingUnits'
+import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatMoney, parseServerDate } from '@/utils/format'
 
@@ -46,7 +46,7 @@ const common = (entry: PendingTransaction | PendingTransactionRecord) => ({
 
 export function waitingRow(entry: PendingTransaction): LedgerRow {
   const { direction, quantity, amount, asset_type: type, nav_ready, failure_reason } = entry
-  const units = `${quantity ? formatQuantity(quantity, { type }) : '--'} 份`
+  const units = quantity ? unitsText(quantity, type) : `-- ${getAssetUnit(type).per}`
   const money = amount ? getCurrencySymbol(entry.original_currency) + Number(amount).toFixed(2) : '--'
   return {
     ...common(entry),

@@ -1,5 +1,5 @@
 import type { Transaction } from '@/records/trades'
-import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
+import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
 import { moneyText, tradeAmount, tradeFee } from './tradeMoney'
 import {
@@ -63,7 +63,7 @@ function holdingDetails(entry: Transaction): string[] {
   if (isCashDividend(entry)) return []
   const quantity = unitsOf(entry)
   return [
-    ...(quantity > 0 ? [`${formatQuantity(quantity, { type: entry.asset_type })} ${unitOf(entry)}`] : []),
+    ...(quantity > 0 ? [unitsText(quantity, entry.asset_type)] : []),
     ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
   ]
 }
@@ -73,12 +73,12 @@ function amountText(entry: Transaction): string {
   const amount = tradeAmount(entry)
   const change = Number(entry.quantity) || 0
   if (entry.type !== 'adjustment' || amount.value || !change) return moneyText(amount)
-  return `${change > 0 ? '+' : ''}${formatQuantity(change, { type: entry.asset_type })} ${unitOf(entry)}`
+  return `${change > 0 ? '+' : ''}${unitsText(change, entry.asset_type)}`
 }
 
 function pendingAmount(entry: Transaction): string {
   const { type, quantity, asset_type } = entry
-  if (type === 'sell') return quantity ? `${formatQuantity(quantity, { type: asset_type })} 份` : '--'
+  if (type === 'sell') return quantity ? unitsText(quantity, asset_type) : '--'
   const amount = tradeAmount(entry)
   return amount.value ? moneyText(amount) : '--'
 }

@@ -5,6 +5,7 @@ import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { redirectTo } from '@/platform/pages'
 import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
+import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { calibrationPage } from '@/services/assets/alignment'
 import { noSource } from '@/services/trades/moneySource'
 import {
@@ -117,9 +118,10 @@ function isReady(form: RecordForm): boolean {
   const excess = oversold(form)
   if (excess > 0) {
     const held = formatTrimmedNumber(holdingOf(form))
+    const { per } = getAssetUnit(form.asset.asset_type)
     void explain(
       '卖出份额超出持有',
-      `当前持有 ${held} 份，本次卖出 ${form.quantity} 份，超出 ${formatTrimmedNumber(excess)} 份。若您要全部卖出，请填写 ${held} 份。`,
+      `当前持有 ${held} ${per}，本次卖出 ${form.quantity} ${per}，超出 ${formatTrimmedNumber(excess)} ${per}。若您要全部卖出，请填写 ${held} ${per}。`,
     )
     return false
   }
