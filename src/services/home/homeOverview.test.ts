@@ -28,6 +28,14 @@ test.each([
   ['in CNY', stats, 'total', '总资产 (元)', '¥582,300.00', undefined],
   ['with debts', debts, 'total', '总资产 (元)', '¥582,300.00', '净资产 ¥432,300.00 · 资产负债率 25.7%'],
   ['led by net worth', debts, 'net', '净资产 (元)', '¥432,300.00', '总资产 ¥582,300.00 · 资产负债率 25.7%'],
+  [
+    'with debts alone',
+    { ...stats, totalAssets: 0, net_worth: -2000, debt_ratio: null },
+    'total',
+    '总资产 (元)',
+    '¥0.00',
+    '净资产 ¥-2,000.00',
+  ],
   ['net worth without debts', stats, 'net', '总资产 (元)', '¥582,300.00', undefined],
   ['in dollars', inDollars, 'total', '总资产', '$81,000.00', '净资产 $60,000.00 · 资产负债率 25.7%'],
   [

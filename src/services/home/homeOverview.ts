@@ -68,7 +68,7 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
   const total = moneyOf(stats, stats.displayTotalAssets, stats.totalAssets ?? 0)
   const net = moneyOf(stats, stats.displayNetWorth, stats.net_worth)
   const debtRatio = readFigure(stats.debt_ratio)
-  const hasDebts = net !== undefined && debtRatio !== undefined
+  const hasDebts = net !== undefined
   const leadsWithNet = mode === 'net' && hasDebts
   const lead = leadsWithNet ? net : total
   const beside = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
@@ -82,7 +82,10 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
       amount: foreign.original_amount,
       currency: foreign.currency,
     },
-    worthLine: hasDebts ? `${beside} · 资产负债率 ${debtRatio}%` : undefined,
+    // Who owns nothing has no ratio, but a net worth all the same.
+    worthLine: hasDebts
+      ? [beside, debtRatio !== undefined && `资产负债率 ${debtRatio}%`].filter(Boolean).join(' · ')
+      : undefined,
     currencies: currencyRows(stats),
     day: describeDay(stats),
     interest: stats.hasDepositInterest ? describeInterest(stats) : undefined,
