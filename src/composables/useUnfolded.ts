@@ -1,17 +1,28 @@
-import { reactive } from 'vue'
+import { reactive, toValue, type MaybeRefOrGetter } from 'vue'
 
-/** Which rows of a list show what they are made of. With `single` opening one folds the others. */
-export function useUnfolded({ single = false } = {}) {
-  const unfolded = reactive(new Set<string>())
+interface Options {
+  /** Opening one folds the others. */
+  single?: boolean
+  /** The list begins with all of them open. */
+  startsOpen?: MaybeRefOrGetter<boolean>
+}
+
+/** Which rows or groups of a list show what they are made of. */
+export function useUnfolded({ single = false, startsOpen = false }: Options = {}) {
+  /** Those that aren't as the list began. */
+  const changed = reactive(new Set<string>())
+  const isUnfolded = (key: string) => changed.has(key) !== toValue(startsOpen)
   return {
-    isUnfolded: (key: string) => unfolded.has(key),
-    /** Tells whether the row is open now. */
+    isUnfolded,
+    /** Tells whether it is open now. */
     toggle(key: string): boolean {
-      if (unfolded.delete(key)) return false
-      if (single) unfolded.clear()
-      unfolded.add(key)
-      return true
+      if (!changed.delete(key)) {
+        if (single) changed.clear()
+        changed.add(key)
+      }
+      return isUnfolded(key)
     },
-    fold: () => unfolded.clear(),
+    /** All as at the beginning. */
+    reset: () => changed.clear(),
   }
 }

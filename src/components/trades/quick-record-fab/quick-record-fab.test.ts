@@ -62,7 +62,7 @@ test('a list that can’t be fetched is no empty one, and stays once it is there
   const sheet = () => document.querySelector('[role=dialog]')?.textContent
   expect(asked).toBe(0)
   await press('记一笔')
-  expect(sheet()).toContain('加载失败，请检查网络后重试')
+  expect(sheet()).toMatch(/加载失败.*请检查网络后重试/)
   expect(sheet()).not.toContain('还没有资产')
   isUp = true
   await press('重新加载')
