@@ -50,7 +50,7 @@ function open() {
       result.keyword.value = text
       await vi.advanceTimersByTimeAsync(pause)
     },
-    stands: () => [result.state.value, result.found.value.map(({ id }) => id)],
+    stands: () => [result.results.state.value, result.found.value.map(({ id }) => id)],
   }
 }
 

@@ -70,5 +70,11 @@ export function useCatalogueSearch(pause = typingPause) {
     since_open_ms: Date.now() - openedAt,
   })
 
-  return { keyword, found, state, search, searchFacts }
+  /** Where nothing can be searched for yet, nothing is found. */
+  const results = {
+    ...answer,
+    state,
+    data: computed(() => (state.value === 'idle' ? [] : answer.data.value)),
+  }
+  return { keyword, found, results, search, searchFacts }
 }

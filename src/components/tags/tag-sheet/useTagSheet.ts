@@ -1,12 +1,13 @@
 import { computed, shallowRef, type ShallowRef } from 'vue'
-import type { ShownAnswer } from '@/composables/useAnswer'
+import { joinAnswers } from '@/composables/joinAnswers'
+import type { DrawnAnswer } from '@/composables/useAnswer'
 import type { TagSelection } from '@/services/tags/tags'
 
 /** The tags of one subject at a time: what is stored, until the user has chosen. */
 export function useTagSheet<Subject>(
   subject: ShallowRef<Subject | undefined>,
-  types: ShownAnswer<unknown, unknown>,
-  stored: ShownAnswer<unknown, unknown>,
+  types: DrawnAnswer<unknown>,
+  stored: DrawnAnswer<unknown>,
   selectionStored: () => TagSelection,
 ) {
   const show = shallowRef(false)
@@ -16,15 +17,12 @@ export function useTagSheet<Subject>(
     set: (tags) => (chosen.value = tags),
   })
 
-  const answers = [types, stored]
-  const state = computed(() => {
-    if (answers.some((answer) => answer.state.value === 'failed')) return 'failed'
+  const both = joinAnswers({ types, stored })
+  const answer: DrawnAnswer<unknown> = {
+    ...both,
     // The whole choice is written back: it must not begin with an older one.
-    const isOld = !chosen.value && stored.isAsking.value
-    return !isOld && answers.every((answer) => answer.data.value) ? 'ready' : 'waiting'
-  })
-  const problem = computed(() => types.problem.value || stored.problem.value)
-  const retry = () => answers.forEach((answer) => answer.data.value ?? answer.reload())
+    data: computed(() => (chosen.value || !stored.isAsking.value ? both.data.value : undefined)),
+  }
 
   function open(opened: Subject) {
     subject.value = opened
@@ -35,5 +33,5 @@ export function useTagSheet<Subject>(
   function forget() {
     if (!show.value) subject.value = undefined
   }
-  return { show, selection, state, problem, retry, open, forget }
+  return { show, selection, answer, open, forget }
 }

@@ -67,6 +67,12 @@ export function useHoldingSearch() {
     },
   )
 
+  const found = computed(() => {
+    if (answer.data.value) return answer.data.value
+    const stays = question.value && answer.state.value !== 'failed' && latest.value?.items.length
+    return stays ? latest.value : undefined
+  })
+
   return {
     text,
     keyword,
@@ -77,7 +83,7 @@ export function useHoldingSearch() {
     drop: (condition: Condition) =>
       searchTags(conditions.value.filter((each) => keyOf(each) !== keyOf(condition))),
     isAsked: computed(() => question.value !== undefined),
-    found: computed(() => (question.value ? (answer.data.value ?? latest.value) : undefined)),
-    answer,
+    found,
+    answer: { ...answer, data: found },
   }
 }
