@@ -12,17 +12,21 @@ export function useUnfolded({ single = false, startsOpen = false }: Options = {}
   /** Those that aren't as the list began. */
   const changed = reactive(new Set<string>())
   const isUnfolded = (key: string) => changed.has(key) !== toValue(startsOpen)
+  /** Tells whether it is open now. */
+  function toggle(key: string): boolean {
+    if (!changed.delete(key)) {
+      if (single) changed.clear()
+      changed.add(key)
+    }
+    return isUnfolded(key)
+  }
   return {
     isUnfolded,
-    /** Tells whether it is open now. */
-    toggle(key: string): boolean {
-      if (!changed.delete(key)) {
-        if (single) changed.clear()
-        changed.add(key)
-      }
-      return isUnfolded(key)
-    },
+    toggle,
+    unfold: (key: string) => void (isUnfolded(key) || toggle(key)),
     /** All as at the beginning. */
     reset: () => changed.clear(),
   }
 }
+
+export type Unfolding = ReturnType<typeof useUnfolded>
