@@ -48,7 +48,7 @@ export function actionFor(item: IndexOverviewItem): { text: string; change: Inde
     : { text: '显示在主列表', change: { force_show: true } }
 }
 
-export type SectionKey = 'shown' | 'hidden' | 'cleared' | 'others'
+type SectionKey = 'shown' | 'hidden' | 'cleared' | 'others'
 
 interface Row {
   code: string
