@@ -54,6 +54,18 @@ function measure(): void {
   seenHeight = view.height
 }
 
+/** A Chinese character is as wide as its text is high, in every font; phones can enlarge all text beyond what is told. */
+function measureText(): void {
+  const ruler = document.createElement('span')
+  ruler.style.cssText = 'position: absolute; visibility: hidden; font-size: 100px; white-space: nowrap'
+  ruler.textContent = '一'
+  document.body.append(ruler)
+  const zoom = ruler.getBoundingClientRect().width / 100
+  ruler.remove()
+  if (zoom > 1) document.documentElement.style.setProperty('--text-zoom', String(zoom))
+}
+
+measureText()
 window.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('scroll', measure)
