@@ -17,8 +17,7 @@ import { serveApp } from './http/serveApp'
 import { fail, Refusal } from './input/refusal'
 import type { StoredUser } from './kept/account'
 import type { SendMail } from './mail/mail'
-import { chinaDate } from './market/calendar'
-import { createClock, type Clock } from './market/clock'
+import { createClock } from './market/clock'
 import { createTaskRunner } from './operator/taskRunner'
 import { publishFirstVersions } from './operator/versions'
 import { createPictureReader } from './pictures/pictureReader'
@@ -163,16 +162,12 @@ const onlyOwnPages: MiddlewareHandler = (call, next) => {
   return next()
 }
 
-/** The time by which the app knows the day; one that was fixed stands still at ten in the morning. */
-function toldTime({ now, today }: Clock): Date {
-  return chinaDate(now()) === today() ? now() : new Date(`${today()}T10:00:00+08:00`)
-}
-
 function createApi(context: WholeContext, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
-    call.header('Date', toldTime(context.clock).toUTCString())
+    // By this the app knows the day.
+    call.header('Date', context.clock.now().toUTCString())
     // Else the browser keeps the books on its disk, where they outlast a sign-out.
     call.header('Cache-Control', 'no-store')
     await next()

@@ -1,4 +1,4 @@
-import { toDay } from '../market/calendar'
+import { toDay } from '../../src/records/days'
 
 export interface DatedAmount {
   date: string

@@ -1,5 +1,5 @@
+import { shiftDays } from '../../src/records/days'
 import type { Account } from '../accounts/account'
-import { shiftDate } from '../market/calendar'
 import { dueDividends } from './dividends/automaticBooking'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
@@ -19,7 +19,7 @@ export function settleDue(account: Account): number {
   executeWaiting(account)
   let count = 0
   for (let due = firstDue(account); due; due = firstDue(account)) {
-    remindUntil(account, shiftDate(due.date, -1))
+    remindUntil(account, shiftDays(due.date, -1))
     account.transaction(due.book)
     count += 1
   }

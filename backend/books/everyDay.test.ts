@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { shiftDays } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Entry } from '../kept/trades'
-import { shiftDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
@@ -29,7 +29,7 @@ function randomMoves(instrument: Instrument, seed: number): Move[] {
   const fee = 5
   const moves: Move[] = []
   let held = 0
-  let date = shiftDate('2024-05-01', among(0, 30))
+  let date = shiftDays('2024-05-01', among(0, 30))
   const move = (units: number, amount: number, fields: Partial<Entry>): Move => {
     const own = round(amount, 2)
     const rate = exchangeRate(instrument.currency, date)
@@ -59,7 +59,7 @@ function randomMoves(instrument: Instrument, seed: number): Move[] {
     const next = held ? [buy, buy, sell, sell, payOut, reinvest][among(0, 5)]!() : buy()
     held += next.units
     moves.push(next)
-    date = shiftDate(date, among(0, 30))
+    date = shiftDays(date, among(0, 30))
   }
   return moves
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { toDate, toDay } from '../../src/records/days'
 import { openAccounts } from '../accounts/openAccounts'
-import { toDate, toDay } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
 import { fillSampleHousehold } from '../sample/sample'

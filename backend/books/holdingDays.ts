@@ -1,6 +1,6 @@
+import { toDate, toDay } from '../../src/records/days'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
-import { toDate, toDay } from '../market/calendar'
 import { courseOf, placeOf, type Course } from '../market/course'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
+import { shiftDays } from '../../src/records/days'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import { round } from '../../src/records/numbers'
 import type { DailyProfitDetail } from '../../src/records/profitRanks'
 import type { PendingTransaction } from '../../src/records/trades'
 import type { Portfolio } from '../../src/records/portfolios'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
-import { shiftDate } from '../market/calendar'
 
 /**
  * Two months of one household: weekends, a long holiday, months' ends, three currencies, cash that is overdrawn and
@@ -164,7 +164,7 @@ test('on each day of two months total, portfolios, cash, shares and trend are on
   }
 
   let before = new Map<string, Asset>()
-  for (let day = start; day < '2026-04-03'; day = shiftDate(day, 1)) {
+  for (let day = start; day < '2026-04-03'; day = shiftDays(day, 1)) {
     begin(day)
     await events[day]?.()
     before = await expectBooksToHold(before)

@@ -1,8 +1,8 @@
 import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/assets'
+import { toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
-import { toDate, toDay } from '../market/calendar'
 import { followValue, isBeginning } from './ledger'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0

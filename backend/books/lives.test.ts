@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HistoryDay } from '../../src/records/assetHistory'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashEntryPage } from '../../src/records/cash'
+import { shiftDays, toDate, toDay } from '../../src/records/days'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/records/liabilities'
 import { round } from '../../src/records/numbers'
@@ -11,7 +12,7 @@ import type { ProfitMonths, ProfitOverview, ProfitTrend, ProfitYears } from '../
 import type { HoldingAssetRow, Ranking, TodayProfitRanking } from '../../src/records/profitRanks'
 import type { SimpleBatchResult } from '../../src/records/simpleTransactions'
 import type { Transaction, TransactionPage } from '../../src/records/trades'
-import { shiftDate, toDate, toDay, tradingDayUpTo } from '../market/calendar'
+import { tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { priceOn } from '../market/prices'
@@ -80,7 +81,7 @@ type Deed = () => Promise<(() => Promise<unknown>) | void>
 
 const listed = ['a-980101-otc', 'a-980501-otc', 'a-au9999', 'a-609101', 'hk-09812', 'us-lksp']
 const earlierDay = (id: string, days: number) =>
-  toDate(tradingDayUpTo(findInstrument(id)!.market, toDay(shiftDate(today(), -among(0, days)))))
+  toDate(tradingDayUpTo(findInstrument(id)!.market, toDay(shiftDays(today(), -among(0, days)))))
 
 async function sourceFor({ is_hk_connect, original_currency, id }: Asset) {
   const currency = is_hk_connect ? 'CNY' : original_currency!
@@ -119,7 +120,7 @@ const life: Record<string, Deed> = {
       original_currency: oneOf(['CNY', 'CNY', 'HKD']),
       interest_enabled: true,
       annual_rate: 0.02,
-      custom_start_date: shiftDate(today(), -50),
+      custom_start_date: shiftDays(today(), -50),
     })
     return added && (() => send('DELETE', `/assets/${added.id}`))
   },
@@ -128,7 +129,7 @@ const life: Record<string, Deed> = {
     const type = oneOf(['buy', 'buy', 'sell', 'dividend'])
     const id = asset.system_asset_id
     // A deposit may have its transfer of tomorrow already.
-    const date = id ? earlierDay(id, 90) : shiftDate(today(), among(-40, 3))
+    const date = id ? earlierDay(id, 90) : shiftDays(today(), among(-40, 3))
     const price = id ? priceOn(findInstrument(id)!, date) : 1
     const quantity = among(1, 400)
     const original_amount = sum([type === 'dividend' ? 20.5 : quantity * price + 2])
@@ -182,7 +183,7 @@ const life: Record<string, Deed> = {
       liability_type: 'other',
       principal: among(1000, 50_000),
       annual_rate: 0.04,
-      start_date: shiftDate(today(), -among(0, 90)),
+      start_date: shiftDays(today(), -among(0, 90)),
       original_currency: oneOf(['CNY', 'USD']),
     })
     const debt = (await get<Liability[]>('/liabilities/')).at(-1)!
@@ -218,7 +219,7 @@ const life: Record<string, Deed> = {
   async correct() {
     const trade = oneOf((await getTrades()).filter(({ type }) => type === 'buy' || type === 'sell'))
     if (trade)
-      await send('PUT', `/transactions/${trade.id}`, { date: shiftDate(trade.date, -2), quantity: 40 })
+      await send('PUT', `/transactions/${trade.id}`, { date: shiftDays(trade.date, -2), quantity: 40 })
   },
   async deleteTrade() {
     const trade = oneOf(await getTrades())

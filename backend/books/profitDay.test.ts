@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { dayInChina } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import { openAccounts } from '../accounts/openAccounts'
 import { openTestAccount } from '../accounts/testAccount'
-import { chinaDate } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { priceOn } from '../market/prices'
 import { fillSampleHousehold } from '../sample/sample'
@@ -27,12 +27,12 @@ test.each([
 ])("at %s every total of a day is the calendar's, %s", (moment, _, day, mode) => {
   const now = new Date(`${moment}:00+08:00`)
   const store = openStore(':memory:')
-  const account = openAccounts(store, { now: () => now, today: () => chinaDate(now) })('someone')
+  const account = openAccounts(store, { now: () => now, today: () => dayInChina(now) })('someone')
   fillSampleHousehold(account)
   const { book } = account
   const portfolios = listPortfolios(account)
   const sold = book.holdings().find((one) => one.type === 'stock' && book.valuation(one).quantity > 100)!
-  const sale = { asset_id: sold.id, type: 'sell', date: chinaDate(now), quantity: 100, original_amount: 900 }
+  const sale = { asset_id: sold.id, type: 'sell', date: dayInChina(now), quantity: 100, original_amount: 900 }
   recordEntry(account, readEntry(account, sale), {})
 
   for (const currency of ['CNY', 'USD', 'HKD']) {

@@ -1,5 +1,6 @@
+import { toDate, toDay } from '../../src/records/days'
 import type { Holding } from '../kept/assets'
-import { toDate, toDay, tradingDayUpTo } from '../market/calendar'
+import { tradingDayUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
 import type { Book } from './book'

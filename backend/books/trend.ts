@@ -1,10 +1,10 @@
 import type { TimeRange } from '../../src/records/charts'
+import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { fail } from '../input/refusal'
 import type { Holding } from '../kept/assets'
 import type { DayWorth } from '../kept/insurance'
-import { chinaDate, shiftDate, toDate, toDay } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
@@ -25,7 +25,7 @@ export function rangeStart(range: string, today: string): string {
   const years = /^(\d\d?)y$/.exec(range)?.[1]
   if (years) return `${Number(today.slice(0, 4)) - Number(years)}${today.slice(4)}`
   if (!Object.hasOwn(days, range)) fail(422, '时间范围无效')
-  return shiftDate(today, -days[range as keyof typeof days])
+  return shiftDays(today, -days[range as keyof typeof days])
 }
 
 /** Every day of a short span, and about so many points of a long one; its end is the last. */
@@ -42,7 +42,7 @@ function trendDates(from: string, to: string, points: number): string[] {
 function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
   const first = book.valuation(holding).steps[0]?.date
   if (!first || withEarlier) return first
-  const created = chinaDate(holding.create_time)
+  const created = dayInChina(holding.create_time)
   return first > created ? first : created
 }
 
@@ -74,7 +74,7 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
  */
 function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<string, string>): CashDay[] {
   const entries = book.cash.entries(currency)
-  const opened = entries[0]?.create_time ? chinaDate(entries[0].create_time) : ''
+  const opened = entries[0]?.create_time ? dayInChina(entries[0].create_time) : ''
   return cashDays(entries, ({ entry_date, asset_id }) => {
     const since = holdingsSince.get(asset_id ?? '') ?? opened
     return entry_date > since ? entry_date : since

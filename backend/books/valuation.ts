@@ -1,8 +1,9 @@
 import type { ProfitStatus } from '../../src/records/assets'
+import { toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
-import { toDate, toDay, tradingDayBefore } from '../market/calendar'
+import { tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import {

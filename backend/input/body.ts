@@ -1,5 +1,5 @@
+import { isDate } from '../../src/records/days'
 import { readFigure } from '../../src/records/numbers'
-import { isDate } from '../market/calendar'
 import { fail } from './refusal'
 
 export type Body = Record<string, unknown>

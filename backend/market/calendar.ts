@@ -1,44 +1,8 @@
+import { toDate, toDay, weekday } from '../../src/records/days'
 import type { MarketCode } from '../../src/records/market'
-
-/** Days are counted from 1 January 1970; a date is written YYYY-MM-DD. */
-const length = 24 * 60 * 60 * 1000
-const dates = new Map<number, string>()
-const days = new Map<string, number>()
-
-export function toDay(date: string): number {
-  let day = days.get(date)
-  if (day === undefined) {
-    day = Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / length)
-    // Texts of users come by here too; only days are worth keeping.
-    if (date.length === 10 && day === day) days.set(date, day)
-  }
-  return day
-}
-
-export function toDate(day: number): string {
-  let date = dates.get(day)
-  if (date === undefined) {
-    date = new Date(day * length).toISOString().slice(0, 10)
-    dates.set(day, date)
-  }
-  return date
-}
-
-/** The day in China at a moment. */
-export const chinaDate = (moment: Date | string) =>
-  new Date(new Date(moment).getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 10)
 
 /** How many minutes of the day have passed in China. */
 export const chinaMinute = (moment: Date) => Math.floor(moment.getTime() / 60_000 + 8 * 60) % (24 * 60)
-
-/** Moves a date by whole days. */
-export const shiftDate = (date: string, days: number) => toDate(toDay(date) + days)
-
-export function isDate(text: unknown): text is string {
-  if (typeof text !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(text)) return false
-  const day = toDay(text)
-  return !Number.isNaN(day) && toDate(day) === text
-}
 
 /** The first day of each lunar year. */
 const springFestivals = new Map(
@@ -50,8 +14,6 @@ const springFestivals = new Map(
     .split(' ')
     .map((date) => [date.slice(0, 4), toDay(date)]),
 )
-
-const weekday = (day: number) => (day + 4) % 7
 
 /** The nth such weekday of its month. */
 const isNth = (day: number, monthDay: number, which: number, nth: number) =>

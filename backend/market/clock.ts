@@ -1,6 +1,7 @@
-import { chinaDate, toDay, shiftDate } from './calendar'
+import { dayInChina, shiftDays, toDay } from '../../src/records/days'
 
 export interface Clock {
+  /** Always on the day that is today. */
   now(): Date
   /** The day in China as YYYY-MM-DD, or the day that the settings fixed. */
   today(): string
@@ -9,14 +10,12 @@ export interface Clock {
 }
 
 export function createClock(fixedDay?: string): Clock {
-  const now = () => new Date()
-  if (!fixedDay) return { now, today: () => chinaDate(now()) }
+  if (!fixedDay) return { now: () => new Date(), today: () => dayInChina(new Date()) }
   let day = fixedDay
-  // What is entered on that day was created on it, at this time of the day.
-  const start = toDay(chinaDate(now()))
   return {
-    now: () => new Date(Date.now() + (toDay(day) - start) * 86_400_000),
+    // What is entered on that day was created on it, at this time of the day. At midnight it begins anew.
+    now: () => new Date(Date.now() + (toDay(day) - toDay(dayInChina(Date.now()))) * 86_400_000),
     today: () => day,
-    moveOn: () => void (day = shiftDate(day, 1)),
+    moveOn: () => void (day = shiftDays(day, 1)),
   }
 }

@@ -1,4 +1,5 @@
-import { toDate, tradingDayAfter } from './calendar'
+import { toDate } from '../../src/records/days'
+import { tradingDayAfter } from './calendar'
 import { exchangeRate } from './currencies'
 import type { Instrument } from './instruments'
 import { priceOn } from './prices'

@@ -1,6 +1,6 @@
+import { toDay } from '../../src/records/days'
 import { currencySymbols, type Currency } from '../../src/records/market'
 import { round } from '../../src/records/numbers'
-import { toDay } from './calendar'
 import { seedOf, wander } from './noise'
 
 /** CNY per unit, about which the rates move. */

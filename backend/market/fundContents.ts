@@ -1,4 +1,4 @@
-import { toDate, toDay } from './calendar'
+import { toDate, toDay } from '../../src/records/days'
 import { companies, findCompany, type Company } from './companies'
 import type { Index } from './indexes'
 import type { Instrument } from './instruments'

@@ -1,5 +1,6 @@
+import { toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
-import { isTradingDay, toDate, toDay, tradingDayAfter, tradingDayUpTo } from './calendar'
+import { isTradingDay, tradingDayAfter, tradingDayUpTo } from './calendar'
 import type { Index } from './indexes'
 import { findInstrument } from './instruments'
 import { moved } from './prices'

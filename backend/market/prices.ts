@@ -1,5 +1,6 @@
+import { toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
-import { isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
+import { isTradingDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import { leaderOf } from './indexes'
 import type { Instrument } from './instruments'
 import { seedOf, wander } from './noise'

@@ -1,5 +1,6 @@
+import { toDay } from '../../src/records/days'
 import type { MarketCode, MarketStatus } from '../../src/records/market'
-import { isTradingDay, toDay } from './calendar'
+import { isTradingDay } from './calendar'
 import type { Clock } from './clock'
 
 const minute = (text: string) => Number(text.slice(0, 2)) * 60 + Number(text.slice(3))

@@ -1,3 +1,4 @@
+import { timeInChina } from '../../src/records/days'
 import type { TaskExecution } from '../../src/records/operator'
 import type { Context } from '../context'
 import type { StoredRun } from '../kept/operator'
@@ -18,10 +19,7 @@ export const forgetOldRuns = ({ store, clock }: Context): number =>
 export const isActive = ({ status }: TaskExecution) => status === 'pending' || status === 'running'
 
 /** Day and time in China, as operators read them. */
-export const momentText = ({ clock }: Context): string => {
-  const time = new Date(clock.now().getTime() + 8 * 60 * 60_000).toISOString().slice(11, 19)
-  return `${clock.today()} ${time}`
-}
+export const momentText = ({ clock }: Context): string => timeInChina(clock.now()).replace('T', ' ')
 
 export const runRecord = ({ at: _at, started_at, ...run }: StoredRun, now: Date): TaskExecution => ({
   ...run,

@@ -1,4 +1,4 @@
-import { chinaDate } from '../market/calendar'
+import { dayInChina, momentInChina } from '../../src/records/days'
 
 /** When a task runs by itself, by the clock of China. */
 export type Schedule = { dailyAt: `${number}:${number}` } | { everyMinutes: number }
@@ -16,6 +16,6 @@ const day = 24 * 60 * minute
 export function isDue(schedule: Schedule, startedAt: string | undefined, now: Date): boolean {
   const last = startedAt ? Date.parse(startedAt) : -Infinity
   if ('everyMinutes' in schedule) return now.getTime() - last >= schedule.everyMinutes * minute
-  const turn = Date.parse(`${chinaDate(now)}T${schedule.dailyAt}:00+08:00`)
+  const turn = momentInChina(dayInChina(now), schedule.dailyAt).getTime()
   return last < (turn <= now.getTime() ? turn : turn - day)
 }

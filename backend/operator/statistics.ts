@@ -1,9 +1,9 @@
+import { toDate, toDay } from '../../src/records/days'
 import type { DashboardStats } from '../../src/records/operator'
 import type { Account } from '../accounts/account'
 import type { Context } from '../context'
 import type { StoredUser } from '../kept/account'
 import type { Visit } from '../kept/operator'
-import { toDate, toDay } from '../market/calendar'
 
 /** The day that was noted last, so that only the first call of a day writes. */
 const noted = new WeakMap<Account, string>()

@@ -24,6 +24,7 @@ import {
   updateMe,
   type MergeStrategy,
 } from '../../src/records/account'
+import { toDay } from '../../src/records/days'
 import type { Account } from '../accounts/account'
 import { bind } from '../accounts/bindings'
 import {
@@ -42,7 +43,6 @@ import type { Context } from '../context'
 import { serve, serveAnyone, type Surroundings } from '../http/serve'
 import { oneOf, readText, type Body } from '../input/body'
 import { fail } from '../input/refusal'
-import { toDay } from '../market/calendar'
 
 const shortestPassword = 6
 /** Of one user's settings together, in characters. */

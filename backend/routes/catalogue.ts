@@ -7,12 +7,12 @@ import {
   type MarketPriceEntry,
   type SystemAsset,
 } from '../../src/records/catalogue'
+import { isDate } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { portfolioNames } from '../books/portfolios/portfolioRecord'
 import { serve } from '../http/serve'
 import { readRecords } from '../input/body'
-import { isDate } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, instruments, type Instrument } from '../market/instruments'
 import { newestPrice, publishedPrice, recentPriceDates } from '../market/prices'

@@ -1,3 +1,4 @@
+import { isDate, toDate, toDay } from '../../src/records/days'
 import {
   checkTradingDay,
   createPriceAnchor,
@@ -31,7 +32,7 @@ import { dailyQuotes } from '../books/market/dailyQuotes'
 import { serve, serveAnyone } from '../http/serve'
 import { oneOf, readDate, readNumber } from '../input/body'
 import { fail } from '../input/refusal'
-import { isDate, isTradingDay, toDate, toDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
+import { isTradingDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { publishedPrice, recentPriceDates } from '../market/prices'

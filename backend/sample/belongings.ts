@@ -1,3 +1,4 @@
+import { shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { bookCash, ensureCashAccount } from '../books/cash/cash'
@@ -18,7 +19,7 @@ import { addValuation, addValue } from '../books/valuations/valuations'
 import type { Body } from '../input/body'
 import type { Holding } from '../kept/assets'
 import type { StoredThread } from '../kept/feedback'
-import { isTradingDay, shiftDate, toDate, toDay, tradingDayAfter } from '../market/calendar'
+import { isTradingDay, tradingDayAfter } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
 import { putVisit } from '../operator/statistics'
@@ -187,7 +188,7 @@ function savePolicies(account: Account) {
   )
   for (const { monthsAgo, months, day, insured: names, ...policy } of samplePolicies) {
     const effective_date = monthsBefore(today, monthsAgo, day)
-    const end = months && shiftDate(monthsBefore(today, monthsAgo - months, day), -1)
+    const end = months && shiftDays(monthsBefore(today, monthsAgo - months, day), -1)
     const { id } = addPolicy(account, {
       ...policy,
       effective_date,
@@ -229,7 +230,7 @@ function saveVisits(account: Account): void {
 
 /** One is answered, the other one waits. */
 function saveFeedback(account: Account): void {
-  const at = (daysAgo: number, time: string) => `${shiftDate(account.today, -daysAgo)}T${time}:00+08:00`
+  const at = (daysAgo: number, time: string) => `${shiftDays(account.today, -daysAgo)}T${time}:00+08:00`
   const write = (
     body: Body,
     create_time: string,

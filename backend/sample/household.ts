@@ -1,5 +1,5 @@
 import type { CustomAssetPayload } from '../../src/records/catalogue'
-import { shiftMonths } from '../../src/records/months'
+import { shiftMonths } from '../../src/records/days'
 import type { Body } from '../input/body'
 
 /** How the household buys one listed instrument. */

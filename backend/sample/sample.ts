@@ -1,3 +1,4 @@
+import { shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { TagType } from '../../src/records/tags'
 import type { Account } from '../accounts/account'
@@ -10,7 +11,7 @@ import { readEntry, recordEntry } from '../books/trades/recording'
 import type { Body } from '../input/body'
 import type { Holding } from '../kept/assets'
 import type { StoredPortfolio } from '../kept/portfolios'
-import { shiftDate, toDate, toDay, tradingDayUpTo } from '../market/calendar'
+import { tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
@@ -57,7 +58,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
 
 /** What they were reminded of in the last month; what mattered is read. */
 function saveMessages(account: Account) {
-  remindAfter(account, shiftDate(account.today, -30))
+  remindAfter(account, shiftDays(account.today, -30))
   settleDue(account)
   for (const message of account.list('notifications')) {
     if (message.type === 'important' && message.action_type === 'open_page')
@@ -141,7 +142,7 @@ function openHousehold(account: Account) {
 
     function diary(of: Instrument, { from, to = 0, every = 1, sales = [], missed }: Habit, since: string) {
       const days: { date: string; act: (date: string) => void }[] = []
-      const paid = dividendsBetween(of, shiftDate(since, 1), today).filter(({ payDate }) => payDate <= today)
+      const paid = dividendsBetween(of, shiftDays(since, 1), today).filter(({ payDate }) => payDate <= today)
       // First of all on their day: they go to whoever held the units before.
       for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid) {
         days.push({ date: exDate, act: (date) => collect(date, perUnit) })

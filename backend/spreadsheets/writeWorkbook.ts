@@ -1,4 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
+import { toDay } from '../../src/records/days'
 
 /** What a column holds; without a kind it holds texts. */
 export type ColumnKind = 'text' | 'date' | 'money' | 'number'
@@ -24,7 +25,7 @@ const kinds: ColumnKind[] = ['text', 'date', 'money', 'number']
 const styles = `<numFmts count="3"><numFmt numFmtId="164" formatCode="yyyy-mm-dd"/><numFmt numFmtId="165" formatCode="#,##0.00"/><numFmt numFmtId="166" formatCode="#,##0.00##"/></numFmts><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FFEEF2F6"/></patternFill></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5"><xf xfId="0" fontId="1" fillId="2" applyFont="1" applyFill="1"/>${[0, 164, 165, 166].map((format) => `<xf xfId="0" numFmtId="${format}" applyNumberFormat="1"/>`).join('')}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>`
 
 /** Days since the last one of 1899, as spreadsheets count them. */
-const dayNumber = (date: string) => Date.parse(`${date}T00:00:00Z`) / 86_400_000 + 25_569
+const dayNumber = (date: string) => toDay(date) + 25_569
 
 function cellXml(value: Sheet['rows'][number][number], kind: ColumnKind = 'text'): string {
   if (value === null || value === undefined || value === '') return '<c/>'

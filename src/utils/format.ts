@@ -1,6 +1,7 @@
+import { dayInChina } from '@/records/days'
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from './currency'
-import { dayInChina, getTodayString } from './serviceDay'
+import { getTodayString } from './serviceDay'
 
 export { getTodayString }
 
@@ -121,13 +122,6 @@ export function formatDateTime(value: DateInput): string {
 export function formatMonthDay(value: DateInput): string {
   const date = readDate(value)
   return date ? monthDay(date) : ''
-}
-
-/** So many days later, or earlier. */
-export function shiftDays(day: string, days: number): string {
-  const date = new Date(`${day}T00:00:00Z`)
-  date.setUTCDate(date.getUTCDate() + days)
-  return date.toISOString().slice(0, 10)
 }
 
 /** "03-05" of a date, whatever time follows it; a text that is no date stands as it is. */

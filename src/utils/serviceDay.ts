@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { dayInChina } from '@/records/days'
 
 /**
  * The day by which the books go: China's, by the service's clock. Neither the phone's time zone nor a clock that was
@@ -12,9 +13,6 @@ const tolerance = 60_000
 
 /** For the age of what the service dated. */
 export const serviceNow = (): number => Date.now() + ahead
-
-export const dayInChina = (moment: number): string =>
-  new Date(moment + 8 * 3_600_000).toISOString().slice(0, 10)
 
 /** Of a time by the phone's clock. */
 export const serviceDayAt = (time: number): string => dayInChina(time + ahead)

@@ -6,8 +6,8 @@ import type {
   ContributionView,
   IndustryStandard,
 } from '../../../src/records/allocation'
+import { toDay } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
-import { toDay } from '../../market/calendar'
 import { findCompany, type Company } from '../../market/companies'
 import { groupBy, mainCurrency } from '../display'
 import type { Total } from '../totals'

@@ -1,8 +1,9 @@
 import type { Caliber, HistoryDay, QuoteHistory } from '../../../src/records/assetHistory'
+import { shiftDays, toDate, toDay } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { isTradingDay, shiftDate, toDate, toDay } from '../../market/calendar'
+import { isTradingDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import {
   dividendsBetween,
@@ -81,7 +82,7 @@ function quoteDays(instrument: Instrument, today: string, isFund: boolean): Quot
   const events = dividendsBetween(instrument, first, last)
   /** What is still to be taken off the older prices, so that the newest one stands as it is. */
   const factors = events.map(
-    ({ exDate, perUnit }) => 1 - perUnit / priceOn(instrument, shiftDate(exDate, -1)),
+    ({ exDate, perUnit }) => 1 - perUnit / priceOn(instrument, shiftDays(exDate, -1)),
   )
   let factor = factors.reduce((product, each) => product * each, 1)
   let paid = 0

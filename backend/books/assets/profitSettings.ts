@@ -1,8 +1,8 @@
 import type { ProfitConfig, XirrConfig } from '../../../src/records/assetHistory'
+import { toDay } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { toDay } from '../../market/calendar'
 import { isBaseline } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
 

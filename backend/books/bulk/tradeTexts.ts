@@ -1,6 +1,6 @@
+import { isDate } from '../../../src/records/days'
 import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, labelFor, middle, wordsOf, type Figure, type Word } from '../../pictures/words'
-import { isDate } from '../../market/calendar'
 import { withCode } from '../imports/namedInstrument'
 
 const labels = {

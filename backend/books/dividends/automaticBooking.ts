@@ -1,9 +1,9 @@
+import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
-import { shiftDate } from '../../market/calendar'
 import { dividendsBetween, priceOn } from '../../market/prices'
 import { tell } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
@@ -29,7 +29,7 @@ export function dueDividends(account: Account) {
     if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
     const instrument = settled < today && payingInstrument(holding)
     if (!instrument) return []
-    const next = dividendsBetween(instrument, shiftDate(settled, -longestWay), today).find(
+    const next = dividendsBetween(instrument, shiftDays(settled, -longestWay), today).find(
       ({ payDate }) => payDate > settled && payDate <= today,
     )
     if (!next) return []

@@ -1,7 +1,8 @@
+import { shiftDays, toDate, toDay } from '../../../src/records/days'
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { shiftDate, toDate, toDay, tradingDayBefore } from '../../market/calendar'
+import { tradingDayBefore } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
@@ -41,7 +42,7 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
   const instrument = findInstrument(holding.system_asset_id)
   const amount = sum(parts.map(({ earned }) => earned))
   const isWaiting =
-    exDate >= shiftDate(today, -recent) && group.some((each) => !each.isManual && !each.entries.length)
+    exDate >= shiftDays(today, -recent) && group.some((each) => !each.isManual && !each.entries.length)
   return {
     asset_id: holding.id,
     asset_name: book.nameOf(holding),
@@ -71,7 +72,7 @@ const recordDay = ({ market }: Instrument, exDate: string) => toDate(tradingDayB
 export const percentOf = (part: number, whole: number) => (whole > 0 ? round((part / whole) * 100, 2) : 0)
 
 export function dividendBrief(account: Account): DividendBrief {
-  const since = shiftDate(account.today, -recent)
+  const since = shiftDays(account.today, -recent)
   const events = dividendEvents(account).filter(({ ex_date }) => ex_date >= since)
   const having = (status: string) => events.filter((event) => event.status === status)
   const unrecorded = having('unrecorded')

@@ -1,8 +1,8 @@
+import { shiftDays, toDay } from '../../../src/records/days'
 import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { shiftDate, toDay } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
@@ -22,7 +22,7 @@ interface Payment {
  * time, so that two of them lie within a year, or is late, so that none does.
  */
 export function yearOfPayments(payments: Payment[], today: string): Payment[] {
-  const since = shiftDate(today, -365 - moves)
+  const since = shiftDays(today, -365 - moves)
   const late = payments.filter(({ date }) => date > since && date <= today)
   let [first, last] = [0, late.length - 1]
   while (first < last && toDay(late[last]!.date) - toDay(late[first]!.date) >= 365 - moves) {
@@ -36,7 +36,7 @@ export function yearOfPayments(payments: Payment[], today: string): Payment[] {
 function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Payment[] {
   const instrument = payingInstrument(holding)
   const known = new Map(
-    (instrument ? dividendsBetween(instrument, shiftDate(today, -365 - moves), today) : []).map(
+    (instrument ? dividendsBetween(instrument, shiftDays(today, -365 - moves), today) : []).map(
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )

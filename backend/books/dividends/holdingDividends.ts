@@ -1,9 +1,9 @@
+import { shiftDays, toDay } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
-import { shiftDate, toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, type DividendEvent } from '../../market/prices'
@@ -81,7 +81,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   const found: HoldingDividend[] = []
   const first = firstCount(book.entries(holding.id))
   if (instrument && first) {
-    for (const event of dividendsBetween(instrument, first.date, shiftDate(today, announced))) {
+    for (const event of dividendsBetween(instrument, first.date, shiftDays(today, announced))) {
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
       found.push(ofMarket(account, holding, instrument, event, quantity, corrections.get(event.exDate)))
@@ -244,7 +244,7 @@ export function openDividends(account: Account, holding: Holding): DividendEvent
   const until = first?.date ?? account.today
   if (!earlier && !(first && isBaseline(first))) return []
   const counted = new Set(holdingDividends(account, holding).map(({ exDate }) => exDate))
-  return dividendsBetween(instrument, earlier ?? shiftDate(until, -remembered), until).filter(
+  return dividendsBetween(instrument, earlier ?? shiftDays(until, -remembered), until).filter(
     ({ exDate }) => !counted.has(exDate),
   )
 }

@@ -1,3 +1,4 @@
+import { timeInChina } from '../../../src/records/days'
 import type { ImportConfirmResult, ImportRecord } from '../../../src/records/imports'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -8,10 +9,6 @@ import { findInstrument } from '../../market/instruments'
 import { createHolding } from '../assets/creation'
 import { groupBy } from '../display'
 
-/** The hour in China, as the service writes it. */
-const chinaTime = ({ clock }: Account) =>
-  new Date(clock.now().getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 19)
-
 export function beginImport(
   account: Account,
   begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count'> & Partial<StoredImport>,
@@ -19,7 +16,7 @@ export function beginImport(
   const record: StoredImport = {
     id: account.newId(),
     status: 'parsing',
-    create_time: chinaTime(account),
+    create_time: timeInChina(account.clock.now()),
     imported_count: 0,
     skipped_count: 0,
     failed_count: 0,
@@ -65,7 +62,7 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   }
   // What the file itself held back failed, too.
   const failed_codes = [...(known.failed_codes ?? []), ...failed]
-  const completed = { status: 'completed', completed_at: chinaTime(account), failed_codes }
+  const completed = { status: 'completed', completed_at: timeInChina(account.clock.now()), failed_codes }
   const failed_count = failed_codes.length
   account.put('import_records', known.id, {
     ...known,

@@ -1,5 +1,5 @@
+import { isDate, shiftDays } from '../../../src/records/days'
 import { readFigure } from '../../../src/records/numbers'
-import { isDate, shiftDate } from '../../market/calendar'
 
 /** Signs in full width are the same signs, and longer dashes the same dash. */
 const plain = (text: string) =>
@@ -31,7 +31,7 @@ const [firstDayNumber, lastDayNumber] = [36_526, 73_050]
 export function readWrittenDate(text: string): string | undefined {
   const whole = plain(text)
   const number = /^\d{5}(\.\d+)?$/.test(whole) ? Math.floor(Number(whole)) : 0
-  if (number >= firstDayNumber && number <= lastDayNumber) return shiftDate('1899-12-30', number)
+  if (number >= firstDayNumber && number <= lastDayNumber) return shiftDays('1899-12-30', number)
   const [, year, month = '', day = ''] =
     /^(\d{4}|\d\d) ?[-/.年] ?(\d{1,2}) ?[-/.月] ?(\d{1,2})日?(?:[T ]?\d{1,2}[:时].*|T.*| .*)?$/.exec(whole) ??
     /^(\d{4})(\d\d)(\d\d)(?:\d{4}|\d{6}|[T ].*)?$/.exec(whole) ??

@@ -1,5 +1,5 @@
+import { dayInChina, shiftDays } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
-import { chinaDate, shiftDate } from '../../market/calendar'
 import type { Possession } from '../possession'
 
 /** The cash values that the user counts as assets. A cover that ends takes its cash value along. */
@@ -8,7 +8,7 @@ export const countedPolicies = (account: Account): Possession[] =>
     .list('policies')
     .filter(({ counts_in_total }) => counts_in_total)
     .map(({ id, name, worth, currency, create_time, surrendered_on, coverage_end_date }) => {
-      const ends = [surrendered_on, coverage_end_date && shiftDate(coverage_end_date, 1)].filter(Boolean)
+      const ends = [surrendered_on, coverage_end_date && shiftDays(coverage_end_date, 1)].filter(Boolean)
       const end = ends.sort()[0]
       return {
         key: id,
@@ -16,6 +16,6 @@ export const countedPolicies = (account: Account): Possession[] =>
         kind: '保单现金价值',
         currency,
         worth: end ? [...worth.filter(({ date }) => date < end), { date: end, value: 0 }] : worth,
-        recorded_on: chinaDate(create_time),
+        recorded_on: dayInChina(create_time),
       }
     })

@@ -5,13 +5,12 @@ import {
   type CashFlowType,
   type PolicyCashFlow,
 } from '../../../src/records/insurance'
-import { shiftMonths } from '../../../src/records/months'
+import { shiftDays, shiftMonths } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
-import { shiftDate } from '../../market/calendar'
 import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy } from './policyBook'
 
 const directions: CashFlowDirection[] = ['in', 'out']
@@ -101,12 +100,12 @@ function openFrom(account: Account, policy: StoredPolicy, due: string): string {
 
 /** A premium is paid some days before or after it is due; what was paid half a period earlier was an earlier one. */
 function settles({ premium_frequency }: StoredPolicy, due: string, paidOn: string): boolean {
-  return paidOn > shiftDate(due, -Math.floor((premiumInterval[premium_frequency] * 30) / 2))
+  return paidOn > shiftDays(due, -Math.floor((premiumInterval[premium_frequency] * 30) / 2))
 }
 
 /** The due day one period later. In a short month it comes earlier, and returns to its own day afterwards. */
 function dueAfter({ premium_frequency, effective_date }: StoredPolicy, due: string): string {
-  const isLastOfMonth = shiftDate(due, 1).endsWith('-01')
+  const isLastOfMonth = shiftDays(due, 1).endsWith('-01')
   const day = Number(due.slice(8))
   const ownDay = isLastOfMonth ? Math.max(day, Number(effective_date?.slice(8) ?? 0)) : day
   return shiftMonths(due, premiumInterval[premium_frequency], ownDay)

@@ -1,3 +1,4 @@
+import { toDay } from '../../../src/records/days'
 import {
   periodsOf,
   premiumInterval,
@@ -7,7 +8,6 @@ import {
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
-import { toDay } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { groupBy, sum } from '../display'
 import { hasEnded, isPremium, valueOf } from './policyBook'

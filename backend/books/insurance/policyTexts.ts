@@ -6,8 +6,7 @@ import {
   type PolicyType,
   type PremiumFrequency,
 } from '../../../src/records/insurance'
-import { shiftMonths } from '../../../src/records/months'
-import { isDate, shiftDate } from '../../market/calendar'
+import { isDate, shiftDays, shiftMonths } from '../../../src/records/days'
 import type { PlacedText } from '../../pictures/placedText'
 
 /** What policies call their facts. A longer word comes before those that are part of it. */
@@ -190,7 +189,7 @@ function readCoverage(text: string, known: Draft): Draft {
   const years = /(\d{1,2})年(?!\d)/.exec(text)?.[1]
   const begins = start ?? known.effective_date
   if (!start && years && begins) {
-    const last = shiftDate(shiftMonths(begins, 12 * Number(years)), -1)
+    const last = shiftDays(shiftMonths(begins, 12 * Number(years)), -1)
     return { coverage_term_type: 'fixed', coverage_end_date: last }
   }
   return from

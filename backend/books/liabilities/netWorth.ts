@@ -1,7 +1,7 @@
+import { dayInChina } from '../../../src/records/days'
 import type { BalanceSheet, LiabilitySummary, NetWorthPoint } from '../../../src/records/liabilities'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { chinaDate } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency, sum } from '../display'
 import type { Total } from '../totals'
@@ -39,7 +39,7 @@ export function owedOn(account: Account, dates: string[], withEarlier: boolean, 
   for (const { liability, debt } of listDebts(account)) {
     const { original_currency: currency, start_date, create_time } = liability
     const { steps } = debt
-    const created = chinaDate(create_time)
+    const created = dayInChina(create_time)
     const since = withEarlier || start_date > created ? start_date : created
     let next = 0
     dates.forEach((date, place) => {

@@ -1,3 +1,4 @@
+import { toDate, toDay } from '../../../src/records/days'
 import {
   marketStatusTexts,
   type DailyQuoteHolding,
@@ -7,7 +8,7 @@ import {
 } from '../../../src/records/market'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { toDate, toDay, tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
+import { tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'

@@ -1,7 +1,7 @@
+import { momentInChina, shiftDays } from '../../../src/records/days'
 import type { Notification } from '../../../src/records/messages'
 import type { Account } from '../../accounts/account'
 import type { Pile } from '../../kept/messages'
-import { chinaDate, shiftDate } from '../../market/calendar'
 
 export type News = Pick<Notification, 'title' | 'content'> & {
   /** The day it belongs to, which may have passed while nobody opened the app. */
@@ -23,7 +23,7 @@ const freshDays = 3
 export function tell(account: Account, news: News): void {
   const { date, type = 'normal', page, params, about, title, content } = news
   const { today } = account
-  const isLongPast = date < shiftDate(today, -month)
+  const isLongPast = date < shiftDays(today, -month)
   const pile = about !== undefined && isLongPast ? pileUp(account, about, date) : undefined
   const id = pile?.id ?? nextId(account)
   account.put('notifications', String(id), {
@@ -34,7 +34,7 @@ export function tell(account: Account, news: News): void {
       ? `${content}\n${pile.since} 至 ${date} 这样的消息共有 ${pile.count} 条，合成了这一条。`
       : content,
     is_read: false,
-    popup_dismissed: date < shiftDate(today, -freshDays),
+    popup_dismissed: date < shiftDays(today, -freshDays),
     create_time: momentOf(account, date),
     action_type: 'open_page',
     action_data: { page, params },
@@ -43,10 +43,8 @@ export function tell(account: Account, news: News): void {
 }
 
 /** Now, when it is that day, and its morning otherwise. */
-export function momentOf({ clock }: Account, date: string): string {
-  const now = clock.now()
-  return (chinaDate(now) === date ? now : new Date(`${date}T09:00:00+08:00`)).toISOString()
-}
+export const momentOf = ({ clock }: Account, date: string): string =>
+  (date === clock.today() ? clock.now() : momentInChina(date, '09:00')).toISOString()
 
 function nextId(account: Account): number {
   let id = account.count('notifications') + 1

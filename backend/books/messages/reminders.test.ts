@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { shiftDays } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Body } from '../../input/body'
 import type { StoredAnchor } from '../../kept/market'
-import { shiftDate } from '../../market/calendar'
 import { createHolding } from '../assets/creation'
 import { automaticBooking } from '../dividends/automaticBooking'
 import { settleDue } from '../due'
@@ -43,7 +43,7 @@ const wait = (more: Partial<StoredAnchor> = {}) => {
 /** Opens the app every so many days. */
 function live(until: string, every = 1) {
   while (today < until) {
-    today = [shiftDate(today, every), until].sort()[0]!
+    today = [shiftDays(today, every), until].sort()[0]!
     settleDue(account)
   }
 }

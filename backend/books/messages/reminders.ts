@@ -1,7 +1,6 @@
 import { currencySymbols, type Currency } from '../../../src/records/market'
-import { shiftMonths } from '../../../src/records/months'
+import { shiftDays, shiftMonths } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
-import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { priceOn, publishedOn } from '../../market/prices'
 import { policyRecord } from '../insurance/policyRecord'
@@ -17,7 +16,7 @@ type Source = (account: Account, from: string, to: string) => Reminder[]
 
 /** Leaves out what falls on earlier days, and that day. */
 export const remindAfter = (account: Account, day: string): void =>
-  account.put('reminded', 'until', { until: shiftDate(day, 1), told: [] })
+  account.put('reminded', 'until', { until: shiftDays(day, 1), told: [] })
 
 /** Tells what falls on the days up to and including this one, each day once. */
 export function remindUntil(account: Account, day: string): void {
@@ -43,7 +42,7 @@ export function remindUntil(account: Account, day: string): void {
 const endings: Source = ({ book }, from, to) =>
   book.holdings().flatMap((holding) => {
     const end = holding.custom_maturity_date
-    if (holding.system_asset_id || !end || end < from || shiftDate(end, -7) > to) return []
+    if (holding.system_asset_id || !end || end < from || shiftDays(end, -7) > to) return []
     if (book.valuation(holding).value.own <= 0) return []
     const name = book.nameOf(holding)
     const about = {
@@ -54,7 +53,7 @@ const endings: Source = ({ book }, from, to) =>
     return [
       {
         ...about,
-        date: shiftDate(end, -7),
+        date: shiftDays(end, -7),
         title: '还有 7 天到期',
         content: `「${name}」将在 ${end} 到期，可以提前安排资金或续存。`,
       },
@@ -127,12 +126,12 @@ const repayments: Source = (account, from, to) => {
       ({ plan_mode, day_of_month }) => plan_mode !== 'manual' && day_of_month === repayment_day,
     )
     const days =
-      repayment_day && ahead >= 0 ? monthly(repayment_day, shiftDate(from, ahead), shiftDate(to, ahead)) : []
+      repayment_day && ahead >= 0 ? monthly(repayment_day, shiftDays(from, ahead), shiftDays(to, ahead)) : []
     const notices = days
       .filter((day) => day > start_date)
       .map((day) => ({
         ...about,
-        date: shiftDate(day, -ahead),
+        date: shiftDays(day, -ahead),
         title: '还款提醒',
         content:
           `「${name}」的还款日是 ${day}，记得按时还款。` +

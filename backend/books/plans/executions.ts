@@ -1,3 +1,4 @@
+import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { RecurringPlanType } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
@@ -5,7 +6,6 @@ import { fail, Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredPlan, StoredExecution } from '../../kept/plans'
 import type { Entry } from '../../kept/trades'
-import { shiftDate } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
 import { requireHolding } from '../holding'
@@ -118,7 +118,7 @@ function runAndTell(account: Account, execution: StoredExecution): void {
 
 function runOnce(account: Account, plan: StoredPlan, date: string) {
   const market = marketOfPlan(account.book.holding(plan.asset_id))
-  const next_execute_date = nextExecution(plan, shiftDate(date, 1), market)
+  const next_execute_date = nextExecution(plan, shiftDays(date, 1), market)
   account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
   runAndTell(account, {
     id: account.newId(),

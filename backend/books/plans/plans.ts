@@ -1,10 +1,10 @@
+import { shiftDays } from '../../../src/records/days'
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredPlan } from '../../kept/plans'
-import { shiftDate } from '../../market/calendar'
 import { requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
 import { marketOfPlan } from './planRecord'
@@ -16,7 +16,7 @@ export const requirePlan = (account: Account, id: unknown): StoredPlan =>
 /** The first day from today on which a schedule runs; what ran today already goes on after it. */
 export function nextDate(account: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
   const { today } = account
-  const from = plan.last_date === today ? shiftDate(today, 1) : today
+  const from = plan.last_date === today ? shiftDays(today, 1) : today
   return nextExecution(schedule, from, marketOfPlan(account.book.holding(plan.asset_id ?? '')))
 }
 

@@ -1,13 +1,12 @@
+import { toDate, toDay, weekday } from '../../../src/records/days'
 import type { MarketCode } from '../../../src/records/market'
 import type { RecurringPlanPayload } from '../../../src/records/plans'
-import { isTradingDay, toDate, toDay, tradingDayUpTo, tradingDayAfter } from '../../market/calendar'
+import { isTradingDay, tradingDayUpTo, tradingDayAfter } from '../../market/calendar'
 
 export type Schedule = Pick<
   RecurringPlanPayload,
   'frequency' | 'execution_day_type' | 'day_of_week' | 'day_of_month' | 'skip_non_trading_day' | 'start_date'
 >
-
-const weekdayOf = (day: number) => ((day + 3) % 7) + 1
 
 /** The first execution of a schedule on or after a day. */
 export function nextExecution(schedule: Schedule, from: string, market: MarketCode): string {
@@ -17,7 +16,7 @@ export function nextExecution(schedule: Schedule, from: string, market: MarketCo
   if (schedule.frequency === 'daily') {
     return toDate(schedule.execution_day_type === 'calendar_day' ? day : nextOpen(day))
   }
-  const firstWeekday = start + (((((schedule.day_of_week ?? 1) - weekdayOf(start)) % 7) + 7) % 7)
+  const firstWeekday = start + (((((schedule.day_of_week ?? 1) - weekday(start)) % 7) + 7) % 7)
   const isDue = (date: number) => {
     if (schedule.frequency === 'monthly')
       return Number(toDate(date).slice(8)) === (schedule.day_of_month ?? 1)

@@ -1,3 +1,4 @@
+import { daysInMonth } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type {
   ProfitMonth,
@@ -40,8 +41,11 @@ export function profitMonth(
   portfolioId?: string,
 ): ProfitMonth {
   const prefix = `${year}-${String(month).padStart(2, '0')}`
-  const last = new Date(Date.UTC(year, month, 0)).getUTCDate()
-  const days = profitDays(account, { portfolioId, from: `${prefix}-01`, to: `${prefix}-${last}` })
+  const days = profitDays(account, {
+    portfolioId,
+    from: `${prefix}-01`,
+    to: `${prefix}-${daysInMonth(year, month)}`,
+  })
   const { pnl, display_pnl, return_rate } = addUp(days)
   return {
     year,

@@ -1,7 +1,7 @@
+import { toDate, toDay } from '../../../src/records/days'
 import type { ProfitMetric } from '../../../src/records/profit'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { toDate, toDay } from '../../market/calendar'
 import { fromCny, mainCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'

@@ -1,3 +1,4 @@
+import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
@@ -5,7 +6,6 @@ import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '.
 import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
-import { shiftDate } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
@@ -98,7 +98,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   // It sets the value of now, which nobody knows for a later day.
   if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')
-  if (date > shiftDate(today, furthestAhead)) fail(422, '日期不能晚于十年后')
+  if (date > shiftDays(today, furthestAhead)) fail(422, '日期不能晚于十年后')
   if (type === 'adjustment') return
   if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {

@@ -1,6 +1,6 @@
+import { dayInChina } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
 import type { StoredValuation } from '../../kept/valuations'
-import { chinaDate } from '../../market/calendar'
 import type { Possession } from '../possession'
 
 export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): Possession => ({
@@ -9,7 +9,7 @@ export const possessionOf = ({ id, name, currency, values, create_time }: Stored
   kind: '估值资产',
   currency,
   worth: values.map(({ valued_on: date, value }) => ({ date, value })),
-  recorded_on: chinaDate(create_time),
+  recorded_on: dayInChina(create_time),
 })
 
 /** Those that their owner counts in total assets. */

@@ -1,4 +1,5 @@
 import type { HistoryDay } from '@/records/assetHistory'
+import { daysInMonth } from '@/records/days'
 import { readFigure, round } from '@/records/numbers'
 import { shortCellAmount, type PnlCalendarView } from '@/services/profit/pnlCalendar'
 import { twoDigits } from '@/utils/format'
@@ -44,7 +45,7 @@ export function calendarDays(
 ) {
   const known = new Map(series.map((day) => [day.date.slice(0, 10), day]))
   const traded = tradesByDay(trades)
-  const count = new Date(shown.year, shown.month, 0).getDate()
+  const count = daysInMonth(shown.year, shown.month)
   return Array.from({ length: count }, (_, index) => {
     const dateStr = `${shown.year}-${twoDigits(shown.month)}-${twoDigits(index + 1)}`
     const record = known.get(dateStr)

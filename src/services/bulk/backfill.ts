@@ -1,4 +1,5 @@
 import type { Asset } from '@/records/assets'
+import { isDate, toDate, toDay, weekday } from '@/records/days'
 import { round } from '@/records/numbers'
 import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/records/simpleTransactions'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
@@ -79,11 +80,10 @@ export function copyRow(source: BackfillRow, key: number): BackfillRow {
 }
 
 function nextWeekday(date: string): string {
-  const day = new Date(`${date}T00:00:00Z`)
-  if (Number.isNaN(day.getTime())) return ''
-  do day.setUTCDate(day.getUTCDate() + 1)
-  while (day.getUTCDay() % 6 === 0)
-  return day.toISOString().slice(0, 10)
+  if (!isDate(date)) return ''
+  let next = toDay(date) + 1
+  while (weekday(next) % 6 === 0) next++
+  return toDate(next)
 }
 
 export function changeDirection(row: BackfillRow, choice: DirectionChoice, mode: BuyEntryMode): BackfillRow {

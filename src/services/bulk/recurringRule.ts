@@ -1,3 +1,4 @@
+import { daysBetween, shiftDays, toDay, weekday } from '@/records/days'
 import type { RecurringHistoryRule } from '@/records/simpleTransactions'
 import { monthDays, tradingWeekdays } from '@/services/plans/plans'
 import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
@@ -84,10 +85,6 @@ function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple'
 export const asksForMode = (form: RecurringForm, rate: number | null) =>
   modeOfRule({ ...form, mode: 'simple' }, rate) === 'simple'
 
-const dayLength = 86_400_000
-const daysBetween = (from: string, to: string) =>
-  Math.round((Date.parse(`${to}T00:00:00Z`) - Date.parse(`${from}T00:00:00Z`)) / dayLength)
-
 export function ruleProblem(form: RecurringForm, rate: number | null): string {
   const amount = readNumber(form.amount) ?? 0
   const typedFee = feeOfRule(form, rate)
@@ -123,11 +120,11 @@ export function estimatedCount({ frequency, dayOfWeek, dayOfMonth, start, end }:
   if (!(length >= 0 && length <= 366)) return 0
   let runs = 0
   for (let day = 0; day <= length; day++) {
-    const date = new Date(Date.parse(`${start}T00:00:00Z`) + day * dayLength)
-    const weekday = date.getUTCDay()
-    if (frequency === 'daily') runs += weekday % 6 === 0 ? 0 : 1
-    else if (frequency === 'monthly') runs += date.getUTCDate() === dayOfMonth ? 1 : 0
-    else runs += weekday === dayOfWeek ? 1 : 0
+    const date = shiftDays(start, day)
+    const which = weekday(toDay(date))
+    if (frequency === 'daily') runs += which % 6 === 0 ? 0 : 1
+    else if (frequency === 'monthly') runs += Number(date.slice(8)) === dayOfMonth ? 1 : 0
+    else runs += which === dayOfWeek ? 1 : 0
   }
   return frequency === 'biweekly' ? Math.ceil(runs / 2) : runs
 }

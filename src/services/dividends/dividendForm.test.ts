@@ -3,7 +3,6 @@ import type { SimpleAsset } from '@/records/catalogue'
 import type { DividendRecord } from '@/records/dividends'
 import { noSource } from '@/services/trades/moneySource'
 import {
-  daysBetween,
   dividendPayload,
   fillForm,
   formProblem,
@@ -102,5 +101,4 @@ test('a record of the same day is found, and one within a week', () => {
   expect([recordOfDay(known, '2026-06-01'), recordOfDay(known, '2026-06-20')]).toEqual([stored, undefined])
   const near = ['2026-06-01', '2026-06-04', '2026-06-08', '2026-06-09'].map((day) => recordNearby(known, day))
   expect(near).toEqual([undefined, stored, stored, undefined])
-  expect(daysBetween('2026-03-28', '2026-03-30')).toBe(2)
 })

@@ -1,10 +1,10 @@
 import type { DividendMode } from '@/records/assets'
 import type { SimpleAsset } from '@/records/catalogue'
+import { daysBetween } from '@/records/days'
 import type { DividendRecord, DividendRecordPayload } from '@/records/dividends'
 import { round } from '@/records/numbers'
 import { noSource, sourceIds, type MoneySource } from '@/services/trades/moneySource'
 import { figureText, numberIn } from '@/services/trades/trade'
-import { readDate } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 
 /** Recording one dividend of a holding by hand, and correcting it. */
@@ -165,13 +165,9 @@ const isCounted = ({ status }: DividendRecord) => status !== 'pending'
 export const recordOfDay = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => isCounted(record) && record.ex_date === date)
 
-/** Whole days between two dates. */
-export const daysBetween = (one: string, other: string): number =>
-  Math.abs(Math.round(((readDate(one)?.getTime() ?? NaN) - (readDate(other)?.getTime() ?? NaN)) / 86_400_000))
-
 /** A record so close that it may be the same dividend. */
 export const recordNearby = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => {
-    const days = daysBetween(record.ex_date, date)
+    const days = Math.abs(daysBetween(record.ex_date, date))
     return isCounted(record) && days >= 1 && days <= 7
   })

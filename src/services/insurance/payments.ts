@@ -7,7 +7,7 @@ import {
   type PolicyCashFlow,
   type PolicyPayload,
 } from '@/records/insurance'
-import { shiftMonths } from '@/records/months'
+import { shiftMonths } from '@/records/days'
 import { readNumber } from '@/utils/numberInput'
 
 /** A payment as it is typed: a new one, or one of several past premiums. */

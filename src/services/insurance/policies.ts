@@ -1,3 +1,4 @@
+import { daysBetween } from '@/records/days'
 import {
   policyTypes,
   type CashFlowDirection,
@@ -63,16 +64,10 @@ export function subjectNames(names: string[]): string {
   return names.length > 2 ? `${names[0]}等 ${names.length} 人` : names.join('、')
 }
 
-/** The days of the calendar from one date to another, which may carry a time. */
-function daysBetween(from: Known<string>, to: Known<string>): number {
-  const dayOf = (text: Known<string>) => Date.parse(`${text?.slice(0, 10)}T00:00:00Z`) / 86_400_000
-  return dayOf(to) - dayOf(from)
-}
-
 /** Short covers that are bought anew each year; some run on for a few weeks. */
 export function isOneYearTerm(policy: Partial<PolicyPayload>): boolean {
   const { coverage_term_type, effective_date, coverage_end_date } = policy
-  const days = daysBetween(effective_date, coverage_end_date)
+  const days = daysBetween(effective_date ?? '', coverage_end_date ?? '')
   return coverage_term_type === 'fixed' && days >= 0 && days <= 438
 }
 

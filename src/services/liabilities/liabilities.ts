@@ -1,3 +1,4 @@
+import { shiftMonths } from '@/records/days'
 import type { Liability, LiabilityTransaction, LiabilityType } from '@/records/liabilities'
 import { readFigure, round } from '@/records/numbers'
 
@@ -167,12 +168,6 @@ export function pickLastRepayment(movements: LiabilityTransaction[]): LastRepaym
   )
 }
 
-/** A day of a month, or the last one of a month without it. */
-function dueDay(year: number, month: number, day: number): string {
-  const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
-  return new Date(Date.UTC(year, month, Math.min(day, last))).toISOString().slice(0, 10)
-}
-
 /** The latest day on which a repayment was due and isn't there yet; today when there is none. */
 export function dueRepaymentDate(
   { repayment_day }: Pick<Liability, 'repayment_day'>,
@@ -181,9 +176,8 @@ export function dueRepaymentDate(
 ): string {
   const day = repayment_day || Number(last?.date.slice(8))
   if (!day) return today
-  const [year, month] = [Number(today.slice(0, 4)), Number(today.slice(5, 7)) - 1]
-  const thisMonth = dueDay(year, month, day)
-  const due = thisMonth <= today ? thisMonth : dueDay(year, month - 1, day)
+  const thisMonth = shiftMonths(today, 0, day)
+  const due = thisMonth <= today ? thisMonth : shiftMonths(today, -1, day)
   // Who pays a few days early has paid, too.
   return last && last.date.slice(0, 7) >= due.slice(0, 7) ? today : due
 }

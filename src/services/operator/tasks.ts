@@ -1,5 +1,6 @@
+import { shiftDays } from '@/records/days'
 import type { AdminTask, AdminTaskAction, TaskExecution, TaskExecutionStatus } from '@/records/operator'
-import { formatDuration, getTodayString, shiftDays } from '@/utils/format'
+import { formatDuration, getTodayString } from '@/utils/format'
 
 /** Kinds of tasks in the order in which they are offered; others follow as they come. */
 const knownGroups = ['估值更新', '快照与收益', '数据同步', '业务运营', '系统运维', '其他']

@@ -1,3 +1,4 @@
+import { daysInMonth } from '@/records/days'
 import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitYears } from '@/records/profit'
 import { readFigure } from '@/records/numbers'
 import type { CalendarMonth } from '@/services/assets/assetCalendar'
@@ -28,7 +29,7 @@ export function dayCells(
   answer?: ProfitMonth,
 ): PnlCalendarDay[] {
   const known = new Map(answer?.days.map((day) => [day.date, day]))
-  return Array.from({ length: new Date(year, month, 0).getDate() }, (_, index) => {
+  return Array.from({ length: daysInMonth(year, month) }, (_, index) => {
     const dateStr = `${year}-${twoDigits(month)}-${twoDigits(index + 1)}`
     const found = known.get(dateStr)
     const pnl = found && shownProfit(found, answer?.display_currency)

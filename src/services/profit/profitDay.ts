@@ -1,4 +1,5 @@
-import { readDate, shiftDays } from '@/utils/format'
+import { shiftDays } from '@/records/days'
+import { readDate } from '@/utils/format'
 
 /** A date as pages get it; none when it is no day of the calendar. */
 const readDay = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? readDate(date) : undefined)

@@ -1,15 +1,11 @@
 import type { Asset } from '@/records/assets'
+import { shiftDays, toDay, weekday } from '@/records/days'
 import type { TradingDayCheck } from '@/records/market'
-import { monthDayOf, shiftDays } from '@/utils/format'
+import { monthDayOf, weekdayNames } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 
-const midnight = (date: string) => new Date(`${date}T00:00:00`)
-
 /** "周五" for a calendar date, empty when it is none. */
-export function weekdayOf(date: string): string {
-  const index = midnight(date.slice(0, 10)).getDay()
-  return Number.isNaN(index) ? '' : `周${'日一二三四五六'[index]}`
-}
+export const weekdayOf = (date: string): string => weekdayNames[weekday(toDay(date))] ?? ''
 
 /** Today first, unless its net value is among the recent ones already. */
 export function navDateChips(recent: string[], today: string): { date: string; label: string }[] {

@@ -1,4 +1,5 @@
-import { getTodayString, shiftDays } from '@/utils/format'
+import { shiftDays } from '@/records/days'
+import { getTodayString } from '@/utils/format'
 
 /** Dates travel as text "YYYY-MM-DD"; "" means no date. Texts compare like the dates they name. */
 
@@ -19,8 +20,6 @@ export function readDate(text: string): CalendarDay | undefined {
 }
 
 export const dayFromToday = (offset = 0): CalendarDay => readDate(shiftDays(getTodayString(), offset))!
-
-export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
 
 /** First and last year that the wheel offers. */
 export function yearSpan(minDate: string, maxDate: string, thisYear: number): [first: number, last: number] {
