@@ -17,6 +17,15 @@ const platformOnly = [
   'prompt',
 ]
 
+const packedMembers = {
+  selector: 'ObjectExpression > SpreadElement > ObjectExpression',
+  message: 'Name the members one by one: one sees what a record holds, and types find a misspelt one.',
+}
+const lookbehind = {
+  selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
+  message: 'iPhones before iOS 16.4 fail on a lookbehind.',
+}
+
 export default defineConfig(
   { ignores: ['dist', 'data', 'node_modules', '.cache'] },
   ts.configs.recommended,
@@ -47,20 +56,18 @@ export default defineConfig(
     rules: { 'project/one-case': 'error', '@typescript-eslint/no-floating-promises': 'error' },
   },
   {
-    files: ['src/**/*.{ts,vue}'],
-    ignores: ['**/*.test.ts'],
     rules: {
-      'no-restricted-syntax': [
-        'error',
-        {
-          selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
-          message: 'iPhones before iOS 16.4 fail on a lookbehind.',
-        },
-      ],
+      'no-restricted-syntax': ['error', packedMembers],
+      'vue/no-restricted-syntax': ['error', packedMembers],
     },
   },
   {
     files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    rules: { 'no-restricted-syntax': ['error', packedMembers, lookbehind] },
+  },
+  {
+    files: ['src/**/*.{ts,vue}', 'backend/**/*.ts'],
     ignores: ['src/pageTable.ts', 'src/routes.ts', '**/*.test.ts'],
     rules: { 'project/known-pages': 'error' },
   },

@@ -7,10 +7,11 @@ export default defineConfig({
   test: {
     environment: 'node',
     include: ['tests/journeys/*.test.ts'],
-    setupFiles: ['tests/journeys/setup.ts'],
-    testTimeout: 120_000,
-    hookTimeout: 60_000,
+    // Four browsers and as many backends serve all of them.
     maxWorkers: 4,
+    isolate: false,
+    testTimeout: 300_000,
+    hookTimeout: 120_000,
     // A busy machine takes its time.
     expect: { poll: { timeout: 20_000 } },
   },

@@ -160,6 +160,30 @@ test('refusals say what is wrong in the one error form, and change nothing', asy
   expect(count.body.data).toEqual({ total_unread: 1, important_unread: 1 })
 })
 
+test('a call that is still on its way when the service ends changes nothing, and is no fault', async () => {
+  const token = await signIn(phone)
+  const [told, errors] = [{ nick_name: '晚到' }, vi.spyOn(console, 'error').mockImplementation(() => {})]
+  let arrive = () => {}
+  const body = new ReadableStream({
+    async start(stream) {
+      await new Promise<void>((go) => (arrive = go))
+      stream.enqueue(new TextEncoder().encode(JSON.stringify(told)))
+      stream.close()
+    },
+  })
+  const headers = { Authorization: `Bearer ${token}` }
+  const url = 'http://127.0.0.1/api/v1/auth/me'
+  const late = backend.fetch(
+    new Request(url, { method: 'PUT', headers, body, duplex: 'half' } as RequestInit),
+  )
+  backend.close()
+  arrive()
+  expect([(await late).status, errors.mock.calls]).toEqual([503, []])
+  vi.restoreAllMocks()
+  backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
+  expect((await ask('GET', '/auth/me', undefined, token)).body).not.toMatchObject(told)
+})
+
 test('a picture goes to the address of its ticket once, and then belongs to a feedback', async () => {
   const token = await signIn(phone)
   const ticket = await ask('POST', '/feedback/cos-upload-token?file_ext=png', undefined, token)

@@ -63,7 +63,12 @@ export function createBackend(options: BackendOptions): Backend {
   const giveUpClaim = claimDataFile(options.file)
   const store = openStore(options.file)
   const clock = createClock(options.today)
-  const { log = () => {}, sendMail } = options
+  const { log = () => {} } = options
+  let isClosed = false
+  // Who waits for a letter to leave has no books to note it in once the backend has closed.
+  const sendMail: SendMail | undefined =
+    options.sendMail &&
+    ((letter) => options.sendMail!(letter).finally(() => isClosed && new Promise(() => {})))
   const codes = createSignInCodes({ clock, log, sendMail, fixedCode: options.loginCode })
   const passwordTries = createPasswordTries(clock)
   const scenes = createScenes(clock)
@@ -94,6 +99,8 @@ export function createBackend(options: BackendOptions): Backend {
       const { detail, message, status, headers } = error
       return call.json({ detail: detail ? { message, ...detail } : message }, status as 400, headers)
     }
+    // Nobody waits for what was still on its way.
+    if (isClosed) return call.json({ detail: '服务已关闭' }, 503)
     console.error(`${call.req.method} ${call.req.path}`, error)
     return call.json({ error: systemError, detail: systemError.message }, 500)
   })
@@ -104,6 +111,7 @@ export function createBackend(options: BackendOptions): Backend {
     operatorCode: () => codes.issue(operatorPhone, 'login'),
     runDueTasks: tasks.runDue,
     close() {
+      isClosed = true
       tasks.close()
       pictures.close()
       store.close()

@@ -2,6 +2,7 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, shallowRef, watch } from 'vue'
+import { expectComplaints } from '../tests/complaints'
 import BaseSheet from './components/controls/base-sheet/base-sheet.vue'
 import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
@@ -67,7 +68,15 @@ watch(
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints(
+    '[Analytics]',
+    '[App]',
+    '[Pages]',
+    '[Request]',
+    '[Write]',
+    '[client-error]',
+    '[toast:error]',
+  )
   setActivePinia(createPinia())
   said = []
 })
@@ -76,7 +85,6 @@ afterEach(() => {
   hideToast()
   openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: true, content: '' }))
   backend.end()
-  vi.restoreAllMocks()
   vi.useRealTimers()
 })
 

@@ -4,6 +4,7 @@ import { vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from './complaints'
 import { startLocalBackend, type LocalBackend } from './localBackend'
 
 /** What happens to a call on its way: it is refused, its answer waits until `arrive`, or the answer is lost. */
@@ -36,7 +37,7 @@ export async function answer(request: Request): Promise<Response> {
 /** The app of a new user who just signed in, or of one of the sample accounts, at noon of this day. */
 export async function openApp(day: string, sampleIdentity?: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[Write]')
   setActivePinia(createPinia())
   Object.assign(network, { trouble: untroubled, asked: [], keepsKeys: true })
   held = []

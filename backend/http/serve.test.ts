@@ -2,10 +2,11 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/records/assets'
 import { get, list, record, type Endpoint } from '../../src/records/endpoint'
 import { getHomeTrend } from '../../src/records/home'
+import { expectComplaints } from '../../tests/complaints'
 import { openAccounts } from '../accounts/openAccounts'
 import { createPasswordTries } from '../accounts/passwordTries'
 import { createSignInCodes } from '../accounts/signInCodes'
@@ -93,7 +94,7 @@ test('every call that the records name is answered, and only public ones for any
 })
 
 test('a handler that fails after its changes leaves none, in the store or in memory', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('Error')
   const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
   const holding = { ...newHolding, id: 'a', portfolio_id: 'p', name: 'before', create_time: '' }
   account.book.saveHolding(holding)
@@ -109,7 +110,6 @@ test('a handler that fails after its changes leaves none, in the store or in mem
   expect(account.book.holdings()).toEqual([holding])
   expect(account.list('assets')).toEqual([holding])
   expect(account.setting('goal')).toBeUndefined()
-  vi.restoreAllMocks()
 })
 
 test('a crash between a change and its answer leaves neither, and the same call then does its work', async () => {

@@ -16,9 +16,12 @@ function isInstalled(): boolean {
   }
 }
 
+const interrupted = '图片识别中断了，请重试'
+
 export function createPictureReader(): PictureReader {
   let running: ChildProcess | undefined
   let count = 0
+  let isClosed = false
   const waiting = new Map<number, (answer: Answer) => void>()
 
   function start(): ChildProcess {
@@ -32,6 +35,7 @@ export function createPictureReader(): PictureReader {
   }
 
   async function readOne(picture: string): Promise<PlacedText[]> {
+    if (isClosed) fail(503, interrupted)
     const id = ++count
     const child = (running ??= start())
     const { texts, problem } = await new Promise<Answer>((tell) => {
@@ -40,8 +44,8 @@ export function createPictureReader(): PictureReader {
     })
     waiting.delete(id)
     if (texts) return texts
-    console.error('A picture could not be read:', problem)
-    return fail(503, '图片识别中断了，请重试')
+    if (!isClosed) console.error('A picture could not be read:', problem)
+    return fail(503, interrupted)
   }
 
   return {
@@ -49,6 +53,9 @@ export function createPictureReader(): PictureReader {
       if (!isInstalled()) fail(503, '这里没有安装图片识别组件，暂时不能识别图片，请手动录入')
       return Promise.all(pictures.map(readOne))
     },
-    close: () => running?.kill(),
+    close() {
+      isClosed = true
+      running?.kill()
+    },
   }
 }

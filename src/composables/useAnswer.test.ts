@@ -9,6 +9,7 @@ import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../tests/complaints'
 import { onPage } from '../../tests/onPage'
 import { useAnswer, type AnswerOptions } from './useAnswer'
 
@@ -39,7 +40,7 @@ const release = async () => {
 }
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[useAnswer]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

@@ -1,11 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { setTransport } from '@/platform/http'
 import { asks, done, get, post, record } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../tests/complaints'
 import { onPage } from '../../tests/onPage'
 import { useLongList } from './useLongList'
 
@@ -36,7 +37,7 @@ let fails: boolean
 const type = shallowRef<string>()
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[rows]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   type.value = undefined

@@ -6,6 +6,7 @@ import { setTransport } from '@/platform/http'
 import { done, get, list, post, record, remove, sends } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../tests/complaints'
 import { onPage } from '../../tests/onPage'
 import { takeBackEach, useWrite } from './useWrite'
 
@@ -29,7 +30,7 @@ let count: number
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.now() })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[Write]', '[toast:error]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

@@ -1,5 +1,6 @@
 import { effectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
+import { expectComplaints } from '../../tests/complaints'
 import { hideLoading, openLayers, showActionSheet, showDialog, showLoading, showToast } from './dialogs'
 import { emitEvent, onEvent } from './events'
 import { keepFile } from './files'
@@ -23,7 +24,7 @@ test('stored values keep their type, and a missing key is none of them', () => {
 
 test('events reach every listener at once, also behind one that throws, until their component is gone', () => {
   const heard: string[] = []
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('[Events]')
   const component = effectScope()
   const stopFirst = onEvent('auth:logout', () => {
     throw new Error('listener')

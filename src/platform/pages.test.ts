@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { expectComplaints } from '../../tests/complaints'
 import { takeBackPress } from './backPress'
 import { memoryHistory, type PageHistory } from './pageHistory'
 import {
@@ -96,8 +97,7 @@ test.each([
 ])(
   'a back press while a page loads leads to the page it was asked from, also when it %s',
   async (_, code) => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    expectComplaints('[Pages]')
     const { arrive, userGoes } = slowPages()
     await openFirstPage('home')
     await navigateTo('detail')

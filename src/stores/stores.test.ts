@@ -12,6 +12,7 @@ import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { settingsApi } from '@/utils/settings'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
+import { expectComplaints } from '../../tests/complaints'
 import { useChartCacheStore } from './chartCache'
 import { usePendingTxStore } from './pendingTx'
 import { usePnlColorStore } from './pnlColor'
@@ -28,7 +29,7 @@ let calls: string[]
 beforeEach(() => {
   setActivePinia(createPinia())
   forgetAnswers()
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Pages]', '[Settings]', '[pnlColor]', '[theme]')
   answers = {}
   calls = []
   setTransport(async (request) => {

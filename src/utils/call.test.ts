@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { done, get, list, orNone, post, record, sealed, sends } from '@/records/endpoint'
+import { expectComplaints } from '../../tests/complaints'
 import { call } from './call'
 
 interface Fund {
@@ -22,7 +23,7 @@ const publish = post('/admin/versions', sealed(done))
 let answer: unknown
 let asked: Request[]
 beforeEach(() => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[toast:error]')
   hideToast()
   asked = []
   setTransport(async (request) => {

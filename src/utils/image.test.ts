@@ -4,6 +4,7 @@ import { keepFile } from '@/platform/files'
 import { installPhoneHost, phoneHost, type PickedFile, type SystemInfo } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
+import { expectComplaints } from '../../tests/complaints'
 import {
   chooseAlbumImages,
   compressImageByPlatform,
@@ -107,7 +108,7 @@ describe('shrinking', () => {
   it('gives up above the hard limit, and sends the picture itself when nothing can be drawn', async () => {
     drawPictures(700, 900)
     await expect(compressImageToBudget('file')).rejects.toThrow('图片压缩后仍然过大，请选择内容更少的截图')
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    expectComplaints('[image]')
     vi.mocked(encodeJpeg).mockRejectedValue({ errMsg: 'encodeJpeg:fail' })
     expect(await compressImageToBudget('file')).toEqual({ compressedPath: 'file', size: 0 })
     vi.useFakeTimers()

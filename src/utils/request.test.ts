@@ -3,6 +3,7 @@ import { watch } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
+import { expectComplaints } from '../../tests/complaints'
 import { saveToken } from './credentials'
 import { invalidatesAnalysisData, readAnalysisDirtyAt } from './dataInvalidation'
 import { beginSession, connectSession, request, type RequestOptions } from './request'
@@ -37,7 +38,7 @@ watch(
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.now() + (elapsed += 60_000) })
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[client-error]', '[toast:error]')
   calls = []
   said = []
   body = { ok: true }

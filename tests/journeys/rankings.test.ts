@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startWalk, type Walk } from './support'
 
@@ -49,19 +49,20 @@ test('of quick choices the last one stands on screen, and home leads to what its
   await front().getByText(rate!).first().waitFor()
 
   await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
-  // Each answer takes less time than the one before.
-  let wait = 1500
-  await page.route('**/xirr/assets?**', async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, (wait -= 300)))
-    await route.continue()
-  })
+  const held: Route[] = []
+  await page.route('**/xirr/assets?**', (route) => void held.push(route))
   for (const name of ['养老定投', '股票账户', '养老定投', '股票账户']) {
     await front().locator('.choices .portfolio').click()
     await page.getByRole('option', { name }).click()
     await page.getByRole('listbox').waitFor({ state: 'detached' })
   }
+  // The newest question is answered first; the last choice waits for the same answer as the second.
+  await expect.poll(() => held.length).toBe(3)
+  for (const route of held.reverse()) {
+    await route.fulfill({ response: await route.fetch() })
+    await (await route.request().response())?.finished()
+  }
   await front().locator('[aria-busy=false]').waitFor()
-  await page.waitForTimeout(1500)
   const rows = await front().locator('.rank-list li').allInnerTexts()
   expect(rows.length).toBeGreaterThan(0)
   expect(rows.filter((row) => !row.includes('股票账户'))).toEqual([])

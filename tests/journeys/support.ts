@@ -45,7 +45,7 @@ async function launchBrowser(): Promise<Browser> {
   })
 }
 
-/** After the last walk. */
+/** After the last walk, where the process goes on. A browser ends with the process that started it. */
 export async function closeBrowser(): Promise<void> {
   const browser = await launched
   launched = undefined
@@ -84,7 +84,8 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
   const time = phoneTime ?? (settings.today && `${settings.today}T10:00:00+08:00`)
   if (time) await context.clock.install({ time: new Date(time) })
   const page = await context.newPage()
-  page.setDefaultTimeout(30_000)
+  // A busy machine takes its time.
+  page.setDefaultTimeout(60_000)
 
   const open = async (path: string) => {
     await page.goto(`${address}/#/${path}`)

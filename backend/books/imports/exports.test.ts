@@ -1,5 +1,6 @@
 import { read, utils, type WorkSheet } from '@e965/xlsx'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { expectComplaints } from '../../../tests/complaints'
 import { openTestAccount } from '../../accounts/testAccount'
 import { writeWorkbook, type Sheet } from '../../spreadsheets/writeWorkbook'
 import { assetRecord, recordSources } from '../assets/assetRecord'
@@ -93,7 +94,7 @@ test('a workbook has the total of every day, however long ago the books began', 
 })
 
 test.each([true, false])('a workbook whose letter comes back waits for its owner: %s', async (isThere) => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  expectComplaints('An export could not be mailed')
   const account = openTestAccount()
   const user = { id: account.id, nick_name: '', avatar_url: '', bio: '', phone: '', email: '' }
   account.put('users', account.id, { ...user, open_id: '', apple_id: '', role: 'user', since: '2026-12-22' })
@@ -101,5 +102,4 @@ test.each([true, false])('a workbook whose letter comes back waits for its owner
   if (!isThere) account.remove('users', account.id)
   await new Promise(setImmediate)
   expect([account.count('export_files'), account.count('notifications')]).toEqual(isThere ? [1, 1] : [0, 0])
-  vi.restoreAllMocks()
 })

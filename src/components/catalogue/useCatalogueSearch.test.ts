@@ -5,6 +5,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { expectComplaints } from '../../../tests/complaints'
 import { onPage } from '../../../tests/onPage'
 import { useCatalogueSearch } from './useCatalogueSearch'
 
@@ -14,7 +15,7 @@ const typingPause = 500
 
 beforeEach(() => {
   vi.useFakeTimers()
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[toast:error]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

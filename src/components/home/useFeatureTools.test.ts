@@ -5,6 +5,7 @@ import { setTransport } from '@/platform/http'
 import { openHomeTool } from '@/services/home/homeTools'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
+import { expectComplaints } from '../../../tests/complaints'
 import { onPage } from '../../../tests/onPage'
 import { useFeatureTools } from './useFeatureTools'
 
@@ -12,7 +13,7 @@ let answer: Response
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 1), toFake: ['Date'] })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[Pages]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   answer = Response.json({ visible: false })
@@ -24,7 +25,6 @@ afterEach(() => {
   useUserStore().logout()
   setTransport()
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 async function open() {

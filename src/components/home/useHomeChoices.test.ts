@@ -1,9 +1,10 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { readCardSettings } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../tests/complaints'
 import { onPage } from '../../../tests/onPage'
 import { sendHomeChoices, useHomeChoices } from './useHomeChoices'
 
@@ -13,7 +14,7 @@ let sent: unknown[]
 let status: number
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[Home]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   stored = {}
@@ -30,7 +31,6 @@ beforeEach(() => {
 afterEach(() => {
   useUserStore().logout()
   setTransport()
-  vi.restoreAllMocks()
 })
 
 async function open() {

@@ -1,20 +1,18 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { onPage } from '../../../tests/onPage'
 import { useQuickRecordVisibility } from './useQuickRecordVisibility'
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
 })
 afterEach(() => {
   useUserStore().logout()
   setTransport()
-  vi.restoreAllMocks()
 })
 
 test.each([

@@ -8,6 +8,7 @@ import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import type { ImportantNotice } from '@/services/messages/notices'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import ImportantNotificationPopup from './important-notification-popup.vue'
 
@@ -28,8 +29,7 @@ let opened: string[]
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[App store]', '[Pages]')
   reports = []
   opened = []
   events.mockReset()
@@ -51,7 +51,6 @@ afterEach(() => {
   openLayers.dialogs[0]?.close({ confirm: false, content: '' })
   setTransport()
   installPhoneHost(browserHost)
-  vi.restoreAllMocks()
 })
 
 async function show(notice: Partial<ImportantNotice>) {

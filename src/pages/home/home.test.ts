@@ -11,6 +11,7 @@ import { useUserStore } from '@/stores/user'
 import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
+import { expectComplaints } from '../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, pullDown } from '../../../tests/openPage'
 import HomePage from './home.vue'
@@ -22,6 +23,7 @@ let backend: LocalBackend
 let page: VueWrapper | undefined
 
 beforeEach(() => {
+  expectComplaints('[pnlColor]')
   setActivePinia(createPinia())
   backend = startLocalBackend()
 })

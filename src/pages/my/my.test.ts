@@ -11,6 +11,7 @@ import type { UserStats } from '@/records/account'
 import type { VersionCheckResult } from '@/records/messages'
 import { useUserStore } from '@/stores/user'
 import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
+import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import My from './my.vue'
 
@@ -20,6 +21,7 @@ let calls: string[]
 let answers: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
 
 beforeEach(() => {
+  expectComplaints('[pnlColor]')
   setActivePinia(createPinia())
   calls = []
   answers = {}
@@ -34,7 +36,6 @@ afterEach(() => {
   useUserStore().logout()
   setTransport()
   installPhoneHost(browserHost)
-  vi.restoreAllMocks()
   vi.useRealTimers()
 })
 
@@ -84,7 +85,7 @@ test('the counts belong to one user', async () => {
 })
 
 test('counts that can’t be had are none, until another try', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[pnlColor]')
   signIn('first')
   await open()
   await settle()

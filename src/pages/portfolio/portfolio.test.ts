@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
@@ -18,6 +18,7 @@ import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
+import { expectComplaints } from '../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import PortfolioPage from './portfolio.vue'
@@ -34,7 +35,7 @@ let slow: Promise<void>
 const down = () => true
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   backend = startLocalBackend()

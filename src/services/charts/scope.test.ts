@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AssetScope } from '@/records/charts'
 import type { TagType } from '@/records/tags'
+import { expectComplaints } from '../../../tests/complaints'
 import {
   chooseMode,
   chooseSource,
@@ -47,7 +48,7 @@ test.each([
   [{ mode: 'portfolio_tag' }, chooseSource('tag')],
   ['{"mode', everything],
 ])('%j is kept of a chart and read', (kept, scope) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('Failed to parse chart scope')
   expect(readScope(kept)).toEqual(scope)
 })
 

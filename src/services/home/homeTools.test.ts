@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../tests/complaints'
 import { markNewTools, openHomeTool } from './homeTools'
 import { featureCatalogue } from './toolCatalogue'
 
@@ -11,14 +12,13 @@ const day = 86_400_000
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 1) })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[Pages]')
   setActivePinia(createPinia())
   setTransport(() => new Response('{}'))
 })
 afterEach(() => {
   setTransport()
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 test('a tool is new for thirty days, or until its user opened it', () => {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OperatorThread } from '@/records/feedback'
 import type { AdminTask, AppVersionRecord, DashboardStats } from '@/records/operator'
+import { expectComplaints } from '../../../tests/complaints'
 import { activeUsersChart, newUsersChart, todaysFigures } from './dashboard'
 import { deviceFacts, handledMeanwhile, withLink } from './feedback'
 import { groupChoices, lastDays, matchingTasks, runTimes, triggerQuestion } from './tasks'
@@ -18,11 +19,10 @@ import {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 10, 0, 30) })
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('解析版本数据失败')
 })
 afterEach(() => {
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 const task = (name: string, group?: string, more: Partial<AdminTask> = {}): AdminTask => ({

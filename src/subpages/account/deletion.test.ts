@@ -4,11 +4,15 @@ import { storageKeys, writeItem } from '@/platform/storage'
 import { call } from '@/utils/call'
 import { sendOtp } from '@/records/account'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import DeleteAccount from './delete-account.vue'
 
-beforeEach(() => openApp('2026-12-22'))
+beforeEach(async () => {
+  expectComplaints('[storage]')
+  await openApp('2026-12-22')
+})
 afterEach(closeApp)
 
 test('a deletion whose answer was lost is one all the same, and leaves nothing of the user', async () => {

@@ -18,6 +18,7 @@ import { draftsToImport, recognizedPolicy } from '@/services/insurance/recogniti
 import { analytics } from '@/utils/analytics'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import { closeApp, loseAnswer, network, openApp, replaceLost, settle } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
@@ -27,7 +28,10 @@ import List from './list/list.vue'
 let page: VueWrapper
 const host = phoneHost()
 
-beforeEach(() => openApp('2026-12-23'))
+beforeEach(async () => {
+  expectComplaints('[insurance]')
+  await openApp('2026-12-23')
+})
 afterEach(() => {
   page.unmount()
   installPhoneHost(host)

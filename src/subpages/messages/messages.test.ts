@@ -5,6 +5,7 @@ import { navigateTo, topPage } from '@/platform/pages'
 import { createLiability } from '@/records/liabilities'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import Detail from './detail.vue'
@@ -18,6 +19,7 @@ const rows = () => page.findAll('.message-row')
 
 /** A user who owes something to many, all due today. */
 beforeEach(async () => {
+  expectComplaints('[messages]')
   await openApp(today)
   for (let place = 1; place <= 22; place++) {
     const due = { repayment_day: 20, advance_days: 0, start_date: '2026-12-01' }

@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { httpRequest } from '@/platform/http'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
@@ -33,7 +33,6 @@ const badDays = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 
 beforeEach(async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   setActivePinia(createPinia())
   backend = startLocalBackend({ today: '2026-03-02' })
   const { access_token: token, user } = await backend.signIn()

@@ -1,15 +1,16 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import type { Asset } from '@/records/assets'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { onPage } from '../../../../tests/onPage'
 import { useCashLink } from './useCashLink'
 import { useShownHolding } from './useShownHolding'
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
 })

@@ -1,11 +1,12 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent } from 'vue'
 import { setTransport } from '@/platform/http'
 import type { HomeStats } from '@/records/home'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { openPage, press } from '../../../../tests/openPage'
 import { useCustomAssetForm } from './useCustomAssetForm'
 
@@ -34,7 +35,7 @@ const settle = async () => {
 }
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Request]', '[Write]', '[pnlColor]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   sent = []

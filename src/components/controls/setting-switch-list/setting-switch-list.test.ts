@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import SettingSwitchList from './setting-switch-list.vue'
 import { readStoredSwitch, type SettingSwitch } from './settingSwitch'
 
@@ -15,7 +16,7 @@ let saved: unknown[]
 beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('[Write]')
   stored = {}
   saveStatus = 200
   saved = []
@@ -35,7 +36,6 @@ afterEach(() => {
   useUserStore().logout()
   setTransport()
   hideToast()
-  vi.restoreAllMocks()
 })
 
 const item = (key: string, more: Partial<SettingSwitch> = {}): SettingSwitch => ({

@@ -1,11 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import type { Asset, PriceRefreshResult } from '@/records/assets'
 import type { PriceAnchor } from '@/records/market'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { onPage } from '../../../../tests/onPage'
 import { usePriceAnchors } from './usePriceAnchors'
 
@@ -28,7 +29,7 @@ const settle = async () => {
 }
 
 beforeEach(() => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   stored = { first: [], second: [] }

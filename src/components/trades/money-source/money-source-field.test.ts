@@ -1,9 +1,10 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, shallowRef } from 'vue'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { openPage, press } from '../../../../tests/openPage'
 import MoneySourceField from './money-source-field.vue'
 import { useMoneySource } from './useMoneySource'
@@ -30,7 +31,7 @@ const place = defineComponent(() => {
 })
 
 beforeEach(() => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[pnlColor]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   isUp = true

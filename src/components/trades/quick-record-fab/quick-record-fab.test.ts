@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import type { SimpleAsset } from '@/records/catalogue'
 import { groupByPortfolio } from '@/services/assets/assetGroups'
@@ -48,7 +48,6 @@ test('only a whole code is a hit', () => {
 })
 
 test('a list that can’t be fetched is no empty one, and stays once it is there', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   let isUp = false

@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { httpRequest, setTransport } from '@/platform/http'
 import { switchTab } from '@/platform/pages'
@@ -11,6 +11,7 @@ import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import CommonSettings from './common-settings.vue'
@@ -21,7 +22,7 @@ const stored = async () => (await call(getSettings)).settings
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('App', '[Analytics]', '[App]', '[Settings]', '[Write]', '[pnlColor]', '[toast:error]')
   backend = startLocalBackend()
   const { access_token, user } = await backend.signIn()
   useUserStore().setAuth(access_token, user)
@@ -33,7 +34,6 @@ afterEach(() => {
   useUserStore().logout()
   hideToast()
   backend.end()
-  vi.restoreAllMocks()
 })
 
 async function open() {

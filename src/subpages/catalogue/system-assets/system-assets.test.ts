@@ -9,6 +9,7 @@ import { createPortfolio } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press, whereWeAre } from '../../../../tests/openPage'
 import SystemAssets from './system-assets.vue'
@@ -19,7 +20,7 @@ const track = vi.spyOn(analytics, 'track')
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Write]', '[toast:error]')
   track.mockClear()
   backend = startLocalBackend()
   const { access_token, user } = await backend.signIn()

@@ -2,11 +2,15 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getCharts } from '@/records/charts'
 import { getTagTypes } from '@/records/tags'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { onPage } from '../../../../tests/onPage'
 import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../../tests/signedInApp'
 import { useWizard } from './useWizard'
 
-beforeEach(() => openApp('2026-12-23', '13800138000'))
+beforeEach(async () => {
+  expectComplaints('[Pages]')
+  await openApp('2026-12-23', '13800138000')
+})
 afterEach(closeApp)
 
 test('a chart whose answer was lost gives way to the one that is saved instead', async () => {

@@ -1,12 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { useHomeChoices } from '@/components/home/useHomeChoices'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { featureCatalogue, type HomeToolsConfig } from '@/services/home/toolCatalogue'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { onPage } from '../../../../tests/onPage'
 import { useHomeOrder } from './useHomeOrder'
 
@@ -17,7 +18,7 @@ let answer: (status: number) => Promise<void>
 beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expectComplaints('[Home]')
   stored = undefined
   sent = []
   setTransport(async (request) => {
@@ -36,7 +37,6 @@ beforeEach(() => {
 afterEach(() => {
   useUserStore().logout()
   setTransport()
-  vi.restoreAllMocks()
 })
 
 async function open() {

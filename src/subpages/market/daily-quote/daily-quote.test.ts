@@ -4,6 +4,7 @@ import { setTransport } from '@/platform/http'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { openPage, press } from '../../../../tests/openPage'
 import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import DailyQuote from './daily-quote.vue'
@@ -16,6 +17,7 @@ const open = async () => {
 const loads = () => network.asked.filter((path) => path === '/daily-quote/portfolio').length
 
 beforeEach(async () => {
+  expectComplaints('[pnlColor]')
   await openApp('2026-12-22')
   const portfolio_id = (await call(createPortfolio, { body: { name: '家' } })).id
   for (const system_asset_id of ['a-980101-otc', 'a-609118', 'a-980201-otc']) {

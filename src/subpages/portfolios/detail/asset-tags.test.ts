@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, useTemplateRef } from 'vue'
 import { createAsset, getAssetTags, type Asset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
@@ -36,7 +36,6 @@ const storedValues = async (asset: Asset) => {
 }
 
 beforeEach(async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   setActivePinia(createPinia())
   backend = startLocalBackend()
   const { access_token: token, user } = await backend.signIn()

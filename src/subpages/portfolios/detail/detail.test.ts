@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
@@ -16,6 +16,7 @@ import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
+import { expectComplaints } from '../../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
@@ -33,7 +34,7 @@ const isWrite = ({ method }: Request) => method !== 'GET'
 const down = () => true
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('Fetch user info failed', '[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   backend = startLocalBackend()

@@ -6,6 +6,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import type { ProfitStatus } from '@/records/assets'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { onPage } from '../../../../tests/onPage'
 import { usePortfolioDetail } from './usePortfolioDetail'
 
@@ -125,6 +126,7 @@ test('a fresh price outlives a list that was asked for before it', async () => {
 })
 
 test('a price that cannot be looked up says so, and asks for nothing', async () => {
+  expectComplaints('[Price]', '[Request]')
   setTransport(async () => {
     throw new TypeError('connection lost')
   })

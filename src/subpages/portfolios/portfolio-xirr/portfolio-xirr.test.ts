@@ -1,10 +1,11 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import type { PortfolioXirrConfig } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../../tests/complaints'
 import { openPage, press } from '../../../../tests/openPage'
 import PortfolioXirr from './portfolio-xirr.vue'
 
@@ -18,7 +19,7 @@ let refusal: string | undefined
 let saved: boolean[]
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })

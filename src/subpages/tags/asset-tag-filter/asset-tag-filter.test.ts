@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
@@ -26,7 +26,6 @@ async function type(text: string) {
 }
 
 beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   setActivePinia(createPinia())
   backend = startLocalBackend()
   const { access_token: token, user } = await backend.signIn()
@@ -46,7 +45,6 @@ afterEach(() => {
   page.unmount()
   useUserStore().logout()
   backend.end()
-  vi.restoreAllMocks()
 })
 
 test('a leaf of a chart finds its holdings by the names of their tags, and a word takes over', async () => {

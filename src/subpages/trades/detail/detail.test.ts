@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import DatePicker from '@/components/controls/date-picker/date-picker.vue'
 import { openLayers } from '@/platform/dialogs'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
@@ -19,7 +19,6 @@ let backend: LocalBackend
 let page: VueWrapper | undefined
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   setActivePinia(createPinia())
   backend = startLocalBackend({ today: '2026-03-04' })
   const { access_token, user } = await backend.signIn()

@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { createAsset } from '@/records/assets'
@@ -10,6 +10,7 @@ import { createSimpleTransactions } from '@/records/simpleTransactions'
 import { getTransactions } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import List from './list.vue'
@@ -18,7 +19,7 @@ let backend: LocalBackend
 let page: VueWrapper
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  expectComplaints('批量删除失败')
   setActivePinia(createPinia())
   backend = startLocalBackend({ today: '2026-03-04' })
   const { access_token, user } = await backend.signIn()

@@ -8,6 +8,7 @@ import { getTransactions } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { expectComplaints } from '../../../../tests/complaints'
 import { openPage, press } from '../../../../tests/openPage'
 import { answer, arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import RecordCustom from './record-custom.vue'
@@ -27,6 +28,7 @@ async function begin(currency = 'CNY') {
 }
 
 beforeEach(async () => {
+  expectComplaints('更新收益字段失败')
   previewed = []
   hidesRate = false
   await openApp('2026-03-04')
