@@ -14,5 +14,7 @@ export default defineConfig({
     hookTimeout: 120_000,
     // A busy machine takes its time.
     expect: { poll: { timeout: 20_000 } },
+    // Each page that is left while it loads something.
+    onConsoleLog: (text) => !text.startsWith('The user aborted a request.'),
   },
 })
