@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HistoryDay } from '../../src/records/assetHistory'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount, CashEntryPage } from '../../src/records/cash'
-import { shiftDays, toDate, toDay } from '../../src/records/days'
+import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/records/liabilities'
 import { round } from '../../src/records/numbers'
@@ -25,7 +25,7 @@ import * as backend from '../testBackend'
 let now: number
 let chance: () => number
 
-const today = () => new Date(now + 8 * 3600_000).toISOString().slice(0, 10)
+const today = () => dayInChina(now)
 function pass(seconds: number) {
   now += seconds * 1000
   vi.setSystemTime(now)

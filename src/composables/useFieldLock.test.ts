@@ -6,6 +6,7 @@ import BaseSheet from '@/components/controls/base-sheet/base-sheet.vue'
 import CenterDialog from '@/components/controls/center-dialog/center-dialog.vue'
 import CustomNavbar from '@/components/controls/custom-navbar/custom-navbar.vue'
 import { setTransport } from '@/platform/http'
+import { expectComplaints } from '../../tests/complaints'
 import { openPage } from '../../tests/openPage'
 import { useLeaveLater } from './useLeaveLater'
 import { useWrite } from './useWrite'
@@ -14,7 +15,7 @@ let app: VueWrapper
 beforeEach(() => {
   setActivePinia(createPinia())
   setTransport(() => new Response('{}'))
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectComplaints('[Write]')
 })
 afterEach(() => {
   app.unmount()

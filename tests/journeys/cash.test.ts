@@ -105,11 +105,12 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await account.getByText(/买入扣款/).waitFor()
   await account.getByText(/卖出到账/).waitFor()
   const unopened = account.locator('.unopened')
-  while (await unopened.count()) {
-    // A month in sight opens by itself meanwhile.
+  // A month in sight opens by itself.
+  const openNext = async () => {
     await unopened.evaluateAll(([next]) => next?.scrollIntoView())
-    await page.waitForTimeout(50)
+    return unopened.count()
   }
+  await expect.poll(openNext).toBe(0)
   await expect.poll(() => account.locator('.entry-row .money').count()).toBe(7)
   const amounts = await account.locator('.entry-row .money').allInnerTexts()
   const sum = amounts

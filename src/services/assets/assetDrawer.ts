@@ -1,4 +1,5 @@
 import type { Asset } from '@/records/assets'
+import { daysBetween } from '@/records/days'
 import type { PriceAnchor } from '@/records/market'
 import { readFigure, round } from '@/records/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
@@ -256,13 +257,9 @@ export function anchorSection(item: Asset, anchors: PriceAnchor[]): DrawerRow[] 
   })
 }
 
-const day = 86_400_000
-
 /** "还有 1 个月 15 天" until a date; empty for what is no date. */
 export function countdownText(date: string | null | undefined, today: string): string {
-  const left = Math.round(
-    (Date.parse(`${date?.slice(0, 10)}T00:00:00Z`) - Date.parse(`${today}T00:00:00Z`)) / day,
-  )
+  const left = daysBetween(today, date ?? '')
   if (Number.isNaN(left)) return ''
   if (left === 0) return '今天到期'
   const rest = Math.abs(left)

@@ -7,7 +7,7 @@ import {
   type PolicyCashFlow,
   type PolicyPayload,
 } from '@/records/insurance'
-import { shiftMonths } from '@/records/days'
+import { daysBetween, shiftMonths } from '@/records/days'
 import { readNumber } from '@/utils/numberInput'
 
 /** A payment as it is typed: a new one, or one of several past premiums. */
@@ -107,11 +107,10 @@ export function paidNear(
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
   known: PolicyCashFlow[],
 ): string[] {
-  const half = (premiumInterval[premium_frequency] * 30 * 86_400_000) / 2
-  const between = (day: string, other: string) => Date.parse(other) - Date.parse(day)
-  const settled = days.filter((day) => !due || between(day, due) >= half)
+  const half = premiumInterval[premium_frequency] * 15
+  const settled = days.filter((day) => !due || daysBetween(day, due) >= half)
   const paid = known.filter(isPremium).map(({ flow_date }) => flow_date)
-  return [...new Set(paid)].filter((date) => settled.some((day) => Math.abs(between(day, date)) < half))
+  return [...new Set(paid)].filter((date) => settled.some((day) => Math.abs(daysBetween(day, date)) < half))
 }
 
 export const toPremiums = (rows: PastPremium[]): PastPremium[] =>

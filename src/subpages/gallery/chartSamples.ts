@@ -1,15 +1,11 @@
 import type { ChartData, ChartNode } from '@/records/charts'
+import { shiftDays } from '@/records/days'
 import { round } from '@/records/numbers'
 
 /** Figures as an account of several years would show them; the same on every start. */
 
-const dayMilliseconds = 86_400_000
-
 function days(count: number): string[] {
-  const last = Date.UTC(2025, 5, 30)
-  return Array.from({ length: count }, (_, index) =>
-    new Date(last - (count - 1 - index) * dayMilliseconds).toISOString().slice(0, 10),
-  )
+  return Array.from({ length: count }, (_, index) => shiftDays('2025-06-30', index + 1 - count))
 }
 
 /** A value that grows from start to end with the ups and downs of a market. */
