@@ -5,7 +5,7 @@ test('days of the calendar, whatever time follows them', () => {
   expect([toDay('1970-01-01'), toDay('1970-02-01T23:59:59+08:00'), toDay('morgen')]).toEqual([0, 31, NaN])
   expect(toDate(toDay('2028-02-29'))).toBe('2028-02-29')
   expect(['2028-02-29', '2026-02-29', '2026-2-9', undefined].map(isDate)).toEqual([true, false, false, false])
-  expect(weekday(toDay('2026-03-01'))).toBe(0)
+  expect([weekday(toDay('2026-03-01')), weekday(toDay('1969-07-20'))]).toEqual([0, 0])
   expect(daysBetween('2026-02-28', '2026-03-02')).toBe(2)
 })
 

@@ -37,7 +37,7 @@ export const shiftDays = (date: string, days: number): string => toDate(toDay(da
 export const daysBetween = (from: string, to: string): number => toDay(to) - toDay(from)
 
 /** Sunday is 0. */
-export const weekday = (day: number): number => (day + 4) % 7
+export const weekday = (day: number): number => (((day + 4) % 7) + 7) % 7
 
 /** The same day some months later or earlier, or the last one of a month that is too short for it. */
 export function shiftMonths(date: string, months: number, day = Number(date.slice(8, 10))): string {

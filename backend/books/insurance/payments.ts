@@ -1,3 +1,4 @@
+import { shiftDays, shiftMonths } from '../../../src/records/days'
 import {
   periodsOf,
   premiumInterval,
@@ -5,7 +6,6 @@ import {
   type CashFlowType,
   type PolicyCashFlow,
 } from '../../../src/records/insurance'
-import { shiftDays, shiftMonths } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'

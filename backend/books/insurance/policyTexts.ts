@@ -1,3 +1,4 @@
+import { isDate, shiftDays, shiftMonths } from '../../../src/records/days'
 import {
   periodsOf,
   type PolicyCurrency,
@@ -6,7 +7,6 @@ import {
   type PolicyType,
   type PremiumFrequency,
 } from '../../../src/records/insurance'
-import { isDate, shiftDays, shiftMonths } from '../../../src/records/days'
 import type { PlacedText } from '../../pictures/placedText'
 
 /** What policies call their facts. A longer word comes before those that are part of it. */

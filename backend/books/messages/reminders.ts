@@ -1,5 +1,5 @@
-import { currencySymbols, type Currency } from '../../../src/records/market'
 import { shiftDays, shiftMonths } from '../../../src/records/days'
+import { currencySymbols, type Currency } from '../../../src/records/market'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { priceOn, publishedOn } from '../../market/prices'

@@ -22,6 +22,7 @@ export const assetRanges = assetRangeOptions.map(({ value }) => value)
 
 const rangeMonths: Partial<Record<TimeRange, number>> = { '1m': 1, '3m': 3, '6m': 6 }
 const rangeYears: Partial<Record<TimeRange, number>> = { '1y': 1, '2y': 2, '3y': 3, '5y': 5, '10y': 10 }
+
 /** The first day of a range that goes by the calendar: a month back from 31 March is the last of February. */
 export function getCalendarRangeStart(range: TimeRange, endDate: string): string | undefined {
   if (!isDate(endDate)) return undefined

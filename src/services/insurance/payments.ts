@@ -1,3 +1,4 @@
+import { daysBetween, shiftMonths } from '@/records/days'
 import {
   premiumInterval,
   type CashFlowDirection,
@@ -7,7 +8,6 @@ import {
   type PolicyCashFlow,
   type PolicyPayload,
 } from '@/records/insurance'
-import { daysBetween, shiftMonths } from '@/records/days'
 import { readNumber } from '@/utils/numberInput'
 
 /** A payment as it is typed: a new one, or one of several past premiums. */
