@@ -1,3 +1,4 @@
+import { toDay } from '../../src/records/days'
 import {
   answerSurvey,
   dismissSurvey,
@@ -12,7 +13,6 @@ import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
 import { userOf } from '../accounts/users'
-import { toDay } from '../market/calendar'
 import { serve } from '../http/serve'
 import { readRecords } from '../input/body'
 import { fail } from '../input/refusal'
