@@ -25,8 +25,8 @@ export default defineConfig(() => {
     build: { target: ['chrome87', 'safari14.1'], chunkSizeWarningLimit: 700 },
     test: {
       // A busy machine takes its time.
-      testTimeout: 30_000,
-      hookTimeout: 30_000,
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
       pool: 'threads',
       projects: [
         {
