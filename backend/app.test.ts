@@ -355,10 +355,28 @@ test('ten wrong passwords make the next try wait, for an unknown number as well'
   expect(await enter(phone, 'correct horse')).toBe(200)
 })
 
-test('a changed password signs out everywhere else, and a first one nowhere', async () => {
+test('a receiver has twenty wrong codes a day, however many codes are sent', async () => {
+  const enter = (code: string) => ask('POST', '/auth/login/otp', { identity: phone, code })
+  for (let minute = 0; minute < 4; minute++) {
+    vi.setSystemTime(`2026-03-02T05:0${minute}:00Z`)
+    const code = await newCode(phone)
+    for (let attempt = 0; attempt < 5; attempt++) expect((await enter(wrong(code))).status).toBe(401)
+  }
+  vi.setSystemTime('2026-03-03T04:59:00Z')
+  for (const purpose of ['login', 'bind']) {
+    const refused = await ask('POST', '/otp/send', { receiver: phone, purpose })
+    expect(refused).toEqual({ status: 429, body: { detail: '验证码错误次数过多，请24小时后再试' } })
+  }
+  expect((await enter(lastCode())).status).toBe(429)
+  expect((await ask('POST', '/auth/login/otp', { identity: 'a@b.cn', code: '000000' })).status).toBe(401)
+  vi.setSystemTime('2026-03-03T05:00:00Z')
+  expect((await enter(await newCode(phone))).status).toBe(200)
+})
+
+test('a password, the first one too, and a new number sign out everywhere else', async () => {
   const here = await signIn(phone)
   vi.setSystemTime('2026-03-02T04:02:00Z')
-  const elsewhere = await signIn(phone)
+  let elsewhere = await signIn(phone)
   const other = await signIn('ben@example.com')
   const sessions = () =>
     Promise.all(
@@ -369,9 +387,15 @@ test('a changed password signs out everywhere else, and a first one nowhere', as
     expect((await ask('POST', path, body, here)).status).toBe(200)
   }
   await save('/auth/password/set', 'first horse')
-  expect(await sessions()).toEqual([200, 200, 200])
+  expect(await sessions()).toEqual([200, 401, 200])
   vi.setSystemTime('2026-03-02T04:04:00Z')
+  elsewhere = await signIn(phone)
   await save('/auth/password/change', 'second horse')
+  expect(await sessions()).toEqual([200, 401, 200])
+  vi.setSystemTime('2026-03-02T04:06:00Z')
+  elsewhere = await signIn(phone)
+  const body = { phone: '13900000002', code: await newCode('13900000002', 'bind') }
+  await ask('POST', '/auth/bind/phone', body, here)
   expect(await sessions()).toEqual([200, 401, 200])
 })
 

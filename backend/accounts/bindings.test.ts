@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { UserProfile, UserStats } from '../../src/records/account'
+import type { SignInAnswer, UserProfile, UserStats } from '../../src/records/account'
 import type { CashSummary } from '../../src/records/cash'
 import type { Notification } from '../../src/records/messages'
 import { openStore } from '../storage/store'
@@ -18,7 +18,7 @@ const bindPhone = (phone: string, more: object = {}, expected = 200) =>
   ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)
 const total = async () => (await ask<{ totalAssets: number }>('GET', '/assets/home-stats')).totalAssets
 
-test('another’s number is told of only after its code, which then brings their whole account along', async () => {
+test('another’s number is told of only after its code, which then brings their whole ledger along', async () => {
   // Two debts are due tomorrow.
   openBackend({ sampleAccount: true, today: '2026-12-19' })
   await signIn(samplePhone)
@@ -28,7 +28,6 @@ test('another’s number is told of only after its code, which then brings their
   }
   const usageDays = async () => (await ask<UserStats>('GET', '/auth/me/stats')).usageDays
   const [theirNews, theirDays] = [await told(), await usageDays()]
-  await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1', merge_strategy: 'none' })
   const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
 
   await signIn(own)
@@ -49,9 +48,8 @@ test('another’s number is told of only after its code, which then brings their
   expect(await told()).toEqual(theirNews)
   expect(await usageDays()).toBe(theirDays)
   const { id } = await me()
-  expect(await me()).toMatchObject({ phone: samplePhone, open_id: 'simulated-wechat-1' })
 
-  // Both ways lead to the one account now, and the replaced number to a new one.
+  // The number leads to the one account now, and the replaced one to a new one.
   await signIn(samplePhone)
   expect((await me()).id).toBe(id)
   await signIn(own)
@@ -86,26 +84,35 @@ test('what both accounts had stands once, and feedback goes on with who is left'
   })
 })
 
-test('an address that came along with another account and isn’t shown signs nobody in', async () => {
+test('who had the number before gets into nobody’s ledger by a password, an address or a provider', async () => {
   openBackend()
-  const [theirPhone, theirEmail, email] = ['13900000002', 'ben@example.com', 'ann@example.com']
-  const bindEmail = async (address: string) => {
-    await sendCode(address)
-    await ask('POST', '/auth/bind/email', { email: address, code })
+  const [number, theirEmail, password] = ['13900000002', 'ben@example.com', 'correct horse']
+  const signInBy = async (path: string, body: object) => {
+    const { answer } = await send('POST', `/auth/login/${path}`, body)
+    return (answer as Partial<SignInAnswer>).user?.id
   }
-  await signIn(theirPhone)
-  await bindEmail(theirEmail)
+  await signIn(number)
+  await sendCode(theirEmail)
+  await ask('POST', '/auth/bind/email', { email: theirEmail, code })
+  await ask('POST', '/auth/bind/wechat', { code: 'simulated-wechat-1' })
+  await ask('POST', '/auth/bind/apple', { identity_token: 'simulated-apple-1' })
+  await sendCode(number)
+  await ask('POST', '/auth/password/set', { identity: number, code, password })
+
+  // The number was given to somebody else, who meets an account behind it.
   await signIn(own)
-  await bindEmail(email)
-  await sendCode(theirPhone)
-  await bindPhone(theirPhone, { merge_strategy: 'merge' })
-  const { id } = await me()
-  const whoIs = async (identity: string) => {
-    await signIn(identity)
-    return (await me()).id
-  }
-  expect([await whoIs(theirPhone), await whoIs(email)]).toEqual([id, id])
-  expect(await whoIs(theirEmail)).not.toBe(id)
+  await sendCode(number)
+  await bindPhone(number, { merge_strategy: 'merge' })
+  const { id, ...kept } = await me()
+  expect(kept).toMatchObject({ phone: number, email: '', open_id: '', apple_id: '', has_password: false })
+  expect(await signInBy('password', { identity: number, password })).toBeUndefined()
+  expect(await signInBy('password', { identity: theirEmail, password })).toBeUndefined()
+  expect(await signInBy('wechat', { code: 'simulated-wechat-1' })).not.toBe(id)
+  expect(await signInBy('apple', { identity_token: 'simulated-apple-1' })).not.toBe(id)
+  await signIn(theirEmail)
+  expect((await me()).id).not.toBe(id)
+  await signIn(number)
+  expect((await me()).id).toBe(id)
 })
 
 test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {

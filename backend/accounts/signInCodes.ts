@@ -2,10 +2,13 @@ import { randomInt } from 'node:crypto'
 import { fail } from '../input/refusal'
 import type { SendMail } from '../mail/mail'
 import type { Clock } from '../market/clock'
+import { createTries } from './tries'
 
 const lifetime = 5 * 60_000
 const resendAfter = 60_000
 const allowedTries = 5
+/** Over all codes of a receiver: a new one each minute would leave thousands of guesses. */
+const allowedADay = 20
 
 const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
 type CodePurpose = keyof typeof purposes
@@ -39,6 +42,11 @@ interface Surroundings {
 export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundings): SignInCodes {
   const issued = new Map<string, IssuedCode>()
   const sentAt = new Map<string, number>()
+  const wrongCodes = createTries(clock, {
+    most: allowedADay,
+    minutes: 24 * 60,
+    refusal: '验证码错误次数过多，请24小时后再试',
+  })
   const key = (receiver: string, purpose: string) => `${purpose} ${receiver}`
 
   function dropOld(now: number) {
@@ -54,11 +62,13 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundi
   }
 
   function check(receiver: string, purpose: CodePurpose, code: string, refusal: number) {
+    wrongCodes.check(receiver)
     const held = issued.get(key(receiver, purpose))
     if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
     if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
     if (held.code === code.trim()) return
     held.triesLeft -= 1
+    wrongCodes.countWrong(receiver)
     fail(refusal, '验证码错误')
   }
 
@@ -67,6 +77,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundi
     check,
     async send(receiver, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
+      wrongCodes.check(receiver)
       const now = clock.now().getTime()
       dropOld(now)
       if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')

@@ -3,8 +3,8 @@ import type { Context } from '../context'
 import type { Collections } from '../kept/collections'
 import type { Account } from './account'
 
-/** Who the other user was, where they were signed in, and how they liked things to look. */
-const leftBehind = ['users', 'tokens', 'answers', 'settings']
+/** Who the other user was, how and where they signed in, and how they liked things to look. */
+const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings']
 /** Arranged by hand: what comes along stands behind it. */
 const arranged = ['portfolios', 'goals']
 

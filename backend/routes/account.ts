@@ -173,8 +173,11 @@ function savePassword(account: Account, body: Body, around: Surroundings): void 
   around.codes.redeem(identity, 'bind', text(body.code), 400)
   account.put('users', user.id, { ...user, password: hashPassword(password) })
   around.passwordTries.forget(identity)
-  // Whoever knew the old password is out.
-  if (user.password === undefined) return
+  signOutElsewhere(account, around)
+}
+
+/** Whoever got in by the old password, or by a number that was given away, is out. */
+function signOutElsewhere(account: Account, around: Surroundings): void {
   endOtherSessions(around, account, around.session)
   around.scenes.forget(account.id)
 }
@@ -190,6 +193,7 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, aroun
   around.codes.check(identity, 'bind', text(body.code), 400)
   bind(around, account, kind, identity, strategyOf(body))
   around.codes.redeem(identity, 'bind', text(body.code), 400)
+  signOutElsewhere(account, around)
 }
 
 /** What the account has decides what is asked for, not what the caller says of it. */

@@ -115,7 +115,8 @@ test.each([
   [{ type: 'praise' }, '反馈类型无效'],
   [{ content: ' \n' }, '请填写反馈内容'],
   [{ images: ['feedback/other.png'] }, '图片上传未完成'],
-])('%o is no feedback', (wrong, reason) => {
+  [{ device_info: { model: 'x'.repeat(5000) } }, '设备信息过长'],
+])('%j is no feedback', (wrong, reason) => {
   expect(() => write('bug', wrong)).toThrow(reason)
   expect(ann!.count('feedback')).toBe(0)
 })

@@ -30,6 +30,8 @@ export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'a
 }
 
 const mostPictures = 3
+/** Of what the app says of the phone, in characters. */
+const longestDeviceInfo = 5000
 const mostReplies = 100
 const openFor = 30 * 24 * 60 * 60 * 1000
 
@@ -41,6 +43,7 @@ export function addThread(account: Account, body: Body): StoredThread {
   const isUploaded = (key: unknown) => account.get('uploads', key)?.content !== undefined
   if (!Array.isArray(images) || !images.every(isUploaded)) fail(422, '图片上传未完成，请重新上传')
   if (images.length > mostPictures) fail(422, `最多上传${mostPictures}张图片`)
+  if (JSON.stringify(device_info).length > longestDeviceInfo) fail(422, '设备信息过长')
   const thread: StoredThread = {
     id: account.newId(),
     user_id: account.id,
