@@ -6,6 +6,7 @@ import { createSignInCodes } from './accounts/signInCodes'
 import { createPasswordTries } from './accounts/tries'
 import { findByIdentity, openNewAccount, operatorPhone, samplePhone, userOf } from './accounts/users'
 import { completeThreads } from './books/feedback/threads'
+import { countMovedDueDays } from './books/insurance/dueDays'
 import type { Context } from './context'
 import { exportFiles } from './files/exportFiles'
 import { policyFiles } from './files/policyFiles'
@@ -80,6 +81,7 @@ export function createBackend(options: BackendOptions): Backend {
   forgetOldAnswers(context)
   publishFirstVersions(context)
   completeThreads(context)
+  countMovedDueDays(context)
   if (options.sampleAccount) {
     openSampleAccount(context)
     openOperatorAccount(context)

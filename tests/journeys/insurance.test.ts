@@ -131,14 +131,17 @@ test('two policies are read from a picture, put right and imported once, with wh
 
     await walk.signIn('13900004344')
     await ask(page, '/insurance/subjects', { name: '林小满', subject_type: 'person' })
-    await walk.open('subpages/insurance/ocr')
-    const [chooser] = await Promise.all([
-      page.waitForEvent('filechooser'),
-      page.getByRole('button', { name: /选择截图/ }).click(),
-    ])
-    await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
-    await page.getByRole('button', { name: '开始识别（1 张）' }).click()
-    await page.getByText('已识别 2 张 · 全部可导入').waitFor({ timeout: 90_000 })
+    const read = async () => {
+      await walk.open('subpages/insurance/ocr')
+      const [chooser] = await Promise.all([
+        page.waitForEvent('filechooser'),
+        page.getByRole('button', { name: /选择截图/ }).click(),
+      ])
+      await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
+      await page.getByRole('button', { name: '开始识别（1 张）' }).click()
+      await page.getByText('已识别 2 张 · 全部可导入').waitFor({ timeout: 90_000 })
+    }
+    await read()
     await page.getByRole('button', { name: '修改 ›' }).first().click()
     await type(page, '保单名称', '全家医疗险')
     await type(page, '年缴保费', '1300')
@@ -153,6 +156,14 @@ test('two policies are read from a picture, put right and imported once, with wh
       ['全家医疗险', 1300],
       ['安康终身重大疾病保险', 8640],
     ])
+
+    // The same picture once more.
+    await read()
+    await page.getByRole('button', { name: '导入 2 张' }).click()
+    await page.getByText('「安康终身重大疾病保险」已在保单列表里').waitFor()
+    await page.getByRole('button', { name: '取消' }).click()
+    const after = await ask<PolicyList>(page, '/insurance/policies?view=all')
+    expect(after.groups[0]!.policies).toHaveLength(2)
   } finally {
     await walk.end()
   }

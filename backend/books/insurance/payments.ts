@@ -1,16 +1,10 @@
-import { shiftDays, shiftMonths } from '../../../src/records/days'
-import {
-  periodsOf,
-  premiumInterval,
-  type CashFlowDirection,
-  type CashFlowType,
-  type PolicyCashFlow,
-} from '../../../src/records/insurance'
+import type { CashFlowDirection, CashFlowType, PolicyCashFlow } from '../../../src/records/insurance'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
+import type { StoredPayment } from '../../kept/insurance'
+import { isDueBy } from './dueDays'
 import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy } from './policyBook'
 
 const directions: CashFlowDirection[] = ['in', 'out']
@@ -20,7 +14,7 @@ const types: CashFlowType[] = ['premium', 'annuity', 'dividend', 'surrender', 'o
 export function paymentRecords(account: Account, policyId: string): PolicyCashFlow[] {
   const { currency } = requirePolicy(account, policyId)
   return paymentsOf(account, policyId)
-    .map(({ policy_id: _policy, moved: _moved, remark, ...payment }) => ({
+    .map(({ policy_id: _policy, settles: _settles, remark, ...payment }) => ({
       ...payment,
       currency,
       ...(remark && { remark }),
@@ -29,7 +23,7 @@ export function paymentRecords(account: Account, policyId: string): PolicyCashFl
     .sort((one, other) => other.flow_date.localeCompare(one.flow_date))
 }
 
-type Payment = Omit<StoredPayment, 'id' | 'policy_id' | 'moved'>
+type Payment = Omit<StoredPayment, 'id' | 'policy_id' | 'settles'>
 
 function readPayment(account: Account, body: Body): Payment {
   const flow_date = readDate(body.flow_date)
@@ -62,68 +56,18 @@ export function addPremiums(account: Account, policyId: string, body: Body): voi
 }
 
 function record(account: Account, policyId: string, payments: Payment[]): void {
-  let policy = requirePolicy(account, policyId)
+  const policy = requirePolicy(account, policyId)
   if (policy.surrendered_on) fail(422, '保单已退保，不能再记录缴费')
   const premiums = [...paymentsOf(account, policyId), ...payments].filter(isPremium).length
   if (payments.some(isPremium)) refuseTooManyPeriods(policy, premiums)
-  const isLast = premiums === periodsOf(policy.premium_frequency, policy.payment_years)
-  const byDate = payments.toSorted((one, other) => one.flow_date.localeCompare(other.flow_date))
-  for (const payment of byDate) {
-    const { next_payment_date: from } = policy
-    const moves =
-      from !== null &&
-      isPremium(payment) &&
-      settles(policy, openFrom(account, policy, from), payment.flow_date)
-    const moved = moves
-      ? { from, to: isLast && payment === byDate.at(-1) ? null : dueAfter(policy, from) }
-      : null
+  for (const payment of payments) {
     const id = account.newId()
-    if (moved) policy = { ...policy, next_payment_date: moved.to }
-    account.put('policy_payments', id, { id, policy_id: policyId, ...payment, moved })
+    const settles = isPremium(payment) && isDueBy(policy, payment.flow_date)
+    account.put('policy_payments', id, { id, policy_id: policyId, ...payment, settles })
   }
-  account.put('policies', policyId, policy)
 }
 
-/** The premium that moved the due day there. */
-const movedTo = (account: Account, { id }: StoredPolicy, due: string | null) =>
-  paymentsOf(account, id).findLast(({ moved }) => moved?.to === due)
-
-const isAhead = (policy: StoredPolicy, { moved, flow_date }: StoredPayment) =>
-  moved !== null && !settles(policy, moved.from, flow_date)
-
-/** The due day that was settled last, in time: one more premium for it is the next one, paid ahead. */
-function openFrom(account: Account, policy: StoredPolicy, due: string): string {
-  const last = movedTo(account, policy, due)
-  if (!last?.moved) return due
-  return isAhead(policy, last) ? openFrom(account, policy, last.moved.from) : last.moved.from
-}
-
-/** A premium is paid some days before or after it is due; what was paid half a period earlier was an earlier one. */
-function settles({ premium_frequency }: StoredPolicy, due: string, paidOn: string): boolean {
-  return paidOn > shiftDays(due, -Math.floor((premiumInterval[premium_frequency] * 30) / 2))
-}
-
-/** The due day one period later. In a short month it comes earlier, and returns to its own day afterwards. */
-function dueAfter({ premium_frequency, effective_date }: StoredPolicy, due: string): string {
-  const isLastOfMonth = shiftDays(due, 1).endsWith('-01')
-  const day = Number(due.slice(8))
-  const ownDay = isLastOfMonth ? Math.max(day, Number(effective_date?.slice(8) ?? 0)) : day
-  return shiftMonths(due, premiumInterval[premium_frequency], ownDay)
-}
-
-/**
- * Takes back the due day that this premium moved, unless something else has moved it since. Where one was paid ahead,
- * that one takes the place of this, and the last period is open again.
- */
 export function removePayment(account: Account, id: string): void {
-  const payment = account.get('policy_payments', id) ?? fail(404, '记录不存在或已删除')
+  if (!account.get('policy_payments', id)) fail(404, '记录不存在或已删除')
   account.remove('policy_payments', id)
-  const policy = requirePolicy(account, payment.policy_id)
-  if (!payment.moved) return
-  const last = movedTo(account, policy, policy.next_payment_date)
-  const ahead = last && isAhead(policy, last) ? last : undefined
-  if (ahead) account.put('policy_payments', ahead.id, { ...ahead, moved: payment.moved })
-  const { from, to } = ahead?.moved ?? payment.moved
-  if (policy.next_payment_date === to)
-    account.put('policies', policy.id, { ...policy, next_payment_date: from })
 }

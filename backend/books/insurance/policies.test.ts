@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { PolicyPayload } from '../../../src/records/insurance'
 import type { Account } from '../../accounts/account'
+import { openAccounts } from '../../accounts/openAccounts'
 import { openTestAccount } from '../../accounts/testAccount'
 import { exchangeRate } from '../../market/currencies'
+import { openStore } from '../../storage/store'
 import { homeStats } from '../home/homeStats'
 import { homeTrend } from '../home/homeTrend'
+import { countMovedDueDays } from './dueDays'
 import { insuranceSummary, policyList } from './overview'
 import { addPayment, addPremiums, paymentRecords, removePayment } from './payments'
 import { addPolicy, changePolicy, importPolicies, removePolicy, surrenderPolicy } from './policies'
@@ -79,6 +82,63 @@ test('of a premium that was recorded twice, either can go and the other has paid
   expect(policy(id)).toMatchObject({ next_payment_date: '2027-12-30', paid_periods: 1 })
   removePayment(account, second!.id)
   expect(policy(id).next_payment_date).toBe('2026-12-30')
+})
+
+test('premiums come and go in any order, and the due day is counted from the one that was typed', () => {
+  const monthly = { premium_frequency: 'monthly', next_payment_date: '2026-08-31' } as const
+  const id = insure(monthly)
+  const paidTo = () => policy(id).next_payment_date
+  const days = ['2026-08-31', '2026-09-30', '2026-10-31', '2026-11-30'].map((day) => {
+    pay(id, day)
+    return paidTo()
+  })
+  expect(days).toEqual(['2026-09-30', '2026-10-31', '2026-11-30', '2026-12-31'])
+  // Its own day comes back after the short months, whichever goes first.
+  const left = [2, 0, 1, 0].map((place) => {
+    removePayment(account, paymentRecords(account, id)[place]!.id)
+    return paidTo()
+  })
+  expect(left).toEqual(['2026-11-30', '2026-10-31', '2026-09-30', '2026-08-31'])
+
+  // Two paid ahead are two.
+  const yearly = insure({ next_payment_date: '2026-12-30' })
+  for (const amount of [1000, 1001, 1002]) pay(yearly, today, amount)
+  expect(policy(yearly).next_payment_date).toBe('2029-12-30')
+  changePolicy(account, yearly, { premium_frequency: 'monthly' })
+  expect(policy(yearly).next_payment_date).toBe('2029-12-30')
+})
+
+test('a policy that has ended keeps its due day for when it goes on', () => {
+  const id = insure({ coverage_end_date: '2026-12-22', next_payment_date: '2027-01-05' })
+  expect(policy(id)).toMatchObject({ is_expired: true, next_payment_date: null })
+  changePolicy(account, id, { name: '医疗险', next_payment_date: null })
+  changePolicy(account, id, { coverage_end_date: '2027-12-22' })
+  expect(policy(id).next_payment_date).toBe('2027-01-05')
+})
+
+test('due days that premiums moved in an earlier version are counted on from where they began', () => {
+  const store = openStore(':memory:')
+  const clock = { now: () => new Date(), today: () => today }
+  const accountOf = openAccounts(store, clock)
+  account = accountOf('me')
+  const id = insure({ next_payment_date: '2028-02-28' })
+  const typedSince = insure({ next_payment_date: '2027-06-01' })
+  const paid = (payment: string, policy_id: string, moved: object | null) => {
+    const flow = { flow_date: '2026-12-20', amount: 1000, direction: 'out', flow_type: 'premium', remark: '' }
+    store.put('policy_payments', 'me', payment, { id: payment, policy_id, ...flow, moved })
+  }
+  paid('first', id, { from: '2026-02-28', to: '2027-02-28' })
+  paid('earlier', id, null)
+  paid('second', id, { from: '2027-02-28', to: '2028-02-28' })
+  paid('other', typedSince, { from: '2025-12-30', to: '2026-12-30' })
+  for (let start = 0; start < 2; start++) countMovedDueDays({ store, accountOf })
+  expect([policy(id), policy(typedSince)].map((each) => each.next_payment_date)).toEqual([
+    '2028-02-28',
+    '2027-06-01',
+  ])
+  for (const payment of ['first', 'earlier', 'other']) removePayment(account, payment)
+  expect(policy(id).next_payment_date).toBe('2027-02-28')
+  expect(policy(typedSince).next_payment_date).toBe('2027-06-01')
 })
 
 test('an overdue premium stays in sight until it is paid; the last one leaves nothing due', () => {

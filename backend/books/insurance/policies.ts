@@ -10,7 +10,9 @@ import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '.
 import { fail, Refusal } from '../../input/refusal'
 import type { StoredPolicy } from '../../kept/insurance'
 import { removePolicyFiles } from './attachments'
+import { dueDay } from './dueDays'
 import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy, valueOf } from './policyBook'
+import { policyRecord } from './policyRecord'
 
 const wordOf = (value: unknown, name: string, longest: number) =>
   readText(value, name, longest).trim() || null
@@ -104,13 +106,23 @@ export function addPolicy(account: Account, body: Body): StoredPolicy {
   return policy
 }
 
-/** What the body leaves out stays as it is. */
+/** What the body leaves out stays as it is, and so does the due day that is shown, sent back. */
 export function changePolicy(account: Account, id: string, body: Body): StoredPolicy {
   const before = requirePolicy(account, id)
-  const premiums = paymentsOf(account, id).filter(isPremium).length
+  const payments = paymentsOf(account, id)
+  const premiums = payments.filter(isPremium).length
   const given = premiums ? { ...body, paid_periods: before.paid_periods } : body
-  const policy = readPolicy(account, { ...before, ...given }, before)
+  const { next_payment_date: wanted, ...changed } = readPolicy(account, { ...before, ...given }, before)
+  const policy = { ...changed, next_payment_date: before.next_payment_date }
   refuseTooManyPeriods(policy, premiums || policy.paid_periods)
+
+  const isTyped = 'next_payment_date' in body && wanted !== policyRecord(account, before).next_payment_date
+  const due = isTyped ? wanted : dueDay(before, payments)
+  // A typed day begins a new count; where another frequency would move the day, one begins from where it stands.
+  if (dueDay(policy, payments) !== due) {
+    policy.next_payment_date = due
+    for (const payment of payments) account.put('policy_payments', payment.id, { ...payment, settles: false })
+  }
   account.put('policies', id, policy)
   return policy
 }

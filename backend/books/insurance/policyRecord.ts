@@ -10,6 +10,7 @@ import type { Account } from '../../accounts/account'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { exchangeRate } from '../../market/currencies'
 import { groupBy, sum } from '../display'
+import { dueDay } from './dueDays'
 import { hasEnded, isPremium, valueOf } from './policyBook'
 
 /** So many days ahead an end or a payment is told. */
@@ -40,10 +41,11 @@ export const policyRecord = (account: Account, policy: StoredPolicy): InsuranceP
 
 function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: Sources): InsurancePolicy {
   const { worth, subject_ids, surrendered_on, create_time: _time, ...kept } = policy
-  const premiums = (payments.get(policy.id) ?? []).filter(isPremium)
+  const own = payments.get(policy.id) ?? []
+  const premiums = own.filter(isPremium)
   const is_expired = hasEnded(policy, today)
   const plan = followPlan(policy, premiums, is_expired)
-  const next_payment_date = is_expired || plan.is_paid_off ? null : policy.next_payment_date
+  const next_payment_date = is_expired || plan.is_paid_off ? null : dueDay(policy, own)
   const daysTo = (date: string | null) => (date ? toDay(date) - toDay(today) : null)
   const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
   return {

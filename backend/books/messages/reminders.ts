@@ -3,7 +3,7 @@ import { currencySymbols, type Currency } from '../../../src/records/market'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { priceOn, publishedOn } from '../../market/prices'
-import { policyRecord } from '../insurance/policyRecord'
+import { premiumsDue } from '../insurance/dueDays'
 import { listDebts } from '../liabilities/liabilities'
 import { reachedOn } from '../market/anchors'
 import { numberMessages, tell, type News } from './messages'
@@ -142,17 +142,13 @@ const repayments: Source = (account, from, to) => {
 }
 
 const premiums: Source = (account, from, to) =>
-  account.list('policies').flatMap((policy) => {
-    const { id, name, next_payment_date: date } = policy
-    if (!date || date < from || date > to || !policyRecord(account, policy).next_payment_date) return []
-    return {
-      about: `premium ${id}`,
-      date,
-      title: '保费到期',
-      content: `「${name}」有一期保费在 ${date} 到期，缴费后请记一笔。`,
-      page: '/subpages/insurance/detail',
-      params: { id },
-    }
-  })
+  premiumsDue(account, from, to).map(({ policy: { id, name }, date }) => ({
+    about: `premium ${id}`,
+    date,
+    title: '保费到期',
+    content: `「${name}」有一期保费在 ${date} 到期，缴费后请记一笔。`,
+    page: '/subpages/insurance/detail',
+    params: { id },
+  }))
 
 const sources = [endings, reachedAnchors, repayments, premiums]

@@ -4,7 +4,6 @@ import {
   appendBackfillRow,
   areComplete,
   cashFlowProblem,
-  datesOnRecord,
   emptyCashFlow,
   newCashFlowRow,
   paidNear,
@@ -50,11 +49,6 @@ test('past premiums are complete, one a day unless the user says so', () => {
     [false, false, false],
   )
   expect([repeatedDate(on('A', 'B')), repeatedDate(on('A', 'B', 'B', 'A'))]).toEqual([undefined, 'B'])
-  const known = [
-    { flow_date: 'A', direction: 'out', flow_type: 'premium' },
-    { flow_date: 'B', direction: 'in', flow_type: 'dividend' },
-  ] as PolicyCashFlow[]
-  expect(datesOnRecord(on('B', 'A', 'A'), known)).toEqual(['A'])
   expect(toPremiums(on('A'))).toEqual([{ flow_date: 'A', amount: '1000.00' }])
 })
 
@@ -62,14 +56,15 @@ test.each([
   ['is near one on record', '2026-12-23', 'yearly', '2027-12-30', ['2026-12-20']],
   ['is that of another year', '2025-12-23', 'yearly', '2027-12-30', []],
   ['pays one that is still due', '2026-12-23', 'yearly', '2026-12-30', []],
+  ['is on record on that day', '2026-12-20', 'yearly', '2026-12-30', ['2026-12-20']],
   ['is that of another month', '2026-11-20', 'monthly', '2027-01-20', []],
   ['comes after the last one', '2026-12-23', 'monthly', null, ['2026-12-20']],
 ] as const)('a premium %s', (_, day, premium_frequency, next_payment_date, expected) => {
-  const known = ['2026-12-20', '2024-12-20'].map((flow_date) => ({
-    flow_date,
-    direction: 'out',
-    flow_type: 'premium',
-  }))
+  const out = { direction: 'out', flow_type: 'premium' }
+  const known = [
+    ...['2026-12-20', '2024-12-20'].map((flow_date) => ({ ...out, flow_date })),
+    { flow_date: '2026-12-23', direction: 'in', flow_type: 'dividend' },
+  ]
   const policy = { premium_frequency, next_payment_date } as InsurancePolicy
   expect(paidNear([day], policy, known as PolicyCashFlow[])).toEqual(expected)
 })

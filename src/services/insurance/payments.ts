@@ -95,13 +95,7 @@ export const repeatedDate = (rows: PastPremium[]): string | undefined =>
 export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction' | 'flow_type'>) =>
   direction === 'out' && flow_type === 'premium'
 
-/** The dates on which a premium is on record already. */
-export function datesOnRecord(rows: PastPremium[], known: PolicyCashFlow[]): string[] {
-  const paid = new Set(known.filter(isPremium).map(({ flow_date }) => flow_date))
-  return [...new Set(rows.map(({ flow_date }) => flow_date))].filter((date) => paid.has(date))
-}
-
-/** The premiums on record within half a period of these days; none for a day that pays one still due. */
+/** The premiums on record on these days, and within half a period of those that pay none that is still due. */
 export function paidNear(
   days: string[],
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
@@ -110,7 +104,9 @@ export function paidNear(
   const half = premiumInterval[premium_frequency] * 15
   const settled = days.filter((day) => !due || daysBetween(day, due) >= half)
   const paid = known.filter(isPremium).map(({ flow_date }) => flow_date)
-  return [...new Set(paid)].filter((date) => settled.some((day) => Math.abs(daysBetween(day, date)) < half))
+  return [...new Set(paid)].filter(
+    (date) => days.includes(date) || settled.some((day) => Math.abs(daysBetween(day, date)) < half),
+  )
 }
 
 export const toPremiums = (rows: PastPremium[]): PastPremium[] =>

@@ -227,6 +227,10 @@ export const isSamePolicy = (draft: Partial<PolicyPayload>, policy: InsurancePol
     (field) => (draft[field] ?? null) === (policy[field] ?? null),
   )
 
+/** Whether a policy that was read may be a stored one, whatever its user has put right since. */
+export const isKnownPolicy = (draft: Partial<PolicyPayload>, policy: InsurancePolicy): boolean =>
+  draft.policy_no && policy.policy_no ? draft.policy_no === policy.policy_no : draft.name === policy.name
+
 /** Numbers by which a policy or an account can be got at stay with the service. */
 export const withoutNumbers = (list: PolicyList): PolicyList => ({
   ...list,

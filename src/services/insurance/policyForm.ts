@@ -163,6 +163,18 @@ export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyPr
   return failed && { field: failed[0], text: failed[2] }
 }
 
+/** What differs from the form as it was filled: all else may have changed elsewhere meanwhile. */
+export function policyChanges(
+  filled: PolicyForm,
+  form: PolicyForm,
+  isLocked: boolean,
+): Partial<PolicyPayload> {
+  const before = new Map(Object.entries(buildPolicyPayload(filled, isLocked)))
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before.get(field))
+  return Object.fromEntries(Object.entries(buildPolicyPayload(form, isLocked)).filter(isChanged))
+}
+
 export function buildPolicyPayload(form: PolicyForm, isLocked = false): Partial<PolicyPayload> {
   const numberOf = (text: string) => readNumber(text) ?? null
   const wholeOf = (text: string) => {

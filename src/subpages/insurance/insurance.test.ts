@@ -126,12 +126,13 @@ test('a second premium of one period is asked about and counts as the next one, 
     openLayers.dialogs.at(-1)!.close({ confirm, content: '' })
     await settle(2000)
   }
-  // Somebody else paid three days ago.
-  const body = { flow_date: '2026-12-20', flow_type: 'premium', direction: 'out', amount: 1000 } as const
-  await call(createPolicyCashFlow, { id, body })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('补录')
+  await settle()
+  // Somebody else paid three days ago, and records it now.
+  const body = { flow_date: '2026-12-20', flow_type: 'premium', direction: 'out', amount: 1000 } as const
+  await call(createPolicyCashFlow, { id, body })
   await settle()
   await press('添加一期')
   await press('删除第 1 行')
@@ -151,6 +152,37 @@ test('a second premium of one period is asked about and counts as the next one, 
   expect(await paid()).toEqual([1, '2027-12-30'])
   await call(deletePolicyCashFlow, { id: second!.id })
   expect(await paid()).toEqual([0, '2026-12-30'])
+})
+
+test('what was not touched is not sent: a premium recorded meanwhile moves the due day on for good', async () => {
+  const id = await insure({ next_payment_date: '2026-12-30', paid_periods: 8 })
+  const pay = (flow_date: string) => {
+    const body = { flow_date, flow_type: 'premium', direction: 'out', amount: 1000 } as const
+    return call(createPolicyCashFlow, { id, body })
+  }
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('调整')
+  await settle()
+  await pay('2026-12-20')
+  await press('保存')
+  await settle(2000)
+  expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
+  page.unmount()
+
+  page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
+  await settle(2000)
+  // This page doesn't hear of it in time.
+  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
+  await pay('2026-12-22')
+  type('保单名称', '终身重疾险')
+  await press('保存')
+  await settle(2000)
+  network.trouble = () => undefined
+  expect(await call(getInsurancePolicy, { id })).toMatchObject({
+    name: '终身重疾险',
+    next_payment_date: '2028-12-30',
+  })
 })
 
 test('a premium or a policy whose answer was lost gives way to the one that is saved instead', async () => {

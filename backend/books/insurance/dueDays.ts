@@ -1,0 +1,81 @@
+import { shiftDays, shiftMonths } from '../../../src/records/days'
+import { periodsOf, premiumInterval } from '../../../src/records/insurance'
+import type { Account } from '../../accounts/account'
+import type { Context } from '../../context'
+import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
+import { groupBy } from '../display'
+import { isPremium } from './policyBook'
+
+/**
+ * The day on which a premium is due: one period after the day that the user typed for each that was recorded since, in
+ * whatever order they came and go. `later` looks so many periods further. Where the months are too short for its day
+ * it is their last one.
+ */
+export function dueDay(policy: StoredPolicy, payments: StoredPayment[], later = 0): string | null {
+  const { next_payment_date: typed, premium_frequency, effective_date } = policy
+  if (!typed) return null
+  const periods = payments.filter(({ settles }) => settles).length + later
+  const day = Number(typed.slice(8))
+  const isLastOfMonth = shiftDays(typed, 1).endsWith('-01')
+  const ownDay = isLastOfMonth ? Math.max(day, Number(effective_date?.slice(8) ?? 0)) : day
+  return shiftMonths(typed, periods * premiumInterval[premium_frequency], periods ? ownDay : day)
+}
+
+/** A premium is paid some days before or after it is due; what was paid half a period earlier was an earlier one. */
+export const isDueBy = (
+  { next_payment_date: typed, premium_frequency }: StoredPolicy,
+  paidOn: string,
+): boolean => typed !== null && paidOn > shiftDays(typed, -premiumInterval[premium_frequency] * 15)
+
+/** Each day of a time on which a premium falls due, also while those before it are not on record. */
+export function premiumsDue(account: Account, from: string, to: string) {
+  const payments = groupBy(account.list('policy_payments'), ({ policy_id }) => policy_id)
+  return account.list('policies').flatMap((policy) => {
+    if (policy.surrendered_on) return []
+    const own = payments.get(policy.id) ?? []
+    const total = periodsOf(policy.premium_frequency, policy.payment_years) ?? Infinity
+    const open = total - (own.filter(isPremium).length || policy.paid_periods)
+    const last = [to, policy.coverage_end_date ?? to].sort()[0]!
+    const days: { policy: StoredPolicy; date: string }[] = []
+    for (let later = 0; later < open; later++) {
+      const date = dueDay(policy, own, later)
+      if (!date || date > last) break
+      if (date >= from) days.push({ policy, date })
+    }
+    return days
+  })
+}
+
+/** As premiums were kept while each moved the due day of its policy. */
+interface MovingPayment extends Omit<StoredPayment, 'settles'> {
+  moved: { from: string; to: string | null } | null
+}
+
+/** Takes the moves back to the day that the user typed, from which the due day is counted now. */
+export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 'accountOf'>): void {
+  const isMoving = (payment: object): payment is MovingPayment => 'moved' in payment
+  const old = store.listAll<StoredPayment | MovingPayment>('policy_payments').filter(isMoving)
+  for (const [id, payments] of groupBy(old, ({ policy_id }) => policy_id)) {
+    const account = accountOf(store.ownerOf('policies', id)!)
+    const policy = account.get('policies', id)!
+    const settling = new Set<MovingPayment>()
+    let typed = policy.next_payment_date
+    const findLast = () => payments.findLast((each) => each.moved?.to === typed && !settling.has(each))
+    for (let last = findLast(); last; last = findLast()) {
+      settling.add(last)
+      typed = last.moved!.from
+    }
+    const counted = payments.map(({ moved: _moved, ...payment }, place) => ({
+      ...payment,
+      settles: settling.has(payments[place]!),
+    }))
+    const isSame =
+      policy.next_payment_date === null ||
+      dueDay({ ...policy, next_payment_date: typed }, counted) === policy.next_payment_date
+    store.transaction(() => {
+      if (isSame) account.put('policies', id, { ...policy, next_payment_date: typed })
+      for (const payment of counted)
+        account.put('policy_payments', payment.id, { ...payment, settles: isSame && payment.settles })
+    })
+  }
+}
