@@ -26,6 +26,7 @@ import {
   threadRecord,
   threadsOf,
 } from '../books/feedback/threads'
+import { markReadAbout } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { forOperators, inEnvelope, serve } from '../http/serve'
 import { readNumber } from '../input/body'
@@ -36,7 +37,11 @@ export const feedback = [
     void mailOperators(around, account, addThread(account, body))
   }),
   serve(getFeedbackList, ({ account }) => threadsOf(account).map(listItem)),
-  serve(getFeedbackDetail, ({ account, id }, { origin }) => threadRecord(requireThread(account, id), origin)),
+  serve(getFeedbackDetail, ({ account, id }, { origin }) => {
+    const thread = requireThread(account, id)
+    markReadAbout(account, id)
+    return threadRecord(thread, origin)
+  }),
   ...[
     serve(getFeedbackUpload, ({ account, file_ext }, { origin }) =>
       issueTicket(account, 'feedback', file_ext, origin),

@@ -12,6 +12,7 @@ import {
   type Notification,
 } from '../../src/records/messages'
 import type { Account } from '../accounts/account'
+import { markRead } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { inEnvelope, serve, serveAnyone } from '../http/serve'
 import { readNumber } from '../input/body'
@@ -43,16 +44,10 @@ export const messages = [
       }
     }),
     serve(markAllNotificationsRead, ({ account }) => {
-      const read_time = account.clock.now().toISOString()
-      for (const message of unread(account)) {
-        account.put('notifications', String(message.id), { ...message, is_read: true, read_time })
-      }
+      for (const message of unread(account)) markRead(account, message)
     }),
     serve(getNotification, ({ account, id }) => shownMessage(requireMessage(account, id))),
-    serve(markNotificationRead, ({ account, id }) => {
-      const read_time = account.clock.now().toISOString()
-      account.put('notifications', id, { ...requireMessage(account, id), is_read: true, read_time })
-    }),
+    serve(markNotificationRead, ({ account, id }) => markRead(account, requireMessage(account, id))),
     serve(dismissNotificationPopup, ({ account, id }) =>
       account.put('notifications', id, { ...requireMessage(account, id), popup_dismissed: true }),
     ),

@@ -113,9 +113,10 @@ export interface PriceAnchorBatch {
 export interface PriceAnchorBatchItem {
   asset_id: string
   direction: PriceAnchor['direction']
-  /** Null takes the anchor away. */
-  anchor_price: number | null
-  remark: string | null
+  /** Null takes the anchor away; without one it stays, and only reminds as is said for its direction. */
+  anchor_price?: number | null
+  /** Left out it stays. */
+  remark?: string | null
 }
 
 /** How a day on the stock exchange stands, as users read it. */

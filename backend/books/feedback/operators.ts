@@ -9,7 +9,7 @@ import type { Context } from '../../context'
 import { oneOf, readText } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredThread } from '../../kept/feedback'
-import { tell } from '../messages/messages'
+import { markReadAbout, tell } from '../messages/messages'
 import { addReply, newestFirst, requireThread, threadRecord } from './threads'
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
@@ -111,11 +111,7 @@ export function answerThread(context: Context, id: string, reply: unknown): void
   const text = readText(reply, '回复内容', 2000)
   addReply(account, thread, 'admin', text)
   // The newest answer leads to all of them: whoever has read it has nothing left to read.
-  for (const message of account.list('notifications')) {
-    const { action_data: leadsTo, is_read } = message
-    if (is_read || typeof leadsTo !== 'object' || leadsTo?.params?.id !== id) continue
-    account.put('notifications', String(message.id), { ...message, is_read: true })
-  }
+  markReadAbout(account, id)
   tell(account, {
     date: account.today,
     title: '你的反馈有新回复',

@@ -59,9 +59,9 @@ export function setAnchor(
 ): StoredAnchor {
   if (!watchedBy(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
   const direction = oneOf(wanted, ['buy', 'sell'], '方向')
+  if (before) return changeAnchor(account, before, change)
   const { anchor_price } = change
   if (!anchor_price) fail(422, '请输入锚点价格')
-  if (before) return changeAnchor(account, before, change)
   const anchor: StoredAnchor = {
     id: account.newId(),
     asset_id: holding.id,
@@ -76,7 +76,7 @@ export function setAnchor(
   return anchor
 }
 
-/** Those of one portfolio at once; an anchor without a price is taken away. */
+/** Those of one portfolio at once. A price of null takes an anchor away; without a price one that is there stays. */
 export function setAnchors(account: Account, body: Body): void {
   const portfolio = requirePortfolio(account, body.portfolio_id)
   const known = new Map(
@@ -92,6 +92,7 @@ export function setAnchors(account: Account, body: Body): void {
       known.delete(place)
       continue
     }
+    if (!before && item.anchor_price === undefined) continue
     const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
     const change = readAnchor({ ...item, notify_enabled })
     known.set(place, setAnchor(account, holding, direction, change, before))

@@ -1,6 +1,7 @@
 import { momentInChina, shiftDays } from '../../../src/records/days'
 import type { Notification } from '../../../src/records/messages'
 import type { Account } from '../../accounts/account'
+import type { Collections } from '../../kept/collections'
 import type { Pile } from '../../kept/messages'
 
 export type News = Pick<Notification, 'title' | 'content'> & {
@@ -40,6 +41,19 @@ export function tell(account: Account, news: News): void {
     action_data: { page, params },
     ...(pile && { pile: { about, since: pile.since, count: pile.count, told_on: today } as Pile }),
   })
+}
+
+export function markRead(account: Account, message: Collections['notifications']): void {
+  const read_time = account.clock.now().toISOString()
+  account.put('notifications', String(message.id), { ...message, is_read: true, read_time })
+}
+
+/** Who has seen what a message leads to has read it. */
+export function markReadAbout(account: Account, id: string): void {
+  for (const message of account.list('notifications')) {
+    const { action_data: leadsTo, is_read } = message
+    if (!is_read && typeof leadsTo === 'object' && leadsTo?.params?.id === id) markRead(account, message)
+  }
 }
 
 /** Now, when it is that day, and its morning otherwise. */

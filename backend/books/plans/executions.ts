@@ -98,12 +98,13 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
 /** Tells what became of an execution that nobody watched, on the day on which its price was known. */
 function runAndTell(account: Account, execution: StoredExecution): void {
   const { status, transaction_id, failure_reason, plan_id, scheduled_date } = execute(account, execution)
-  if (status === 'pending' || account.setting('notify_recurring_plan') === false) return
+  const isDone = status === 'executed'
+  // Who wants no word of what went well hears of what didn't.
+  if (status === 'pending' || (isDone && account.setting('notify_recurring_plan') === false)) return
   const holding = requireHolding(account, execution.asset_id)
   const instrument = findInstrument(holding.system_asset_id)
   const name = account.book.nameOf(holding)
   const run = `「${name}」${scheduled_date} 的定投`
-  const isDone = status === 'executed'
   tell(account, {
     date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
     about: `${status} ${plan_id}`,

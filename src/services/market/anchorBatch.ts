@@ -1,7 +1,7 @@
-import type { EditableAnchorAsset, PriceAnchorBatchItem } from '@/records/market'
+import type { EditableAnchorAsset, PriceAnchor, PriceAnchorBatchItem } from '@/records/market'
 import { readFigure } from '@/records/numbers'
 import { readNumber } from '@/utils/numberInput'
-import type { AnchorDirection } from './priceAnchors'
+import { getPriceAnchorNotifyDefault, type AnchorDirection } from './priceAnchors'
 
 /** What the user changed of the prices, by holding and direction; every other one stands as it is stored. */
 export type TypedPrices = Record<string, string | undefined>
@@ -25,15 +25,26 @@ export const inOrder = (assets: EditableAnchorAsset[]) => {
   return [...assets.filter(isPriced), ...assets.filter((asset) => !isPriced(asset))]
 }
 
+/** Whether the anchors of a direction remind: one of them does, or a first one would. */
+export function remind(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
+  const stored = assets.flatMap((asset) => storedAnchor(asset, direction) ?? [])
+  return stored.length ? stored.some(isLoud) : getPriceAnchorNotifyDefault()
+}
+const isLoud = ({ notify_enabled }: PriceAnchor) => notify_enabled !== false
+
 interface WrongPrice {
   asset: EditableAnchorAsset
   direction: AnchorDirection
 }
 
-/** What is to be stored, or the first entry that is no price. An anchor that nobody touched is left alone. */
+/**
+ * What is to be stored, or the first entry that is no price. An anchor that nobody touched is left alone; a switch of
+ * its direction that was flipped touches all of them.
+ */
 export function anchorChanges(
   assets: EditableAnchorAsset[],
   typed: TypedPrices,
+  flipped: Partial<Record<AnchorDirection, boolean>> = {},
 ): { items: PriceAnchorBatchItem[]; wrong?: WrongPrice } {
   const items: PriceAnchorBatchItem[] = []
   for (const asset of assets) {
@@ -42,9 +53,9 @@ export function anchorChanges(
       const text = priceText(asset, direction, typed).trim()
       const price = text ? (readNumber(text) ?? 0) : null
       if (price !== null && price <= 0) return { items: [], wrong: { asset, direction } }
-      if (price === (readFigure(stored?.anchor_price) ?? null)) continue
-      const remark = price === null ? null : stored?.remark || null
-      items.push({ asset_id: asset.asset_id, direction, anchor_price: price, remark })
+      const item = { asset_id: asset.asset_id, direction }
+      if (price !== (readFigure(stored?.anchor_price) ?? null)) items.push({ ...item, anchor_price: price })
+      else if (stored && isLoud(stored) !== (flipped[direction] ?? isLoud(stored))) items.push(item)
     }
   }
   return { items }

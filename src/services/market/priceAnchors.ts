@@ -30,8 +30,8 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
   }
 }
 
-/** Whether a new anchor reminds, as the user last wanted it. */
-export const getPriceAnchorNotifyDefault = () => storage.get('price_anchor_notify_default') === true
+/** Whether a new anchor reminds: that is what it is for, unless the user last wanted none to. */
+export const getPriceAnchorNotifyDefault = () => storage.get('price_anchor_notify_default') !== false
 
 /** Small prices move in small steps: a fund at 1.2345, a share at 0.0850; one at 76.87 needs no more. */
 export function formatAnchorPrice(value: unknown): string {

@@ -150,6 +150,13 @@ test('only what was changed is sent, so that a price with more decimals than are
   editor.open(item('first'))
   await settle()
   editor.type('buy', { notify: true })
+  // Another phone waits for another price.
+  stored.first[1]!.anchor_price = 11
+  editor.type('sell', { remark: '减仓' })
   await editor.sheet.save()
-  expect(changes).toEqual([{ 0: { remark: '再加仓' } }, { 1: { anchor_price: 10 } }])
+  expect(changes).toEqual([
+    { 0: { remark: '再加仓' } },
+    { 1: { anchor_price: 10 } },
+    { 1: { remark: '减仓' } },
+  ])
 })

@@ -66,15 +66,16 @@ export function usePriceAnchors() {
     },
     job(typed, { id }) {
       if (!anchors.data.value) return undefined
-      const { buy, sell } = cards.value
       return {
         name: '价格锚点',
         draft: { id, ...typed },
         async send(once) {
-          // An earlier try may have stored the one and not the other.
+          // An earlier try may have stored the one and not the other, and another phone anything.
           const stored = await call(getPriceAnchors, { id }, silent)
-          await saveAnchor(id, 'buy', buy, anchorOf(stored, 'buy'), once)
-          await saveAnchor(id, 'sell', sell, anchorOf(stored, 'sell'), once)
+          for (const direction of directions) {
+            const anchor = anchorOf(stored, direction)
+            await saveAnchor(id, direction, { ...fieldsOf(anchor), ...typed[direction] }, anchor, once)
+          }
         },
       }
     },

@@ -2,7 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { createAsset } from '@/records/assets'
-import { createPriceAnchor, getPriceAnchorMonitor } from '@/records/market'
+import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/records/market'
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
@@ -51,24 +51,66 @@ test('what was changed is stored, and what nobody touched keeps its reminder', a
   const ofBank = async () => (await stored()).filter(({ code }) => code === '609101')
   expect(await ofBank()).toMatchObject([
     untouched,
-    { direction: 'sell', anchor_price: 88, notify_enabled: false },
+    { direction: 'sell', anchor_price: 88, notify_enabled: true },
   ])
   await type(0, '')
   expect(await save()).toBe('已保存')
   expect(await ofBank()).toMatchObject([{ direction: 'sell' }])
 })
 
-test('prices go to the portfolio whose holdings are on screen; a failed load is no empty one', async () => {
+test('one save stores what was typed for every portfolio, and the next one writes no older price back', async () => {
+  const prices = async () =>
+    (await stored()).map(({ code, anchor_price }) => [code, anchor_price]).sort() as [string, number][]
+  const change = async (wanted: string, anchor_price: number) => {
+    const { id } = (await stored()).find(({ code }) => code === wanted)!
+    await call(updatePriceAnchor, { id, body: { anchor_price } })
+    await settle(2000)
+  }
   await type(0, '3')
   await press('银行')
   await press('芯片')
   await settle(2000)
   await type(0, '4')
-  await save()
-  expect((await stored()).map(({ code, anchor_price }) => [code, anchor_price]).sort()).toEqual([
+  expect(await save()).toBe('已保存')
+  expect(await prices()).toEqual([
     ['309011', 4],
-    ['609101', 2.5],
+    ['609101', 3],
   ])
+  // Another phone sets both anew.
+  await change('309011', 5)
+  await change('609101', 6)
+  expect(page.find('li input').element).toMatchObject({ value: '5' })
+  await type(1, '99')
+  await save()
+  await press('芯片')
+  await press('银行')
+  await settle(2000)
+  await type(1, '88')
+  await save()
+  expect(await prices()).toEqual([
+    ['309011', 5],
+    ['309011', 99],
+    ['609101', 6],
+    ['609101', 88],
+  ])
+})
+
+test('a flipped switch is a change of all anchors of its direction, and a new one reminds', async () => {
+  const reminding = async () =>
+    (await stored()).map(({ direction, notify_enabled }) => [direction, notify_enabled]).sort()
+  await type(1, '88')
+  await save()
+  await press('买入提醒')
+  expect(await save()).toBe('已保存')
+  expect(await save()).toBe('没有需要保存的变更')
+  expect(await reminding()).toEqual([
+    ['buy', false],
+    ['buy', true],
+    ['sell', true],
+  ])
+})
+
+test('a failed load is no empty portfolio', async () => {
   network.trouble = () => 'refused'
   page.unmount()
   page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)

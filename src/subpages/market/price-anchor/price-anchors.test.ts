@@ -25,7 +25,7 @@ beforeEach(async () => {
   const body = { ...fund, portfolio_id: portfolio, is_custom: false as const, quantity: 100 }
   const { id } = await call(createAsset, { body })
   await call(createPriceAnchor, { id, body: { direction: 'buy', anchor_price: 0.5 } })
-  await call(createPriceAnchor, { id, body: { direction: 'sell', anchor_price: 900 } })
+  await call(createPriceAnchor, { id, body: { direction: 'sell', anchor_price: 900, notify_enabled: false } })
 })
 afterEach(() => {
   page.unmount()
@@ -35,7 +35,7 @@ afterEach(() => {
 test('anchors are narrowed by direction, lead to their portfolio, and are deleted once confirmed', async () => {
   await open()
   expect(headings()).toEqual(['未触发 · 2'])
-  expect(page.text()).toMatch(/¥0\.5000.*¥900\.00/)
+  expect(page.text()).toMatch(/买入锚点 ¥0\.5000.*卖出锚点 不提醒¥900\.00/)
   await press('买入')
   await settle(2000)
   expect(page.text()).not.toContain('¥900.00')

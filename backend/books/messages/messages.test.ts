@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '../../../src/records/assets'
+import { shiftDays } from '../../../src/records/days'
+import type { FeedbackListItem } from '../../../src/records/feedback'
+import type { Notification } from '../../../src/records/messages'
+import type { Portfolio } from '../../../src/records/portfolios'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
+import { operatorPhone } from '../../accounts/users'
+
+beforeEach(async () => {
+  setDay('2025-01-02')
+  openBackend()
+  await signIn()
+})
+afterEach(closeBackend)
+
+const messages = async () => {
+  const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/?page_size=100')
+  return data.list.toReversed()
+}
+
+test.each([1, 30])(
+  'two years without a recorded payment bring every promised message, opened every %i days',
+  async (every) => {
+    const { id: portfolio_id } = await ask<Portfolio>('POST', '/portfolios/', { name: '家' })
+    const hold = (holding: object) => ask<Asset>('POST', '/assets/', { portfolio_id, ...holding })
+    const policy = { name: '重疾险', premium_amount: 800, payment_years: 20 }
+    const monthly = { premium_frequency: 'monthly', next_payment_date: '2025-01-31' }
+    await ask('POST', '/insurance/policies', { ...policy, ...monthly })
+    await ask('POST', '/insurance/policies', { ...policy, name: '年金险', next_payment_date: '2025-03-08' })
+
+    // The money is enough for three months, and no message is wanted of those.
+    await ask('POST', '/settings/', { key: 'notify_recurring_plan', value: false })
+    const payer = await hold({ is_custom: true, name: '活期', original_amount: 3500 })
+    const fund = await hold({ system_asset_id: 'a-980101-otc', quantity: 100 })
+    await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, {
+      asset_id: fund.id,
+      type: 'buy',
+      amount: 1000,
+      frequency: 'monthly',
+      day_of_month: 10,
+      start_date: '2025-01-02',
+      linked_asset_id: payer.id,
+    })
+    const share = await hold({ system_asset_id: 'us-lksp', quantity: 10 })
+    await ask('POST', `/assets/${share.id}/price-anchors`, { direction: 'sell', anchor_price: 300 })
+
+    for (let day = '2025-01-02'; day < '2027-01-02'; day = shiftDays(day, every)) {
+      setDay(day)
+      await ask('GET', '/notifications/unread-count')
+    }
+    setDay('2027-01-02')
+    const told = await messages()
+    const daysOf = (wanted: string) =>
+      told.filter(({ title }) => title === wanted).map(({ create_time }) => create_time!.slice(0, 10))
+    const months = Array.from({ length: 24 }, (_, month) => new Date(Date.UTC(2025, month + 1, 0)))
+    const lastDays = months.map((month) => month.toISOString().slice(0, 10))
+    expect(daysOf('保费到期')).toEqual([...lastDays, '2025-03-08', '2026-03-08'].sort())
+    expect(daysOf('定投未能执行').map((day) => day.slice(0, 7))).toEqual(
+      lastDays.slice(3).map((day) => day.slice(0, 7)),
+    )
+    expect(daysOf('定投已执行')).toEqual([])
+
+    // It is told on the morning after the price crossed the anchor.
+    expect(daysOf('价格涨到卖出锚点')).toEqual(['2025-08-15'])
+    const price = async (day: string) =>
+      (await ask<{ original_price: number }>('GET', `/assets/${share.id}/snapshot-price?date=${day}`))
+        .original_price
+    expect([await price('2025-08-13'), await price('2025-08-14')].map((each) => each >= 300)).toEqual([
+      false,
+      true,
+    ])
+  },
+)
+
+test('who has read an answer in its thread has read its message', async () => {
+  closeBackend()
+  openBackend({ sampleAccount: true })
+  await signIn()
+  await ask('POST', '/feedback/', { type: 'bug', content: '首页打不开' })
+  const [{ id } = { id: '' }] = await ask<FeedbackListItem[]>('GET', '/feedback/')
+  const unread = async () => (await messages()).filter(({ is_read }) => !is_read).map(({ title }) => title)
+  await signIn(operatorPhone)
+  await ask('POST', `/feedback/admin/${id}/reply?reply=${encodeURIComponent('已修复')}`)
+  await signIn()
+  expect(await unread()).toEqual(['欢迎使用 Velmora', '你的反馈有新回复'])
+  await ask('GET', `/feedback/${id}`)
+  expect(await unread()).toEqual(['欢迎使用 Velmora'])
+})
