@@ -32,6 +32,13 @@ const borrow = (name: string, more: Body) =>
     start_date: today,
     ...more,
   })
+const insure = (more: Body) =>
+  addPolicy(account, {
+    name: '重疾险',
+    next_payment_date: '2026-02-15',
+    premium_amount: 3000,
+    ...more,
+  })
 const wait = (more: Partial<StoredAnchor> = {}) => {
   const { id: asset_id } = hold({ system_asset_id: 'us-lksp', quantity: 10 })
   const armed = { remark: '', notify_enabled: true, armed_on: today }
@@ -60,7 +67,7 @@ test.each([1, 9, 30])('each promise is kept once on its day, opened every %i day
   borrow('信用卡', { repayment_day: 31, advance_days: 2 })
   const mortgage = borrow('房贷', { repayment_day: 10, advance_days: 0 })
   savePlan(account, mortgage.id, { plan_mode: 'manual', day_of_month: 10 })
-  addPolicy(account, { name: '重疾险', next_payment_date: '2026-02-15', premium_amount: 3000 })
+  insure({})
   const { asset_id } = wait({ remark: '卖一半' })
   const share = account.book.holding(asset_id)!
   account.book.saveHolding({
@@ -116,6 +123,8 @@ test.each<[what: string, silence: () => void]>([
   ['an anchor without a reminder', () => wait({ notify_enabled: false })],
   ['a debt without a reminder', () => borrow('车贷', { repayment_day: 5, advance_days: -1 })],
   ['a debt that is paid', () => settle(account, borrow('车贷', { repayment_day: 5, advance_days: 1 }).id)],
+  ['a premium after the last one', () => insure({ payment_years: 2, paid_periods: 2 })],
+  ['a premium after the end of its cover', () => insure({ coverage_end_date: '2026-02-14' })],
   ['an emptied deposit', () => deposit('旧存单', 0, { custom_maturity_date: '2026-02-01' })],
   [
     'a plan whose user wants no messages',

@@ -11,7 +11,7 @@ export const anchorDirections = ['buy', 'sell'] as const
 export const placeOf = ({ asset_id }: EditableAnchorAsset, direction: AnchorDirection) =>
   `${direction} ${asset_id}`
 
-export const storedAnchor = (asset: EditableAnchorAsset, direction: AnchorDirection) =>
+const storedAnchor = (asset: EditableAnchorAsset, direction: AnchorDirection) =>
   (direction === 'buy' ? asset.buy_anchor : asset.sell_anchor) ?? undefined
 
 export function priceText(asset: EditableAnchorAsset, direction: AnchorDirection, typed: TypedPrices) {

@@ -41,7 +41,8 @@ export async function confirmSecond(days: string[], opened: Opened): Promise<boo
 
 async function lookAgain(opened: Opened) {
   const { id } = opened.policy
-  const silent = { errorDisplay: 'silent' } as const
+  // On a bad line what the page shows has to do.
+  const silent = { errorDisplay: 'silent', timeout: 5000, retryCount: 0 } as const
   try {
     const [policy, known] = await Promise.all([
       call(getInsurancePolicy, { id }, silent),
