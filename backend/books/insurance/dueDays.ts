@@ -56,7 +56,9 @@ export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 
   const isMoving = (payment: object): payment is MovingPayment => 'moved' in payment
   const old = store.listAll<StoredPayment | MovingPayment>('policy_payments').filter(isMoving)
   for (const [id, payments] of groupBy(old, ({ policy_id }) => policy_id)) {
-    const account = accountOf(store.ownerOf('policies', id)!)
+    const owner = store.ownerOf('policies', id)
+    if (owner === undefined) continue
+    const account = accountOf(owner)
     const policy = account.get('policies', id)!
     const settling = new Set<MovingPayment>()
     let typed = policy.next_payment_date

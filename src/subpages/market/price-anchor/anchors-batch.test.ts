@@ -6,7 +6,7 @@ import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/r
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import AnchorsBatch from './anchors-batch.vue'
 
 let page: VueWrapper
@@ -93,6 +93,20 @@ test('one save stores what was typed for every portfolio, and the next one write
     ['609101', 6],
     ['609101', 88],
   ])
+})
+
+test('while answers are slow, what was saved stands, and what is typed after it stays', async () => {
+  const shown = () => page.findAll('li input').map(({ element }) => (element as HTMLInputElement).value)
+  await type(0, '3')
+  network.trouble = (path) => (path.endsWith('/editable') ? 'held' : undefined)
+  expect(await save()).toBe('已保存')
+  await type(1, '88')
+  expect(shown()).toEqual(['3', '88'])
+  network.trouble = () => undefined
+  await arrive()
+  expect(shown()).toEqual(['3', '88'])
+  expect(await save()).toBe('已保存')
+  expect((await stored()).map(({ anchor_price }) => anchor_price).sort()).toEqual([2.5, 3, 88])
 })
 
 test('a flipped switch is a change of all anchors of its direction, and a new one reminds', async () => {
