@@ -104,6 +104,40 @@ test('a category is compared as a whole, also with parts that no target speaks o
   expect(() => saveTargets(account, id, { '股票类.A股': 60, '股票类.美股': 41 })).toThrow()
 })
 
+test('a category keeps its target while none of its parts has one, however its assets are sorted', () => {
+  const values = Array.from({ length: 30 }, (_, place) => ({ id: `v${place}`, value: `标签${place}` }))
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values })
+  const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
+  const shares = keep('沪股', 6000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
+  earn(4000)
+  const id = planOf([byClass, byMarket, byUse])
+  saveTargets(account, id, { 股票类: 60, '股票类.A股': 60, 现金类: 40 })
+  const stocks = [
+    ['股票类', 60, 60, 0],
+    ['股票类.A股', 60, 60, 0],
+  ]
+  const cash = [
+    ['现金类', 40, 40, 0],
+    ['现金类.未分类', 40, null, null],
+  ]
+  expect(shown(id)).toEqual([...stocks, ...cash])
+  account.book.saveHolding({ ...shares, tags: [{ tagTypeId: 'use', tagValueId: 'v1' }] })
+  expect(shown(id)).toEqual([...stocks, ['股票类.A股.v1', 60, null, null], ...cash])
+  // All combinations are too many to look through; what lies above them isn't.
+  const { tree, health } = rebalancePlan(account, id)
+  expect(health).toMatchObject({ level: 'ok', max_deviation: 0 })
+  expect(find(tree, '黄金类.欧洲')).toMatchObject({ value: 0, children: [] })
+})
+
+test('who owns nothing yet is off no target', () => {
+  const id = planOf([byClass], { targets: { 股票类: 60, 债券类: 40 } })
+  expect(rebalancePlan(account, id).health).toEqual({ level: 'ok', label: '暂无资产', max_deviation: null })
+  expect(shown(id)).toEqual([
+    ['股票类', 0, 60, null],
+    ['债券类', 0, 40, null],
+  ])
+})
+
 test('a policy that counts in total assets has its place in a plan, and a home has none', () => {
   const policy = { name: '年金', category: 'savings', currency: 'CNY', premium_frequency: 'yearly' }
   addPolicy(account, { ...policy, cash_value: 3000, counts_in_total: true })

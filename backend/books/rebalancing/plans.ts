@@ -63,7 +63,9 @@ function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
   const gaps = nodes.flatMap(({ gap }) => (typeof gap === 'number' ? Math.abs(gap) : []))
   const isSet = nodes.some(({ target_ratio }) => typeof target_ratio === 'number')
   const widest = gaps.length ? Math.max(...gaps) : null
-  const level = !isSet ? 'unset' : (widest ?? 0) < 3 ? 'ok' : widest! <= 8 ? 'warning' : 'danger'
+  // Who owns nothing yet is off no target.
+  if (isSet && widest === null) return { level: 'ok', label: '暂无资产', max_deviation: null }
+  const level = !isSet ? 'unset' : widest! < 3 ? 'ok' : widest! <= 8 ? 'warning' : 'danger'
   return { level, label: labels[level], max_deviation: widest }
 }
 
@@ -106,7 +108,7 @@ function readTargets(value: unknown): PlanTargets {
   return Object.fromEntries(entries) as PlanTargets
 }
 
-/** Parents follow from what lies below them; only the last categories are kept. */
+/** What has a target below it follows from that, and isn't kept. */
 export function saveTargets(account: Account, id: string, value: unknown) {
   const plan = requireRebalancePlan(account, id)
   const sent = readTargets(value)

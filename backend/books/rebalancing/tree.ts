@@ -37,7 +37,7 @@ function dimensionOf(account: Account, { field, tag_type_id }: PlanLevel): Dimen
   }
 }
 
-/** So many categories can still be looked through; of more, only those that are held or wanted are there. */
+/** So many categories can still be looked through; below those, only what is held or wanted is there. */
 const mostCategories = 1000
 
 export function planTree(
@@ -46,22 +46,27 @@ export function planTree(
   { hierarchy, targets }: Pick<StoredRebalancePlan, 'hierarchy' | 'targets'>,
 ): PlanNode[] {
   const dimensions = hierarchy.map((level) => dimensionOf(account, level))
-  const offersAll = dimensions.reduce((count, { values }) => count * values.length, 1) <= mostCategories
   const wanted = Object.keys(targets)
   const whole = totalOf(owned)
 
-  function categories(parts: Owned[], [dimension, ...below]: Dimension[], above: string): PlanNode[] {
+  function categories(
+    parts: Owned[],
+    [dimension, ...below]: Dimension[],
+    above = '',
+    neighbours = 1,
+  ): PlanNode[] {
     if (!dimension) return []
+    const count = neighbours * (dimension.values.length || 1)
     const groups = groupBy(parts, (one) => keyIn(dimension, one))
     return [...dimension.values, unsorted].flatMap((value, place) => {
       const path = above + value.key
       const own = groups.get(value.key) ?? []
       const isWanted = wanted.some((target) => target === path || target.startsWith(`${path}.`))
-      if (!own.length && (value === unsorted || !(offersAll || isWanted))) return []
-      const within = categories(own, below, `${path}.`)
+      if (!own.length && (value === unsorted || !(count <= mostCategories || isWanted))) return []
+      const within = categories(own, below, `${path}.`, count)
       const children = within.every(isUnsorted) ? [] : within
       const total = totalOf(own)
-      const target = children.length ? targetOf(children) : targets[path]
+      const target = targetOf(children) ?? targets[path]
       const ratio = partOf(total, whole)
       return {
         name: value.name,
@@ -72,11 +77,11 @@ export function planTree(
         value: total.cny,
         display_value: total.display,
         target_ratio: target ?? null,
-        gap: target === undefined ? null : round(ratio - target, 2),
+        gap: target === undefined || !owned.length ? null : round(ratio - target, 2),
       }
     })
   }
-  return categories(owned, dimensions, '')
+  return categories(owned, dimensions)
 }
 
 function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
@@ -89,6 +94,7 @@ const isUnsorted = ({ name, children }: PlanNode) => name === unsorted.name && !
 
 const hasTarget = ({ target_ratio }: PlanNode) => typeof target_ratio === 'number'
 
+/** What lies above others is wanted as much as they are together; while none of them has a target, it has its own. */
 function targetOf(children: PlanNode[]): number | undefined {
   const set = children.filter(hasTarget)
   return set.length ? sum(set.map(({ target_ratio }) => target_ratio!)) : undefined

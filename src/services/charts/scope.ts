@@ -41,6 +41,12 @@ export function isScopeComplete({ mode, portfolioIds, filters }: AssetScope): bo
   return mode === 'all' || (portfolioIds?.length ?? 0) > 0
 }
 
+/** What is still to be chosen. */
+export function scopeProblem(scope: AssetScope): string {
+  if (isScopeComplete(scope)) return ''
+  return scope.mode === 'portfolio_tag' ? '请至少选择一个标签值' : '请至少选择一个组合'
+}
+
 /** As it is kept: an object or its JSON text, in older charts without a mode. */
 export function readScope(kept: unknown): AssetScope {
   const { mode, portfolioIds, filters, isAll } = (parse(kept) ?? {}) as Partial<AssetScope> & {

@@ -78,6 +78,13 @@ export function largestDeviation(tree: PlanNode[]): string {
   return [names.slice(-2).join(' › '), gapDirection(gap), `${Math.abs(gap)}pp`].filter(Boolean).join(' ')
 }
 
+/** What stands beside a plan's health. */
+export function deviationText({ health, tree }: Pick<RebalancePlan, 'health' | 'tree'>): string {
+  if (health.level === 'unset') return '设置目标后可查看偏离'
+  const largest = largestDeviation(tree)
+  return largest ? `最大偏离：${largest}` : '有了资产后可查看偏离'
+}
+
 export const planOrders = [
   { value: 'order', label: '默认顺序', name: '默认顺序（按分类）' },
   { value: 'amount', label: '按金额', name: '按金额排序' },

@@ -12,6 +12,7 @@ import {
 } from './creation'
 import {
   colorIndexes,
+  deviationText,
   differenceText,
   gapBand,
   gapDirection,
@@ -33,11 +34,13 @@ import {
   cleanTarget,
   fillWithShares,
   isShown,
+  takesTarget,
   targetOf,
   targetProblem,
   targetsToSave,
   targetTree,
   textsOf,
+  totalTarget,
 } from './targets'
 
 const node = (name: string, more: Partial<PlanNode> = {}): PlanNode => ({
@@ -94,7 +97,12 @@ describe('deviations', () => {
     ]
     expect(largestDeviation(tree)).toBe('A股 › 大盘 超配 6.5pp')
     expect(largestDeviation([tree[0]!])).toBe('债券 欠配 6pp')
-    expect(largestDeviation([node('债券', { gap: null })])).toBe('')
+    const untold = [node('债券', { gap: null })]
+    expect(largestDeviation(untold)).toBe('')
+    const texts = (['ok', 'unset'] as const).map((level) =>
+      deviationText({ tree: untold, health: { level, label: '', max_deviation: null } }),
+    )
+    expect(texts).toEqual(['有了资产后可查看偏离', '设置目标后可查看偏离'])
   })
 
   test('what nobody sorted is last in every order, and grey', () => {
@@ -172,7 +180,7 @@ describe('targets', () => {
       children: [
         node('A股', { path: '股票.A股', ratio: 59.96, target_ratio: 0 }),
         node('港股', { path: '股票.港股', value: 0, ratio: 0 }),
-        node('未分类', { path: '股票.未分类' }),
+        node('未分类', { path: '股票.未分类', value: 0 }),
       ],
     }),
     node('债券', { ratio: 40.08 }),
@@ -186,6 +194,30 @@ describe('targets', () => {
     const typed = { ...texts, '股票.A股': '12.3', '股票.港股': '7.7', 债券: '' }
     expect(targetsToSave(tree, typed)).toEqual({ 股票: 20, '股票.A股': 12.3, '股票.港股': 7.7 })
     expect(targetOf(tree[1]!, typed)).toBeUndefined()
+  })
+
+  test('a category has a target of its own until one of its parts has one', () => {
+    const cash = node('现金', {
+      ratio: 30,
+      target_ratio: 20,
+      children: [
+        node('A股', { path: '现金.A股', ratio: 10 }),
+        node('未分类', { path: '现金.未分类', ratio: 20 }),
+      ],
+    })
+    const [whole] = targetTree([cash])
+    const known = textsOf([cash])
+    expect(known).toMatchObject({ 现金: '20', '现金.A股': '' })
+    expect([takesTarget(whole!, known), totalTarget([whole!], known)]).toEqual([true, 20])
+    const typed = { ...known, '现金.A股': '5' }
+    expect([takesTarget(whole!, typed), totalTarget([whole!], typed)]).toEqual([false, 5])
+    expect(targetsToSave([whole!], typed)).toEqual({ 现金: 5, '现金.A股': 5 })
+    expect(textsOf([{ ...cash, target_ratio: 5, children: [node('A股', { target_ratio: 5 })] }])).toEqual({
+      现金: '',
+      A股: '5',
+    })
+    // Its parts alone would leave out what lies in none of them.
+    expect(fillWithShares([whole!], typed)).toMatchObject({ 现金: '30', '现金.A股': '' })
   })
 
   test('all of them come to the whole at most, as they are shown', () => {

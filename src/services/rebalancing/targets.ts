@@ -3,12 +3,17 @@ import type { PlanNode, PlanTargets } from '@/records/rebalancing'
 import { isGiven } from '@/utils/figures'
 import { isUncategorizedName, nameOf } from './deviation'
 
-/** The targets of a plan while they are typed: texts of the last categories, from which all others follow. */
+/**
+ * The targets of a plan while they are typed. A category whose parts have none takes its own; otherwise it is wanted as
+ * much as they are together.
+ */
 
 export interface TargetNode {
   name: string
   pathKey: string
   hasAssets: boolean
+  /** Some of it lies in none of its parts. */
+  hasUnsorted: boolean
   /** In percent, as it is. */
   ratio: number
   children: TargetNode[]
@@ -27,6 +32,7 @@ export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[]
         name: nameOf(node),
         ratio: node.ratio,
         hasAssets: node.value > 0,
+        hasUnsorted: (node.children ?? []).some(({ name, value }) => isUncategorizedName(name) && value > 0),
         pathKey: node.path || names.join('.'),
         children: targetTree(node.children ?? [], names),
       }
@@ -34,13 +40,13 @@ export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[]
 }
 
 export const withinNode = (node: TargetNode): TargetNode[] => [node, ...node.children.flatMap(withinNode)]
-const leavesOf = (tree: TargetNode[]) => tree.flatMap(withinNode).filter(({ children }) => !children.length)
-
+/** What follows from other targets has no text: it goes with them. */
 export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
   const entries = tree.flatMap((node) => {
     const names = [...above, node.name]
-    const own = isGiven(node.target_ratio) ? String(node.target_ratio) : ''
-    return [[node.path || names.join('.'), own], ...Object.entries(textsOf(node.children ?? [], names))]
+    const below = textsOf(node.children ?? [], names)
+    const isOwn = isGiven(node.target_ratio) && !Object.values(below).some(Boolean)
+    return [[node.path || names.join('.'), isOwn ? String(node.target_ratio) : ''], ...Object.entries(below)]
   })
   return Object.fromEntries(entries) as TargetTexts
 }
@@ -57,22 +63,34 @@ const sum = (amounts: number[]) =>
     1,
   )
 
-/** None while nothing is set; a category above others has the sum of theirs. */
-export function targetOf({ pathKey, children }: TargetNode, texts: TargetTexts): number | undefined {
-  if (!children.length) return readFigure(texts[pathKey])
+const sumBelow = ({ children }: TargetNode, texts: TargetTexts): number | undefined => {
   const set = children.map((child) => targetOf(child, texts)).filter(isGiven)
   return set.length ? sum(set) : undefined
 }
 
-export function totalTarget(tree: TargetNode[], texts: TargetTexts): number {
-  return sum(leavesOf(tree).map((leaf) => targetOf(leaf, texts) ?? 0))
-}
+/** None while nothing is set. */
+export const targetOf = (node: TargetNode, texts: TargetTexts): number | undefined =>
+  sumBelow(node, texts) ?? readFigure(texts[node.pathKey])
+
+/** Whether the user types its target, rather than those of its parts. */
+export const takesTarget = (node: TargetNode, texts: TargetTexts): boolean =>
+  sumBelow(node, texts) === undefined
+
+/** Those from which all others follow. */
+export const ownTargets = (tree: TargetNode[], texts: TargetTexts): { name: string; target: number }[] =>
+  tree.flatMap(withinNode).flatMap((node) => {
+    const target = takesTarget(node, texts) ? targetOf(node, texts) : undefined
+    return target === undefined ? [] : [{ name: node.name, target }]
+  })
+
+export const totalTarget = (tree: TargetNode[], texts: TargetTexts): number =>
+  sum(ownTargets(tree, texts).map(({ target }) => target))
 
 export const isOverWhole = (total: number) => total > 100.05
 
 /** Why these targets can't be saved. */
 export function targetProblem(tree: TargetNode[], texts: TargetTexts): string {
-  const tooLarge = leavesOf(tree).find((leaf) => (targetOf(leaf, texts) ?? 0) > 100)
+  const tooLarge = ownTargets(tree, texts).find(({ target }) => target > 100)
   if (tooLarge) return `「${tooLarge.name}」目标不能超过 100%`
   const total = totalTarget(tree, texts)
   return isOverWhole(total) ? `所有目标之和 ${total}%，不能超过 100%` : ''
@@ -84,11 +102,20 @@ export function targetsToSave(tree: TargetNode[], texts: TargetTexts): PlanTarge
   return Object.fromEntries(entries.filter(([, target]) => target !== undefined)) as PlanTargets
 }
 
-/** Everything stays as it is: what is held gets its present share, the other targets stand. */
+/**
+ * Everything stays as it is: what is held gets its present share, the other targets stand. Where the parts of a category
+ * don't make up all of it, the whole gets its share in place of them.
+ */
 export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTexts {
-  const held = leavesOf(tree).filter(({ hasAssets }) => hasAssets)
-  const shares = held.map(({ pathKey, ratio }) => [pathKey, ratio > 0 ? String(ratio) : ''])
-  return { ...texts, ...(Object.fromEntries(shares) as TargetTexts) }
+  const textsIn = (node: TargetNode): TargetTexts => {
+    if (!node.hasAssets) return {}
+    if (node.children.some(({ hasAssets }) => hasAssets) && !node.hasUnsorted) {
+      return Object.assign({}, ...node.children.map(textsIn)) as TargetTexts
+    }
+    const within = withinNode(node).map(({ pathKey }) => [pathKey, ''])
+    return { ...Object.fromEntries(within), [node.pathKey]: node.ratio > 0 ? String(node.ratio) : '' }
+  }
+  return Object.assign({}, texts, ...tree.map(textsIn)) as TargetTexts
 }
 
 /** Whether a category has a row: it or something in it is held or has a target, or the user wants to see them all. */
