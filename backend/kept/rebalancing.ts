@@ -1,4 +1,4 @@
-import type { AssetScope } from '../../src/records/charts'
+import type { AssetScope } from '../../src/records/scope'
 import type { PlanLevel, PlanTargets } from '../../src/records/rebalancing'
 
 /** A plan as it is kept: how to sort, and how much there should be of each last category. */

@@ -22,6 +22,7 @@ import {
   listCategories,
   listCharts,
   readDraft,
+  readDrawn,
   requireCategory,
   requireChart,
   saveCategory,
@@ -49,7 +50,7 @@ export const charts = [
   serve(updateChart, ({ account, id, body }) => changeChart(account, id, body)),
   serve(deleteChart, ({ account, id }) => account.remove('charts', requireChart(account, id).id)),
   serve(previewChart, ({ account, body }) =>
-    chartData(account, readDraft(body), { range: '3m', year: thisYear(account.today) }),
+    chartData(account, readDrawn(body), { range: '3m', year: thisYear(account.today) }),
   ),
   serve(reorderCharts, ({ account, body }) => arrangeCharts(account, body.list)),
   serve(matchScope, ({ account, body }) => portfoliosIn(account, readScope(body)).map(({ id }) => ({ id }))),

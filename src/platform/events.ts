@@ -17,7 +17,8 @@ export interface AppEvents {
   'vision:asset-picked': object
 }
 
-type Listener<Name extends keyof AppEvents> = (payload: AppEvents[Name]) => void
+/** One that only looks on, and keeps nothing of what it hears, answers with false. */
+type Listener<Name extends keyof AppEvents> = (payload: AppEvents[Name]) => unknown
 
 const listeners = new Map<keyof AppEvents, Set<Listener<never>>>()
 
@@ -30,16 +31,18 @@ export function onEvent<Name extends keyof AppEvents>(name: Name, listener: List
   return stop
 }
 
-/** Calls every listener before it returns; one that throws doesn't stop the others. */
+/** Calls every listener before it returns; one that throws doesn't stop the others. Tells whether anyone took it. */
 export function emitEvent<Name extends keyof AppEvents>(
   name: Name,
   ...[payload]: undefined extends AppEvents[Name] ? [] : [AppEvents[Name]]
-): void {
+): boolean {
+  let isTaken = false
   for (const listener of [...(listeners.get(name) ?? [])]) {
     try {
-      ;(listener as Listener<Name>)(payload as AppEvents[Name])
+      if ((listener as Listener<Name>)(payload as AppEvents[Name]) !== false) isTaken = true
     } catch (error) {
       console.error(`[Events] "${name}" listener failed:`, error)
     }
   }
+  return isTaken
 }

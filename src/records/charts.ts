@@ -1,3 +1,4 @@
+import type { AssetScope } from './scope'
 import type { TagDetail, TagType, TagValue } from './tags'
 import { added, asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
@@ -22,22 +23,6 @@ export interface ChartAdvancedConfig {
   hierarchy?: HierarchyLevel[]
   /** Target shares in percent, by the names that lead to a node of the last level, joined by dots. */
   targets?: Record<string, number>
-}
-
-/** The portfolios whose holdings a chart or a plan counts. These keys are camel case on the wire. */
-export interface AssetScope {
-  mode: 'all' | 'include' | 'exclude' | 'portfolio_tag'
-  /** Those that count, or with "exclude" those that don't. */
-  portfolioIds?: string[]
-  /** With "portfolio_tag", exactly one. */
-  filters?: ScopeTagFilter[]
-}
-
-/** Portfolios that carry any of these values. */
-export interface ScopeTagFilter {
-  tagTypeId: string
-  tagValueIds: string[]
-  match: 'any'
 }
 
 export interface ChartDefinition {
@@ -154,6 +139,8 @@ export interface ChartData {
   total_value?: number
   display_total_value?: number | null
   hierarchy?: HierarchyLevel[]
+  /** Whose holdings stand behind the tree. */
+  scope?: AssetScope
 }
 
 export interface ChartDataAnswer {

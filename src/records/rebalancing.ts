@@ -1,4 +1,4 @@
-import type { AssetScope } from './charts'
+import type { AssetScope } from './scope'
 import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
 
 type Figure = number | null

@@ -1,4 +1,5 @@
 import type { Order } from './portfolios'
+import type { AssetScope } from './scope'
 import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 /** A grouping of the user's own, such as a risk level; an object carries at most one value of it. */
@@ -63,7 +64,7 @@ export interface TagFilterOptions {
   }[]
 }
 
-/** One value of one type, as batches and searches send it. */
+/** One value of one type, as batches and searches send it; a search for an empty one finds what has none of the type. */
 export interface TagPick {
   tag_type_id: string
   tag_value_id: string
@@ -84,11 +85,14 @@ export interface TagFilterQuestion {
   include_custom_assets?: boolean
   sort_by?: 'market_value'
   sort_order?: 'desc'
+  /** Finds what a chart with this scope counts: nothing that was sold, and cash where everything counts. */
+  scope?: AssetScope
 }
 
 export interface TagFilterItem {
-  asset_id: string
-  portfolio_id: string
+  /** Cash, and whatever else lies in no portfolio, has none. */
+  asset_id?: string
+  portfolio_id?: string
   asset_name: string
   alias: string
   display_name: string | null

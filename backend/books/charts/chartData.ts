@@ -1,16 +1,14 @@
-import type { ChartData, ChartDraft } from '../../../src/records/charts'
+import type { ChartData } from '../../../src/records/charts'
 import { withTargets } from '../../../src/records/chartTargets'
 import type { Account } from '../../accounts/account'
 import { mainCurrency, sum } from '../display'
 import { profitMonths } from '../profit/periods'
 import { listTagTypes } from '../tags/tagTypes'
+import type { Drawn } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import { chartParts } from './parts'
 import { portfoliosIn } from './scope'
 import { trendLines } from './trendLines'
-
-/** What is drawn; how a chart is called and filed says nothing of it. */
-export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
 
 const nothing = (hint: string): ChartData => ({ empty: true, hint })
 
@@ -49,7 +47,7 @@ function draw(account: Account, chart: Drawn, { range, year }: { range: string; 
     total_value: sum(tree.map(({ value }) => value)),
     display_total_value: sum(tree.map(({ display_value }) => display_value ?? 0)),
     // Behind a group of portfolios stand no holdings with its tag.
-    ...(chart.target_type === 'asset' && { hierarchy }),
+    ...(chart.target_type === 'asset' && { hierarchy, scope }),
   }
 }
 

@@ -11,6 +11,7 @@ import { oneOf, readNumber, readRecords, readText, type Body } from '../../input
 import { fail } from '../../input/refusal'
 import type { StoredChart, StoredCategory } from '../../kept/charts'
 import { sum } from '../display'
+import { knownValues } from '../tags/tagTypes'
 import { readIds, readScope, scopeOfToday } from './scope'
 
 const layers: Partial<Record<string, [fewest: number, most: number]>> = {
@@ -20,8 +21,16 @@ const layers: Partial<Record<string, [fewest: number, most: number]>> = {
 }
 const mostLines = 5
 
-/** A chart as it was sent, with all that its drawing needs. */
-export function readDraft(body: Body): Omit<ChartDraft, 'time_range'> {
+/** What is drawn; how a chart is called and filed says nothing of it. */
+export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
+
+/** A chart as it was sent. */
+export const readDraft = (body: Body): Omit<ChartDraft, 'time_range'> => ({
+  ...readDrawn(body),
+  name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
+})
+
+export function readDrawn(body: Body): Drawn {
   const scenario = oneOf(body.scenario, ['composition', 'trend'], '分析场景')
   const types = {
     composition: ['pie', 'bar', 'sunburst', 'sankey', 'allocation_tree'],
@@ -32,7 +41,6 @@ export function readDraft(body: Body): Omit<ChartDraft, 'time_range'> {
   const isMonthly = scenario === 'trend' && chart_type === 'bar'
   if (isMonthly !== (advanced_config?.aggregation === 'monthly')) fail(422, '图表类型无效')
   const draft = {
-    name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
     scenario,
     chart_type,
     advanced_config,
@@ -85,12 +93,14 @@ export const requireChart = (account: Account, id: string): StoredChart =>
 const inOrder = (account: Account) =>
   account.list('charts').sort((one, other) => one.sort_order - other.sort_order)
 
-/** In the user's order; one category's, or all. */
+/** In the user's order; one category's, or all. Tags that were deleted since take none of the places for lines. */
 export function listCharts(account: Account, categoryId?: string): ChartDefinition[] {
   const categories = new Map(listCategories(account).map((category) => [category.id, category]))
+  const isKnown = knownValues(account)
   return inOrder(account)
     .map(({ chart_tags, ...chart }) => ({
       ...chart,
+      selected_tag_value_ids: chart.selected_tag_value_ids.filter(isKnown),
       scope: scopeOfToday(account, chart.scope),
       tags_detail: chart_tags.flatMap((id) => {
         const { value, color } = categories.get(id) ?? {}

@@ -1,4 +1,4 @@
-import type { AssetScope } from '../../../src/records/charts'
+import type { AssetScope } from '../../../src/records/scope'
 import type { TagType } from '../../../src/records/tags'
 import type { Account } from '../../accounts/account'
 import { cashParts } from '../cash/cash'

@@ -1,8 +1,9 @@
-import type { AssetScope } from '../../../src/records/charts'
+import type { AssetScope } from '../../../src/records/scope'
 import type { Account } from '../../accounts/account'
 import { oneOf, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredPortfolio } from '../../kept/portfolios'
+import { knownValues } from '../tags/tagTypes'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 
 export const readIds = (value: unknown, name: string): string[] =>
@@ -23,9 +24,14 @@ export function readScope(body: Body): AssetScope {
   return { mode, filters: [{ tagTypeId, tagValueIds, match: 'any' }] }
 }
 
-/** The scope as its user may still see it: portfolios that were deleted since are no part of it. */
+/** The scope as its user may still see it: portfolios and tags that were deleted since are no part of it. */
 export function scopeOfToday(account: Account, scope: AssetScope): AssetScope {
-  const { mode } = scope
+  const { mode, filters } = scope
+  if (mode === 'portfolio_tag') {
+    const isKnown = knownValues(account)
+    const today = filters?.map((one) => ({ ...one, tagValueIds: one.tagValueIds.filter(isKnown) }))
+    return { mode, filters: today }
+  }
   if (mode !== 'include' && mode !== 'exclude') return scope
   const portfolioIds = scope.portfolioIds?.filter((id) => account.get('portfolios', id)) ?? []
   return { mode: mode === 'exclude' && !portfolioIds.length ? 'all' : mode, portfolioIds }

@@ -2,8 +2,7 @@ import type { ChartData, ChartTemplate, HierarchyLevel } from '../../../src/reco
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
 import { systemTypes, systemValueId } from '../tags/tagTypes'
-import type { Drawn } from './chartData'
-import { addChart } from './charts'
+import { addChart, type Drawn } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import type { ChartPart } from './parts'
 

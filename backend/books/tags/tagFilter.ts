@@ -1,25 +1,37 @@
 import { round } from '../../../src/records/numbers'
-import type { TagFilterAnswer } from '../../../src/records/tags'
+import type { TagFilterAnswer, TagFilterItem, TagPick } from '../../../src/records/tags'
 import type { Account } from '../../accounts/account'
 import { readRecords, readText, type Body } from '../../input/body'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
+import { allOwned } from '../allocation/owned'
+import { portfoliosIn, readScope } from '../charts/scope'
 import { groupBy, mainCurrency, showIn } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { wealthOf } from '../wealth'
-import { valueIdsOf } from './tagTypes'
+import { listTagTypes, systemValueId, valueIdsOf } from './tagTypes'
 
-/** Holdings of all portfolios by name, code or tags, the largest first. */
+/** Holdings of all portfolios by name, code or tags, the largest first; with a scope, all that a chart counts in it. */
 export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
-  const matches = matcher(asked)
   const { book, today } = account
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
   const { shareOf } = wealthOf(account, currency)
-  const items = book
+  const ratioOf = (cny: number) => round(shareOf(cny) * 100, 2)
+
+  const word = readText(asked.keyword, '关键词').trim().toLowerCase()
+  const carries = tagMatcher(account, asked)
+  const scope = asked.scope ? readScope(readRecords([asked.scope], '组合范围')[0]!) : undefined
+  const portfolios = scope && new Set(portfoliosIn(account, scope).map(({ id }) => id))
+  const isCounted = (holding: Holding) =>
+    !portfolios || (portfolios.has(holding.portfolio_id) && book.valuation(holding).value.cny > 0)
+
+  const holdings = book
     .holdings()
-    .filter(matches)
-    .map((holding) => {
+    .filter(
+      (holding) => (word ? isCalled(holding, word) : carries(valueIdsOf(holding))) && isCounted(holding),
+    )
+    .map((holding): TagFilterItem => {
       const instrument = findInstrument(holding.system_asset_id)
       const { value } = book.valuation(holding)
       return {
@@ -33,32 +45,55 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
         portfolio_name: names.get(holding.portfolio_id) ?? '',
         market_value: value.cny,
         display_amount: showIn(currency, value, holding, today),
-        account_ratio: round(shareOf(value.cny) * 100, 2),
+        account_ratio: ratioOf(value.cny),
         type: holding.type,
         is_hk_connect: holding.is_hk_connect,
         market: instrument?.market ?? null,
         invest_type: instrument?.investType ?? null,
       }
     })
+  // Cash and other possessions lie in no portfolio: they count where everything does.
+  const others = scope?.mode === 'all' ? allOwned(account, currency).filter(({ holding }) => !holding) : []
+  const items = others
+    .filter(({ category, risk }) =>
+      carries([systemValueId('asset_category', category), systemValueId('risk_level', risk)]),
+    )
+    .map(({ name, value }): TagFilterItem => ({
+      asset_name: name,
+      alias: '',
+      display_name: null,
+      asset_code: '',
+      is_custom_asset: true,
+      portfolio_name: '',
+      market_value: value.cny,
+      display_amount: value.display,
+      account_ratio: ratioOf(value.cny),
+      type: null,
+      is_hk_connect: false,
+      market: null,
+      invest_type: null,
+    }))
+    .concat(holdings)
     .sort((one, other) => other.market_value - one.market_value)
   return { items, total: items.length, display_currency: currency }
 }
 
+function isCalled(holding: Holding, word: string): boolean {
+  const instrument = findInstrument(holding.system_asset_id)
+  const texts = [holding.name, holding.alias, instrument?.displayName, instrument?.code]
+  return texts.some((text) => text?.toLowerCase().includes(word))
+}
+
 /** Values of one type are alternatives; the relation joins the types. */
-function matcher({ keyword, tags, relation }: Body): (holding: Holding) => boolean {
-  const wanted = readText(keyword, '关键词').trim().toLowerCase()
-  if (wanted) {
-    return (holding) => {
-      const instrument = findInstrument(holding.system_asset_id)
-      const texts = [holding.name, holding.alias, instrument?.displayName, instrument?.code]
-      return texts.some((text) => text?.toLowerCase().includes(wanted))
-    }
-  }
-  const chosen = readRecords(tags ?? [], '标签') as { tag_type_id: string; tag_value_id: string }[]
-  const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id).values()]
-  return (holding) => {
-    const carried = valueIdsOf(holding)
-    const fits = (values: typeof chosen) => values.some(({ tag_value_id }) => carried.includes(tag_value_id))
-    return types.length > 0 && (relation === 'or' ? types.some(fits) : types.every(fits))
-  }
+function tagMatcher(account: Account, { tags, relation }: Body): (carried: string[]) => boolean {
+  const chosen = readRecords(tags ?? [], '标签') as unknown as TagPick[]
+  const known = listTagTypes(account)
+  const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id)].map(([typeId, picks]) => {
+    const values = known.find(({ id }) => id === typeId)?.values ?? []
+    return (carried: string[]) =>
+      picks.some(({ tag_value_id }) =>
+        tag_value_id ? carried.includes(tag_value_id) : !values.some(({ id }) => carried.includes(id)),
+      )
+  })
+  return (carried) => types.length > 0 && types[relation === 'or' ? 'some' : 'every']((fits) => fits(carried))
 }

@@ -60,6 +60,12 @@ export function listTagTypes(account: Account, scope?: string): TagType[] {
   )
 }
 
+/** Tells whether a value still exists. */
+export function knownValues(account: Account): (id: string) => boolean {
+  const ids = new Set(listTagTypes(account).flatMap(({ values }) => values.map(({ id }) => id)))
+  return (id) => ids.has(id)
+}
+
 export const isSystemType = (id: unknown) => systemTypes.some((type) => type.id === id)
 
 /** The ids of all values that a holding has, whoever gave them. */

@@ -1,13 +1,14 @@
 import type {
-  AssetScope,
   ChartDefinition,
   ChartDraft,
   ChartScenario,
   ChartType,
   HierarchyLevel,
 } from '@/records/charts'
+import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { scopesOf } from '@/services/tags/tags'
+import { shortName } from './charts'
 import { isLevelOptional, levelsOf, type ChartKind } from './families'
 import { everything, isScopeComplete, readScope } from './scope'
 
@@ -148,11 +149,13 @@ export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
   }
 }
 
+const longestSubject = 40
+
 /** A name for a chart whose user gives it none. */
 export function defaultChartName(form: ChartForm, types: TagType[]): string {
   const isLayered = levelsOf(form.chart_type) > 0
   const levels = shownLevels(form).flatMap(({ name }) => name || [])
   const grouping = types.find(({ id }) => id === form.tag_type_id)?.name
   const subject = isLayered ? levels.join('·') || '层级' : grouping || '图表'
-  return subject + (form.scenario === 'trend' ? '趋势' : '构成')
+  return shortName(subject, longestSubject) + (form.scenario === 'trend' ? '趋势' : '构成')
 }

@@ -5,15 +5,22 @@ export type ChartLabel = 'value' | 'percent'
 /** Time and flow run from left to right. */
 export const opensWide = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
 
+/** Of the switches below a wide chart. */
+const choicesHeight = 60
+
 export function fullscreenSize(type: string, window: { width: number; height: number }, isWide: boolean) {
   const [short, long] = [window.width, window.height].sort((one, other) => one - other) as [number, number]
-  if (isWide) return { width: Math.floor(long * 0.95), height: Math.floor(short * 0.9) }
+  if (isWide) {
+    const room = labelChoices(type, true).length ? short - choicesHeight : short * 0.9
+    return { width: Math.floor(long * 0.95), height: Math.floor(room) }
+  }
   const { width: full, height } = window
   const most = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
   const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), most)
   const width = Math.floor(Math.min(base, height - 140))
-  const isRound = ['sunburst', 'pie', 'ring'].includes(type)
-  return { width, height: isRound ? width : Math.floor(height * 0.8) }
+  // The names of its slices stand beside a pie.
+  if (type === 'pie' || type === 'ring') return { width: Math.floor(base), height: width }
+  return { width, height: type === 'sunburst' ? width : Math.floor(height * 0.8) }
 }
 
 /** What can be written on the chart itself. */

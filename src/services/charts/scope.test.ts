@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AssetScope } from '@/records/charts'
+import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { expectComplaints } from '../../../tests/complaints'
 import {

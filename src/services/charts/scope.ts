@@ -1,4 +1,4 @@
-import type { AssetScope } from '@/records/charts'
+import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { toggled } from '@/utils/toggled'
 

@@ -1,4 +1,4 @@
-import type { AssetScope } from '@/records/charts'
+import type { AssetScope } from '@/records/scope'
 import type { PlanLevel, PlanTargets, PlanTemplate } from '@/records/rebalancing'
 import type { TagType } from '@/records/tags'
 import { compareNames } from '@/services/assets/holdingLists'

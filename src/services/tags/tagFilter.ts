@@ -1,4 +1,5 @@
 import type { RankLine } from '@/services/profit/rankRow'
+import type { AssetScope } from '@/records/scope'
 import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/records/tags'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
 import { formatConverted } from '@/utils/format'
@@ -28,6 +29,9 @@ export const conditionOf = (type: OfferedType, tag: { id: string; name: string }
   tag_name: tag.name,
 })
 
+/** How charts call the group of what has no value of a type. */
+const unsorted = '未分类'
+
 /** What the address asks for: whole conditions, or the names of values, which are looked up among the offered. */
 export function readConditions(text: string | undefined, offered: OfferedType[]): Condition[] {
   let asked: unknown
@@ -40,6 +44,7 @@ export function readConditions(text: string | undefined, offered: OfferedType[])
   return (asked as Partial<Condition>[]).flatMap(({ tag_type_id, tag_value_id, tag_name }) => {
     const type = offered.find(({ id }) => id === tag_type_id)
     const tag = type?.tags.find(({ id, name }) => (tag_value_id ? id === tag_value_id : name === tag_name))
+    if (type && !tag && tag_name === unsorted) return [conditionOf(type, { id: '', name: unsorted })]
     return type && tag ? [conditionOf(type, tag)] : []
   })
 }
@@ -49,6 +54,7 @@ export function filterQuestion(
   keyword: string,
   conditions: Condition[],
   relation: Relation,
+  scope?: AssetScope,
 ): TagFilterQuestion | undefined {
   if (!keyword && !conditions.length) return undefined
   return {
@@ -58,6 +64,7 @@ export function filterQuestion(
     include_custom_assets: true,
     sort_by: 'market_value',
     sort_order: 'desc',
+    ...(!keyword && scope && { scope }),
   }
 }
 
@@ -71,7 +78,7 @@ export function foundLine(item: TagFilterItem, currency: string | undefined, mas
   const name = getAssetAliasOrName({ ...item, name: item.asset_name })
   const code = !item.is_custom_asset && item.asset_code ? masks.maskCode(item.asset_code) : ''
   return {
-    id: item.asset_id,
+    id: item.asset_id ?? item.asset_name,
     name: masks.maskName(name),
     tag: getMarketBadgeLabel(item),
     notes: [[code, item.portfolio_name && masks.maskName(item.portfolio_name)].filter(Boolean).join(' · ')],

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
-import { matchScope, type AssetScope } from '@/records/charts'
+import { matchScope } from '@/records/charts'
+import type { AssetScope } from '@/records/scope'
 import { isScopeComplete } from '@/services/charts/scope'
 
 /** Several taps in a row ask once. */

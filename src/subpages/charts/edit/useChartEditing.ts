@@ -62,17 +62,20 @@ export function useChartEditing(id: string) {
     advanced_config: { ...one.advanced_config, targets },
   })
   onEvent('target-setting:save', (targets) => {
-    if (!form.value) return
+    if (!form.value) return false
     form.value = withTargets(form.value, targets)
     if (areTargetsStored && storedForm.value) {
       stored.value = JSON.stringify(withTargets(storedForm.value, targets))
     }
     // Set from the preview, they belong into it.
     if (pending && draft.value) emitEvent('chart-preview:config', (pending = draft.value))
+    return true
   })
+  /** What decides which groups there are to set targets for. */
+  const groupsOf = (one: ChartForm | undefined) => JSON.stringify([one?.chart_type, one?.levels, one?.scope])
   function setTargets() {
-    if (JSON.stringify(form.value?.levels) !== JSON.stringify(storedForm.value?.levels)) {
-      return showToast({ title: '层级有改动，请先保存再设置目标' })
+    if (groupsOf(form.value) !== groupsOf(storedForm.value)) {
+      return showToast({ title: '图表有改动，请先保存再设置目标' })
     }
     areTargetsStored = true
     void navigateTo('/subpages/analysis/target-setting/target-setting', {

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
+import type { AssetScope } from '@/records/scope'
 import { filterByTags, type TagFilterAnswer } from '@/records/tags'
 import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
 import { analytics } from '@/utils/analytics'
@@ -7,8 +8,8 @@ import { analytics } from '@/utils/analytics'
 /** Typing rests for so long before it is searched for, in ms. */
 const typingPause = 300
 
-/** Finds holdings by a word or by tags: the later of the two holds, and the other gives way. */
-export function useHoldingSearch() {
+/** Finds holdings by a word or by tags: the later of the two holds, and the other gives way. `scope` limits the tags. */
+export function useHoldingSearch(scope?: AssetScope) {
   const text = shallowRef('')
   const keyword = shallowRef('')
   const conditions = shallowRef<Condition[]>([])
@@ -37,7 +38,7 @@ export function useHoldingSearch() {
   }
 
   const question = computed(() => {
-    const body = filterQuestion(keyword.value, conditions.value, relation.value)
+    const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
   const answer = useAnswer('tag filter', () => question.value, filterByTags)

@@ -50,11 +50,8 @@ export function buildBars(
         axisTick: { show: false },
         axisLabel: {
           ...categoryLabel,
-          interval: 'auto',
-          alignMinLabel: 'left',
-          alignMaxLabel: 'right',
-          showMinLabel: true,
-          showMaxLabel: true,
+          interval: 0,
+          hideOverlap: true,
         },
       },
       yAxis: valueAxis,
@@ -71,6 +68,8 @@ export function buildBars(
     xAxis: { ...valueAxis, splitNumber: 3, axisLabel: { ...valueAxis.axisLabel, hideOverlap: true } },
     yAxis: {
       type: 'category',
+      // From the top down.
+      inverse: true,
       data: data.categories ?? [],
       axisLine: { show: false },
       axisTick: { show: false },

@@ -93,6 +93,8 @@ function pieSeries(context: ChartContext): DrawnOption {
     // On a phone's width, names and amounts stand beside it on lines of their own, and whole.
     radius: isFullscreen ? '60%' : '65%',
     center: ['50%', isFullscreen ? '50%' : '40%'],
+    // The lowest names stay clear of the legend.
+    bottom: isFullscreen ? 32 : 0,
     label: {
       ...outsideLabel,
       fontSize: isFullscreen ? 13 : 11,
