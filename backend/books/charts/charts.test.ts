@@ -8,7 +8,7 @@ import type {
   ChartTemplate,
 } from '../../../src/records/charts'
 import type { Portfolio } from '../../../src/records/portfolios'
-import type { TagType } from '../../../src/records/tags'
+import type { TagFilterAnswer, TagType } from '../../../src/records/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** Two portfolios with deposits of known amounts: every share can be worked out by hand. */
@@ -134,6 +134,51 @@ test('a scope leaves portfolios out, and portfolios are grouped by their own tag
   expect((await preview({ scope: { mode: 'portfolio_tag', filters } })).data).toHaveLength(2)
   await ask('DELETE', `/tags/types/${type.id}`)
   expect(await preview({ tag_type_id: type.id })).toMatchObject({ empty: true })
+})
+
+test('a group lists what the chart counts in it, with cash and without what its scope leaves out', async () => {
+  await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
+  await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 300 })
+  await add(home, '到期的理财', 0, { custom_asset_category: '现金类' })
+  const levels = hierarchy('asset_category', 'invest_market')
+  const pick = (tag_type_id: string, tag_value_id: string) => ({ tag_type_id, tag_value_id })
+  const tags = [pick('asset_category', 'asset_category.现金类'), pick('invest_market', '')]
+  for (const [scope, names] of [
+    [draft.scope, ['活期', '现金账户（CNY）']],
+    [{ mode: 'include', portfolioIds: [home] }, ['活期']],
+    [{ mode: 'include', portfolioIds: [abroad] }, []],
+  ] as const) {
+    const drawn = await preview({
+      chart_type: 'allocation_tree',
+      advanced_config: { hierarchy: levels },
+      scope,
+    })
+    const { items } = await ask<TagFilterAnswer>('POST', '/assets/tag-filter/search', {
+      relation: 'and',
+      tags,
+      scope: drawn.scope,
+    })
+    expect(items.map(({ asset_name }) => asset_name)).toEqual(names)
+    const group = drawn.tree?.find(({ name }) => name === '现金类')?.children?.[0]
+    expect(items.reduce((sum, { market_value }) => sum + market_value, 0)).toBe(group?.value ?? 0)
+  }
+})
+
+test('a line whose tag was deleted frees its place, and a preview needs no name', async () => {
+  const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
+  const save = (values: object[]) => ask('POST', `/tags/types/${type.id}/batch-values`, { values })
+  await save([{ value: '养老' }, { value: '教育' }])
+  const { values } = (await ask<TagType[]>('GET', '/tags/types')).find(({ id }) => id === type.id)!
+  const lines = {
+    chart_type: 'line',
+    scenario: 'trend',
+    tag_type_id: type.id,
+    selected_tag_value_ids: values.map(({ id }) => id),
+  }
+  await preview({ ...lines, name: '很长的名字'.repeat(20) })
+  await ask('POST', '/analysis/charts', { ...draft, ...lines })
+  await save([values[1]!])
+  expect((await listed())[0]!.selected_tag_value_ids).toEqual([values[1]!.id])
 })
 
 test('targets are compared with the shares of a scope, and keep the levels beside them', async () => {

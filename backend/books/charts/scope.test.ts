@@ -36,6 +36,16 @@ test.each([
     { mode: 'exclude', portfolioIds: ['gone'] },
     { mode: 'all', portfolioIds: [] },
   ],
-])('of %o with a portfolio that was deleted since, %o is left', (chosen, left) => {
+  [
+    {
+      mode: 'portfolio_tag',
+      filters: [{ tagTypeId: 'risk_level', tagValueIds: ['gone', 'risk_level.低风险'] }],
+    },
+    {
+      mode: 'portfolio_tag',
+      filters: [{ tagTypeId: 'risk_level', tagValueIds: ['risk_level.低风险'], match: 'any' }],
+    },
+  ],
+])('of %o with something that was deleted since, %o is left', (chosen, left) => {
   expect(scopeOfToday(openTestAccount(), readScope(chosen))).toEqual(left)
 })

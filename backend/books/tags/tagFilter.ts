@@ -63,7 +63,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
       alias: '',
       display_name: null,
       asset_code: '',
-      is_custom_asset: true,
+      is_custom_asset: false,
       portfolio_name: '',
       market_value: value.cny,
       display_amount: value.display,

@@ -84,6 +84,7 @@ test('a trend takes five lines of one type', () => {
   expect(chooseGrouping(five, 'b').selected_tag_value_ids).toEqual([])
   expect(defaultChartName(five, [type('a')])).toBe('按a趋势')
   expect(defaultChartName(layered(sunburst, 'a', 'b'), [])).toBe('按a·按b构成')
+  expect(defaultChartName(layered(sunburst, 'a'.repeat(40), 'b'.repeat(40)), []).length).toBeLessThan(50)
 })
 
 test('charts group by what applies to them, and an older one opens as it was drawn', () => {

@@ -12,6 +12,7 @@ it('takes conditions from an address by id or by name, and drops what is no long
   expect(read([condition])).toEqual([condition])
   expect(read([{ tag_type_id: 'risk', tag_name: '50%+' }])).toEqual([condition])
   expect(read([{ tag_type_id: 'risk', tag_name: '高' }, { tag_type_id: 'gone' }])).toEqual([])
+  expect(read([{ tag_type_id: 'risk', tag_name: '未分类' }])).toMatchObject([{ tag_value_id: '' }])
   expect([readConditions(undefined, offered), readConditions('%5B', offered)]).toEqual([[], []])
   expect(toggleCondition([condition], { ...condition })).toEqual([])
 })

@@ -52,6 +52,9 @@ export function buildBars(
           ...categoryLabel,
           interval: 0,
           hideOverlap: true,
+          // On a card all twelve months have room only this way.
+          formatter: (category: string) =>
+            maskCategory(category, context).replace(/^(\d+)月$/, context.isFullscreen ? '$&' : '$1\n月'),
         },
       },
       yAxis: valueAxis,

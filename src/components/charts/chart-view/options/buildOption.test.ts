@@ -142,7 +142,7 @@ describe('bars', () => {
 
   test('lie flat unless the screen asks for a category x axis', () => {
     const flat = build('bar', data)
-    expect([flat.xAxis.type, flat.yAxis.type]).toEqual(['value', 'category'])
+    expect([flat.xAxis.type, flat.yAxis]).toMatchObject(['value', { type: 'category', inverse: true }])
     const upright = build('bar', data, { xAxis: { type: 'category' } })
     expect([upright.xAxis.type, upright.yAxis.type]).toEqual(['category', 'value'])
     expect(upright.series[0]?.data).toEqual([{ value: 5, itemStyle: { color: 'red' } }, -3])
