@@ -46,24 +46,24 @@ export function planTree(
   { hierarchy, targets }: Pick<StoredRebalancePlan, 'hierarchy' | 'targets'>,
 ): PlanNode[] {
   const dimensions = hierarchy.map((level) => dimensionOf(account, level))
-  const wanted = Object.keys(targets)
   const whole = totalOf(owned)
 
+  /** Of what is held and wanted in the category above, which is one of so many beside each other. */
   function categories(
-    parts: Owned[],
+    { above, parts, wanted, count }: { above: string; parts: Owned[]; wanted: string[]; count: number },
     [dimension, ...below]: Dimension[],
-    above = '',
-    neighbours = 1,
   ): PlanNode[] {
     if (!dimension) return []
-    const count = neighbours * (dimension.values.length || 1)
+    const inAll = count * (dimension.values.length || 1)
     const groups = groupBy(parts, (one) => keyIn(dimension, one))
     return [...dimension.values, unsorted].flatMap((value, place) => {
       const path = above + value.key
       const own = groups.get(value.key) ?? []
-      const isWanted = wanted.some((target) => target === path || target.startsWith(`${path}.`))
-      if (!own.length && (value === unsorted || !(count <= mostCategories || isWanted))) return []
-      const within = categories(own, below, `${path}.`, count)
+      const wantedHere = wanted.filter((target) => `${target}.`.startsWith(`${path}.`))
+      const isOffered = value !== unsorted && (inAll <= mostCategories || wantedHere.length > 0)
+      if (!own.length && !isOffered) return []
+      const here = { above: `${path}.`, parts: own, wanted: wantedHere, count: inAll }
+      const within = categories(here, below)
       const children = within.every(isUnsorted) ? [] : within
       const total = totalOf(own)
       const target = targetOf(children) ?? targets[path]
@@ -81,7 +81,7 @@ export function planTree(
       }
     })
   }
-  return categories(owned, dimensions)
+  return categories({ above: '', parts: owned, wanted: Object.keys(targets), count: 1 }, dimensions)
 }
 
 function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
