@@ -41,7 +41,7 @@ export async function openApp(day: string, sampleIdentity?: string) {
   setActivePinia(createPinia())
   Object.assign(network, { trouble: untroubled, asked: [], keepsKeys: true })
   held = []
-  backend = startLocalBackend({ today: day, sampleAccount: sampleIdentity !== undefined })
+  backend = startLocalBackend({ sampleAccount: sampleIdentity !== undefined })
   setTransport(answer)
   const { access_token, user } = await backend.signIn(sampleIdentity)
   useUserStore().setAuth(access_token, user)

@@ -10,6 +10,8 @@ export interface Entry extends Transaction {
   has_typed_price?: boolean
   /** The debt that it paid. */
   liability_id?: string
+  /** The dividend that it records; null while nobody said which, and missing where nobody could. */
+  dividend_id?: string | null
 }
 
 /** A buy or sell that waits for its net value, as it is kept. */

@@ -140,9 +140,11 @@ export const assets = [
     const overwrites = oneOf(body.mode, ['only_unset', 'overwrite'], '覆盖范围') === 'overwrite'
     for (const holding of account.book.holdings()) {
       if (!holding.system_asset_id || (portfolio && holding.portfolio_id !== portfolio)) continue
-      if (holding.dividend_mode && !overwrites) continue
       const records = body.dividend_auto_record === true || holding.dividend_auto_record
-      change(account, holding.id, () => ({ dividend_mode, ...automaticBooking(account, holding, records) }))
+      change(account, holding.id, () => ({
+        dividend_mode: (!overwrites && holding.dividend_mode) || dividend_mode,
+        ...automaticBooking(account, holding, records),
+      }))
     }
   }),
 

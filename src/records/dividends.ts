@@ -20,6 +20,8 @@ interface PortfolioPart {
 }
 
 export interface DividendShare extends PortfolioPart {
+  /** By which its transaction names it. */
+  dividend_id: string
   /** In the currency in which the holding is settled: what its record says. */
   settled_earned: number
   has_recorded: boolean
@@ -28,6 +30,8 @@ export interface DividendShare extends PortfolioPart {
 /** One dividend of one asset, for all portfolios that hold it. */
 export interface DividendEvent {
   asset_id: string
+  /** Empty for an asset that the catalogue doesn't have. */
+  system_asset_id: string
   asset_name: string
   asset_code: string
   asset_type?: string | null
@@ -144,7 +148,8 @@ export interface DividendTimelinePage {
 export interface ForecastDividend {
   asset_name: string
   asset_code: string
-  /** Of one payment. */
+  original_currency: string
+  /** Of one payment, in `original_currency`. */
   avg_div_per_share: number
   forecast_amount: number
   display_forecast_amount: number

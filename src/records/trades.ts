@@ -55,6 +55,8 @@ export interface TransactionPayload {
   settlement_currency?: 'CNY'
   fee_detail?: FeeDetail | null
   remark: string
+  /** The dividend that it records, where that is known. */
+  dividend_id?: string
   linked_asset_id?: string
   client_supports_cash?: boolean
   cash_account_id?: string

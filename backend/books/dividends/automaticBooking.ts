@@ -4,20 +4,24 @@ import type { Account } from '../../accounts/account'
 import { Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
-import { dividendsBetween, priceOn } from '../../market/prices'
+import { dividendsBetween, priceOn, type DividendEvent } from '../../market/prices'
 import { tell } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
-import { holdingDividends, payingInstrument } from './holdingDividends'
+import {
+  dividendId,
+  heldBefore,
+  holdingDividends,
+  paidWithin,
+  payingInstrument,
+  receivedOf,
+} from './holdingDividends'
 
 /** Switched on, it books what is paid from the next day on: what came earlier, its user records or has recorded. */
 export function automaticBooking({ today }: Account, holding: Holding, on: boolean): Partial<Holding> {
   const since = holding.dividend_auto_record ? holding.dividends_settled_until : today
   return { dividend_auto_record: on, dividends_settled_until: on ? (since ?? today) : undefined }
 }
-
-/** No dividend is paid later than this after its ex-dividend date. */
-const longestWay = 30
 
 /** What was paid to the holdings that book their dividends by themselves. Each is looked at once. */
 export function dueDividends(account: Account) {
@@ -29,16 +33,16 @@ export function dueDividends(account: Account) {
     if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
     const instrument = settled < today && payingInstrument(holding)
     if (!instrument) return []
-    const next = dividendsBetween(instrument, shiftDays(settled, -longestWay), today).find(
+    const next = dividendsBetween(instrument, shiftDays(settled, -paidWithin), today).find(
       ({ payDate }) => payDate > settled && payDate <= today,
     )
     if (!next) return []
-    const { exDate, payDate: date } = next
+    const { payDate: date } = next
     return {
       date,
       book() {
         book.saveHolding({ ...holding, dividends_settled_until: date })
-        const entry = bookOnce(account, holding, exDate)
+        const entry = bookOnce(account, holding, next)
         if (entry) notify(account, holding, entry, date)
       },
     }
@@ -49,18 +53,22 @@ const switchOn = (account: Account, holding: Holding) =>
   account.book.saveHolding({ ...holding, ...automaticBooking(account, holding, true) })
 
 /** What can't be booked, or has been already, is left to the user, who finds it among the missed ones. */
-function bookOnce(account: Account, holding: Holding, exDate: string): Entry | undefined {
-  const dividend = holdingDividends(account, holding).find((each) => each.exDate === exDate)
-  const mode = holding.dividend_mode
-  if (!dividend || dividend.entries.length || !mode) return undefined
+function bookOnce(account: Account, holding: Holding, { exDate, payDate }: DividendEvent): Entry | undefined {
+  const id = dividendId(holding.id, exDate)
+  const dividend = holdingDividends(account, holding).find((each) => each.id === id)
+  if (!dividend || dividend.entry || !holding.dividend_mode) return undefined
+  const { due } = dividend
   const price = priceOn(payingInstrument(holding)!, exDate)
+  // Who has sold out by then gets money: new units would bring the holding back.
+  const isHeld = heldBefore(account.book.valuation(holding).steps, shiftDays(payDate, 1)) > 0
+  const mode = isHeld ? holding.dividend_mode : 'cash'
   const booking = {
-    holding,
-    exDate,
+    dividend,
     mode,
-    due: dividend.due,
+    due,
+    received: receivedOf(account, dividend),
     remark: '自动记账',
-    shares: { price, quantity: round(dividend.due.own / price, 2) },
+    shares: { price, quantity: round(due.own / price, 4) },
     funding: mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {},
   }
   try {

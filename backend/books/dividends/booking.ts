@@ -1,14 +1,17 @@
 import type { DividendMode } from '../../../src/records/assets'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
+import { exchangeRate } from '../../market/currencies'
 import type { Money } from '../ledger'
+import { removeEntry } from '../trades/editing'
 import { readEntry, recordEntry, type Funding } from '../trades/recording'
+import type { HoldingDividend } from './matching'
 
 /** A dividend as it goes into the books. */
 export interface DividendBooking {
-  holding: Holding
-  exDate: string
+  dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate'>
+  /** Its transaction until now, which keeps its day. */
+  before?: Entry
   mode: DividendMode
   /** Before tax. */
   due: Money
@@ -24,21 +27,25 @@ export interface DividendBooking {
 
 /** Records a dividend on its ex-dividend date, on which the price went down by it. */
 export function bookDividend(account: Account, booking: DividendBooking): Entry {
-  const { holding, exDate, mode, due, received = due, shares, rate, remark, funding } = booking
+  const { dividend, before, mode, due, received = due, shares, rate, remark, funding } = booking
+  const { holding, exDate } = dividend
   const isCash = mode === 'cash'
   const money = isCash ? received : due
   const draft = readEntry(account, {
     asset_id: holding.id,
     type: 'dividend',
     sub_type: mode,
-    date: exDate,
+    dividend_id: dividend.id,
+    date: before?.date ?? exDate,
     remark,
     original_amount: money.own,
     amount: money.cny,
-    exchange_rate: rate,
+    exchange_rate: rate || exchangeRate(holding.original_currency, exDate),
     gross_amount: isCash ? (holding.is_hk_connect ? due.cny : due.own) : null,
     quantity: isCash ? 0 : shares?.quantity,
     original_price: isCash ? null : shares?.price,
   })
-  return recordEntry(account, draft, funding)
+  if (!before) return recordEntry(account, draft, funding)
+  removeEntry(account, before.id)
+  return recordEntry(account, { ...draft, id: before.id, create_time: before.create_time }, funding)
 }

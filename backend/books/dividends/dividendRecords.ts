@@ -5,30 +5,27 @@ import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
-import type { StoredDividend } from '../../kept/dividends'
+import type { SaidDividend, SaidFigures } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
-import { isCurrency } from '../../market/currencies'
+import { exchangeRate, isCurrency } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
-import type { Money } from '../ledger'
 import { removeEntry } from '../trades/editing'
-import { moved } from '../trades/recording'
+import { moved, statedAmount } from '../trades/recording'
 import { bookDividend } from './booking'
 import {
   dividendId,
   holdingDividends,
-  moneyOn,
+  ofRecord,
   openDividends,
+  receivedOf,
   removeRecord,
   saveRecord,
-  type HoldingDividend,
 } from './holdingDividends'
+import { grossOf, type HoldingDividend } from './matching'
 
 /** The dividends of one holding, newest first, with those that still lack their units. */
 export function dividendRecords(account: Account, holding: Holding): DividendRecord[] {
-  const known = holdingDividends(account, holding).filter(
-    ({ exDate, isManual }) => isManual || exDate <= account.today,
-  )
   const open = openDividends(account, holding).map(({ exDate, perUnit }): DividendRecord => ({
     ex_date: exDate,
     status: 'pending',
@@ -37,21 +34,20 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
     currency: holding.original_currency,
     asset_type: holding.type,
   }))
-  return [...known.map((dividend) => rowOf(account, dividend)), ...open].sort((one, other) =>
-    other.ex_date.localeCompare(one.ex_date),
+  return [...holdingDividends(account, holding).map((each) => rowOf(account, each)), ...open].sort(
+    (one, other) => other.ex_date.localeCompare(one.ex_date),
   )
 }
 
 /** An amount alone isn't a transaction that a record could keep in step. */
-const transactionsOf = ({ entries }: HoldingDividend): Entry[] =>
-  entries.filter(({ is_simple }) => !is_simple)
+const transactionOf = ({ entry }: HoldingDividend) => (entry?.is_simple ? undefined : entry)
 
 function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
-  const { holding, exDate, perUnit, currency, quantity, record } = dividend
-  const [entry] = transactionsOf(dividend)
+  const { id, holding, exDate, perUnit, currency, quantity, record } = dividend
+  const entry = transactionOf(dividend)
   const isReinvested = entry?.sub_type === 'reinvest'
   return {
-    record_id: dividendId(holding.id, exDate),
+    record_id: id,
     ex_date: exDate,
     status: dividend.isManual ? 'manual' : 'system',
     cash_div_tax: perUnit,
@@ -59,7 +55,7 @@ function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
     quantity,
     asset_type: holding.type,
     amount: perUnit > 0 ? round(perUnit * quantity, 2) : dividend.due.own,
-    ...receivedOf(account, dividend, isReinvested ? undefined : entry),
+    ...(isReinvested ? { actual_amount: null, actual_currency: null } : arrived(account, dividend, entry)),
     exchange_rate: record?.exchange_rate ?? null,
     note: record?.note ?? '',
     has_transaction: entry !== undefined,
@@ -75,40 +71,22 @@ type Received = Pick<DividendRecord, 'actual_amount' | 'actual_currency'>
 
 const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
 
-/** What was typed for the record, unless its transaction was changed since; nothing where it is the amount before tax. */
-function receivedOf(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {
-  const { holding, currency, record, due } = dividend
+/** What was typed for the record, unless its transaction says otherwise; nothing where no tax was taken. */
+function arrived(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {
+  const { holding, currency, record } = dividend
   const typed = {
     actual_amount: record?.actual_amount ?? null,
     actual_currency: record?.actual_currency ?? null,
   }
-  const expected = record ? receivedMoney(account, holding, record) : due
-  if (!entry || isClose(entry.original_amount ?? 0, expected.own)) return typed
+  if (!entry || isClose(entry.original_amount ?? 0, receivedOf(account, dividend).own)) return typed
   const settled = settledIn(holding)
-  return {
-    actual_amount: moved(holding, entry).amount,
-    actual_currency: settled === currency ? null : settled,
-  }
+  const { amount } = moved(holding, entry)
+  return isClose(amount, statedAmount(holding, entry))
+    ? { actual_amount: null, actual_currency: null }
+    : { actual_amount: amount, actual_currency: settled === currency ? null : settled }
 }
 
-const dueMoney = (account: Account, holding: Holding, record: StoredDividend): Money =>
-  moneyOn(account, holding, record.ex_date, {
-    amount: round(record.cash_div_tax * record.quantity, 2),
-    currency: record.currency,
-    rate: record.exchange_rate,
-  })
-
-function receivedMoney(account: Account, holding: Holding, record: StoredDividend): Money {
-  const { actual_amount: amount, actual_currency, currency, exchange_rate: rate } = record
-  if (amount === null) return dueMoney(account, holding, record)
-  return moneyOn(account, holding, record.ex_date, {
-    amount,
-    currency: actual_currency ?? currency,
-    rate: actual_currency ? null : rate,
-  })
-}
-
-function readDividend(holding: Holding, body: Body): StoredDividend {
+function readDividend({ today }: Account, id: string, holding: Holding, body: Body): SaidDividend {
   const ex_date = readDate(body.ex_date, '除息日')
   const above0 = (value: unknown, name: string) => {
     const number = readNumber(value, name) ?? 0
@@ -123,8 +101,9 @@ function readDividend(holding: Holding, body: Body): StoredDividend {
   if (actual_amount && !isForeign && actual_amount > round(cash_div_tax * quantity, 2)) {
     fail(422, '实际到账不能大于应得分红')
   }
+  const rate = body.exchange_rate ? above0(body.exchange_rate, '汇率') : null
   return {
-    id: dividendId(holding.id, ex_date),
+    id,
     asset_id: holding.id,
     ex_date,
     cash_div_tax,
@@ -133,7 +112,8 @@ function readDividend(holding: Holding, body: Body): StoredDividend {
     actual_amount,
     note: readText(body.note, '备注'),
     actual_currency: isForeign ? actual_currency : null,
-    exchange_rate: body.exchange_rate ? above0(body.exchange_rate, '汇率') : null,
+    // That of the day is no news.
+    exchange_rate: rate === exchangeRate(currency, ex_date < today ? ex_date : today) ? null : rate,
   }
 }
 
@@ -142,7 +122,8 @@ const nearby = 30
 
 export function createDividend(account: Account, body: Body): DividendRecordCreated {
   const holding = requireHolding(account, body.asset_id)
-  const record = readDividend(holding, body)
+  const id = dividendId(holding.id, readDate(body.ex_date, '除息日'))
+  const record = readDividend(account, id, holding, body)
   const day = toDay(record.ex_date)
   const known = holdingDividends(account, holding)
   if (known.some(({ exDate }) => exDate === record.ex_date)) fail(409, '该日已有分红记录')
@@ -157,59 +138,107 @@ export function createDividend(account: Account, body: Body): DividendRecordCrea
     return { sync_transaction_status: 'duplicate_suspected', duplicate_detail: detail }
   }
   saveRecord(account, holding, record)
-  return { sync_transaction_status: keepInStep(account, holding, record, body) }
+  const dividend = requireDividend(account, id)
+  // Its transaction may be there already, from before anybody knew of the dividend.
+  if (body.sync_transaction !== true || transactionOf(dividend)) return { sync_transaction_status: null }
+  book(account, dividend, body)
+  return { sync_transaction_status: 'created' }
 }
 
 function requireDividend(account: Account, id: string): HoldingDividend {
-  const holding = account.book.holding(id.slice(0, id.lastIndexOf('_')))
-  const found =
-    holding && holdingDividends(account, holding).find(({ exDate }) => dividendId(holding.id, exDate) === id)
+  const { book } = account
+  const named = account.get('dividend_records', id) ?? book.entry(id)
+  const holding = book.holding(named?.asset_id ?? id.slice(0, id.lastIndexOf('_')))
+  const found = holding && holdingDividends(account, holding).find((dividend) => dividend.id === id)
   return found ?? fail(404, '这条分红记录已不存在')
 }
 
+/** Only what was changed is written: what the user left alone follows the market and the transaction as before. */
 export function changeDividend(account: Account, id: string, body: Body): void {
-  const { holding, exDate } = requireDividend(account, id)
-  const record = readDividend(holding, { ...body, ex_date: exDate })
-  saveRecord(account, holding, record)
-  keepInStep(account, holding, record, body)
+  const dividend = requireDividend(account, id)
+  const { holding, exDate, record } = dividend
+  const shown = rowOf(account, dividend)
+  const said = readDividend(account, id, holding, {
+    exchange_rate: shown.exchange_rate,
+    ...body,
+    ex_date: exDate,
+  })
+  const isSame = (...fields: (keyof SaidFigures)[]) => fields.every((field) => said[field] === shown[field])
+  const isDueSame = isSame('cash_div_tax', 'quantity', 'currency', 'exchange_rate')
+  const isReceivedSame = isSame('actual_amount', 'actual_currency')
+  const isUnlinked = body.sync_transaction === false && shown.has_transaction
+  // Without its transaction it needs a name of its own.
+  if (isUnlinked && id === dividend.entry?.id) said.id = freeId(account, dividend)
+  if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, said)
+  else if (said.note !== shown.note) {
+    saveRecord(account, holding, { id, asset_id: holding.id, ex_date: exDate, ...record, note: said.note })
+  }
+  if (isUnlinked) removeEntry(account, transactionOf(dividend)!.id)
+  if (body.sync_transaction !== true) return
+  const kept = { due: isDueSame, received: isDueSame && isReceivedSame }
+  if (kept.received && isBookedSo(shown, body)) return
+  const changed = kept.received ? dividend : { ...ofRecord(account, holding, said), entry: dividend.entry }
+  book(account, changed, body, kept)
 }
 
-/** Writes the transaction of a record anew, or takes it out; without a word about it, it stays as it is. */
-function keepInStep(
+function freeId(account: Account, { holding, exDate }: HoldingDividend): string {
+  const taken = new Set(holdingDividends(account, holding).map(({ id }) => id))
+  let id = dividendId(holding.id, exDate)
+  while (taken.has(id)) id += '_'
+  return id
+}
+
+function isBookedSo(shown: DividendRecord, body: Body): boolean {
+  if (!shown.has_transaction || body.dividend_type !== shown.sub_type) return false
+  const names =
+    shown.sub_type === 'cash'
+      ? (['linked_asset_id', 'cash_account_id'] as const)
+      : (['nav_price', 'reinvest_shares'] as const)
+  return names.every((name) => (body[name] || null) === (shown[name] || null))
+}
+
+/** Writes the transaction of a dividend, or writes it anew with the money that it keeps. */
+function book(
   account: Account,
-  holding: Holding,
-  record: StoredDividend,
+  dividend: HoldingDividend,
   body: Body,
-): DividendRecordCreated['sync_transaction_status'] {
-  if (typeof body.sync_transaction !== 'boolean') return null
-  const before = transactionsOf(requireDividend(account, record.id))
-  for (const { id } of before) removeEntry(account, id)
-  if (!body.sync_transaction) return null
+  keeps = { due: false, received: false },
+): void {
+  const { holding, record } = dividend
+  const before = transactionOf(dividend)
   const mode = oneOf(body.dividend_type, ['cash', 'reinvest'], '分红方式')
-  const due = dueMoney(account, holding, record)
+  const due = before && keeps.due ? grossOf(holding, before) : dividend.due
+  const isKept = before && keeps.received && before.sub_type === 'cash'
+  const received = isKept
+    ? { own: before.original_amount ?? 0, cny: before.amount ?? 0 }
+    : record?.actual_amount
+      ? receivedOf(account, dividend)
+      : due
   const price = readNumber(body.nav_price, '净值') ?? 0
   if (mode === 'reinvest' && price <= 0) fail(422, '请填写除息日净值')
   const quantity = readNumber(body.reinvest_shares, '再投份额') ?? round(due.own / price, 4)
   bookDividend(account, {
-    holding,
-    exDate: record.ex_date,
+    dividend,
+    before,
     mode,
     due,
-    received: receivedMoney(account, holding, record),
+    received,
     shares: mode === 'reinvest' ? { price, quantity } : undefined,
-    rate: record.currency === holding.original_currency ? record.exchange_rate : null,
-    remark: before[0]?.remark || record.note,
+    rate:
+      (keeps.due && before?.exchange_rate) ||
+      (record?.currency === holding.original_currency && record.exchange_rate) ||
+      null,
+    remark: before?.remark || record?.note,
     funding: mode === 'cash' ? body : {},
   })
-  return before.length ? 'updated' : 'created'
 }
 
-/** Takes out what was entered by hand, with its transactions; returns how many those were. */
+/** Takes out what was entered by hand, with its transaction; returns how many of those there were. */
 export function removeDividend(account: Account, id: string): number {
   const dividend = requireDividend(account, id)
   if (!dividend.isManual) fail(422, '系统记录的分红不能删除')
-  const entries = transactionsOf(dividend)
-  for (const entry of entries) removeEntry(account, entry.id)
+  const entry = transactionOf(dividend)
+  if (entry) removeEntry(account, entry.id)
   removeRecord(account, dividend.holding, id)
-  return entries.length
+  return entry ? 1 : 0
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/records/assets'
 import type { CashAccount } from '../../../src/records/cash'
+import { shiftDays } from '../../../src/records/days'
 import type {
   DividendAnalysis,
   DividendBrief,
@@ -168,6 +169,100 @@ test('automatic booking begins also where it was switched on before it booked an
   rmSync(folder, { recursive: true })
 })
 
+test('booked by themselves, a few shares grow by four decimals, and who has sold out gets money', async () => {
+  const { buy } = await open('2026-05-28')
+  const [bank, fund, shares] = [
+    await buy('a-609101', 1000),
+    await buy('a-980301-otc', 5000),
+    await buy('us-mrdn', 2),
+  ]
+  await ask('PUT', `/assets/${bank.id}/dividend-preference`, { dividend_mode: 'cash' })
+  // Whoever has a way of dividends keeps it, and is booked from now on like all others.
+  await ask('POST', '/assets/dividend-preference/batch', {
+    scope: 'account',
+    dividend_mode: 'reinvest',
+    mode: 'only_unset',
+    dividend_auto_record: true,
+  })
+  const [ofFund] = await records(fund.id)
+  setDay(ofFund!.ex_date)
+  await trade(fund, { type: 'sell', date: ofFund!.ex_date, quantity: 5000, original_amount: 5500 })
+  setDay('2026-07-01')
+  const booked = new Map((await ledger()).map((entry) => [entry.asset_id, entry]))
+  expect([booked.size, booked.get(bank.id)!.sub_type]).toEqual([3, 'cash'])
+  expect(booked.get(fund.id)).toMatchObject({ sub_type: 'cash', original_amount: ofFund!.amount })
+  expect((await get<Asset>(`/assets/${fund.id}`)).quantity).toBe(0)
+  const { original_amount, original_price, quantity } = booked.get(shares.id)!
+  expect(quantity).toBeGreaterThan(0)
+  expect(quantity).toBeCloseTo(original_amount! / original_price!, 4)
+})
+
+test('transactions from before they named their dividends count as they did, and each for one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
+  const file = join(folder, 'app.db')
+  const { buy } = await open('2026-07-20', file)
+  const [bank, share] = [await buy('a-609101', 1000), await buy('a-609133', 1000)]
+  const [ofBank] = await records(bank.id)
+  const [ofShare] = await records(share.id)
+  const pay = (asset: Asset, day: string, original_amount: number) =>
+    trade(asset, { type: 'dividend', sub_type: 'cash', date: day, original_amount })
+  await pay(bank, ofBank!.ex_date, ofBank!.amount!)
+  await pay(bank, shiftDays(ofBank!.ex_date, 3), 200)
+  // Long ago somebody noted a part of what was due.
+  await pay(share, shiftDays(ofShare!.ex_date, 5), 20)
+  const entries = await ledger()
+  closeBackend()
+  const store = openStore(file)
+  const owner = store.ownerOf('assets', bank.id)!
+  for (const { id } of entries) {
+    const { dividend_id: _, ...old } = store.get<{ dividend_id: string }>('transactions', owner, id)!
+    store.put('transactions', owner, id, old)
+  }
+  store.close()
+
+  setDay('2026-07-20')
+  openBackend({ file })
+  await signIn()
+  expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(
+    sum([ofBank!.amount!, 200, ofShare!.amount!]),
+  )
+  expect((await get<DividendBrief>(`${dividends}/brief`)).unrecorded_count).toBe(0)
+  closeBackend()
+  rmSync(folder, { recursive: true })
+})
+
+test('a correction writes what was changed, and what comes later parts no dividend from its transaction', async () => {
+  const { buy } = await open('2026-07-20')
+  const bank = await buy('a-609101', 1000)
+  const year = async () => (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned
+  const [row] = await records(bank.id)
+  const paidOn = shiftDays(row!.ex_date, 5)
+  await trade(bank, { type: 'dividend', sub_type: 'cash', date: paidOn, original_amount: row!.amount })
+  const [entry] = await ledger()
+
+  // Bought late, ten times as much was held: no tax was taken for that.
+  await trade(bank, { type: 'buy', date: '2026-01-05', quantity: 9000, original_amount: 90_000 })
+  expect(await year()).toBe(sum([row!.cash_div_tax * 10_000]))
+  const [later] = await records(bank.id)
+  expect(later).toMatchObject({ quantity: 10_000, actual_amount: null, has_transaction: true })
+  const change = (more: object) =>
+    ask('PUT', `${dividends}/records/${later!.record_id}`, {
+      ...later,
+      sync_transaction: true,
+      dividend_type: 'cash',
+      ...more,
+    })
+  await change({ note: '年报' })
+  expect(await ledger()).toEqual([entry])
+  await change({ quantity: 1000, actual_amount: 900 })
+  const { id, date, create_time } = entry!
+  expect(await ledger()).toMatchObject([{ id, date, create_time, amount: 900, gross_amount: await year() }])
+
+  // Of another year, it records another dividend.
+  await ask('PUT', `/transactions/${id}`, { date: shiftDays(paidOn, -365) })
+  expect((await records(bank.id)).map(({ has_transaction }) => has_transaction)).toEqual([false, true])
+})
+
 test('a missed dividend is recorded by hand as cash or as shares, corrected, and taken back', async () => {
   const { add } = await open('2026-07-20')
   const bank = await add('a-609101', 1000)
@@ -263,6 +358,23 @@ test('a dividend that the market does not know counts as it was recorded', async
   })
   const refused = await send('POST', `${dividends}/records`, { asset_id: shares.id, ex_date: '2026-04-01' })
   expect(refused.status).toBe(422)
+
+  // What is corrected in one place is so in the other, and with its transaction the dividend is gone.
+  const shown = async () => (await records(shares.id)).map(({ ex_date, amount }) => [ex_date, amount])
+  await ask('PUT', `${dividends}/records/${record!.record_id}`, {
+    ...record,
+    quantity: 80,
+    actual_amount: 20,
+    sync_transaction: true,
+    dividend_type: 'cash',
+  })
+  const [entry] = await ledger()
+  expect([entry!.gross_amount, await shown()]).toEqual([24, [['2026-03-02', 24]]])
+  const change = { date: '2026-03-09', original_amount: 50, gross_amount: 50 }
+  await ask('PUT', `/transactions/${entry!.id}`, change)
+  expect(await shown()).toEqual([['2026-03-09', 50]])
+  await ask('DELETE', `/transactions/${entry!.id}`)
+  expect(await shown()).toEqual([])
 })
 
 test('a year has each yearly payment once, however its date moved', () => {

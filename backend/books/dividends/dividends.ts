@@ -6,7 +6,8 @@ import { tradingDayBefore } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { allDividends, type HoldingDividend } from './holdingDividends'
+import { allDividends } from './holdingDividends'
+import type { HoldingDividend } from './matching'
 
 /** So long a dividend is news, and the user is asked to record what was received. */
 const recent = 365
@@ -17,7 +18,15 @@ export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id
 /** The dividends of all holdings, each once for all portfolios that hold the asset, the newest first. */
 export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
   const toShare = shares(account)
-  return [...groupBy(dividends, (dividend) => `${dividend.exDate} ${assetOf(dividend)}`).values()]
+  // One holding may get two on a day.
+  const counts = new Map<string, number>()
+  const groups = groupBy(dividends, (dividend) => {
+    const day = `${dividend.exDate} ${dividend.holding.id}`
+    const place = counts.get(day) ?? 0
+    counts.set(day, place + 1)
+    return `${dividend.exDate} ${assetOf(dividend)} ${place}`
+  })
+  return [...groups.values()]
     .map((group) => eventOf(account, group, group.map(toShare)))
     .sort((one, other) => (one.ex_date < other.ex_date ? 1 : one.ex_date > other.ex_date ? -1 : 0))
 }
@@ -25,7 +34,8 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
 function shares(account: Account): (dividend: HoldingDividend) => DividendShare {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
-  return ({ holding, quantity, due, entries }) => ({
+  return ({ id, holding, quantity, due, entry }) => ({
+    dividend_id: id,
     asset_id: holding.id,
     portfolio_name: names.get(holding.portfolio_id) ?? '',
     quantity,
@@ -33,7 +43,7 @@ function shares(account: Account): (dividend: HoldingDividend) => DividendShare 
     display_earned: showIn(currency, due, holding, account.today),
     ratio: 100,
     settled_earned: holding.is_hk_connect ? due.cny : due.own,
-    has_recorded: entries.length > 0,
+    has_recorded: entry !== undefined,
   })
 }
 
@@ -41,10 +51,10 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
   const [{ holding, exDate, payDate, perUnit, currency, isManual }] = group as [HoldingDividend]
   const instrument = findInstrument(holding.system_asset_id)
   const amount = sum(parts.map(({ earned }) => earned))
-  const isWaiting =
-    exDate >= shiftDays(today, -recent) && group.some((each) => !each.isManual && !each.entries.length)
+  const isWaiting = exDate >= shiftDays(today, -recent) && group.some((each) => !each.isManual && !each.entry)
   return {
     asset_id: holding.id,
+    system_asset_id: holding.system_asset_id ?? '',
     asset_name: book.nameOf(holding),
     asset_code: instrument?.code ?? '',
     asset_type: holding.type,

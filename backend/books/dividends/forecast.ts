@@ -6,7 +6,8 @@ import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
-import { allDividends, payingInstrument, type HoldingDividend } from './holdingDividends'
+import { allDividends, payingInstrument } from './holdingDividends'
+import type { HoldingDividend } from './matching'
 
 /** The date of a yearly payment moves by some weeks. */
 const moves = 42
@@ -40,9 +41,14 @@ function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Pa
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )
-  for (const { exDate, currency, due, quantity, perUnit } of own) {
-    const isForeign = currency !== holding.original_currency
-    if (perUnit > 0) known.set(exDate, isForeign ? due.own / quantity : perUnit)
+  // One holding may get two on a day; what several holdings get is the same.
+  const paid = new Map<string, number>()
+  for (const { exDate, currency, due, quantity, perUnit, holding: of } of own) {
+    if (perUnit <= 0) continue
+    const day = `${of.id} ${exDate}`
+    const each = currency === holding.original_currency ? perUnit : due.own / quantity
+    paid.set(day, (paid.get(day) ?? 0) + each)
+    known.set(exDate, paid.get(day)!)
   }
   return [...known]
     .map(([date, perUnit]) => ({ date, perUnit }))
@@ -71,6 +77,7 @@ export function dividendForecast(account: Account): DividendForecast {
       return {
         asset_name: book.nameOf(first),
         asset_code: findInstrument(first.system_asset_id)?.code ?? '',
+        original_currency: first.original_currency,
         avg_div_per_share: payments.length ? round(perUnit / payments.length, 4) : 0,
         forecast_amount: sum(money.map(({ cny }) => cny)),
         display_forecast_amount: sum(money.map(({ shown }) => shown)),

@@ -1,35 +1,25 @@
-import { shiftDays, toDay } from '../../../src/records/days'
+import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import type { StoredDividend } from '../../kept/dividends'
+import type { SaidDividend, StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, type DividendEvent } from '../../market/prices'
 import { groupBy } from '../display'
 import { isBaseline, type Money } from '../ledger'
-import { statedAmount } from '../trades/recording'
 import type { Valuation } from '../valuation'
+import { assignEntries, grossOf, isNear, type HoldingDividend } from './matching'
 
+const saysFigures = (record: StoredDividend | undefined): record is SaidDividend =>
+  record?.quantity !== undefined
+
+/** Of a dividend that the market or a record tells of. One that only its transaction tells of has the id of that. */
 export const dividendId = (assetId: string, exDate: string) => `${assetId}_${exDate}`
 
-/** One dividend that a holding got or will get. */
-export interface HoldingDividend {
-  holding: Holding
-  exDate: string
-  payDate: string
-  /** In `currency`; 0 where only the amount is known. */
-  perUnit: number
-  currency: string
-  quantity: number
-  /** Before tax, in the holding's own currency and at the rate of the ex-dividend date in CNY. */
-  due: Money
-  isManual: boolean
-  record?: StoredDividend
-  /** The transactions that record it. */
-  entries: Entry[]
-}
+/** No dividend is paid later than this after its ex-dividend date. */
+export const paidWithin = 30
 
 /** Dividends are announced so many days ahead. */
 const announced = 45
@@ -39,17 +29,22 @@ const known = new WeakMap<Valuation, HoldingDividend[]>()
 
 /** All dividends of all holdings up to those that are announced. */
 export function allDividends(account: Account): HoldingDividend[] {
-  const { book } = account
   let records: Map<string, StoredDividend[]> | undefined
-  return book.holdings().flatMap((holding) => {
-    const figures = book.valuation(holding)
-    let own = known.get(figures)
-    if (!own) {
-      records ??= groupBy(account.list('dividend_records'), ({ asset_id }) => asset_id)
-      known.set(figures, (own = dividendsOf(account, holding, records.get(holding.id) ?? [])))
-    }
-    return own
-  })
+  const recordsOf = (id: string) =>
+    (records ??= groupBy(account.list('dividend_records'), ({ asset_id }) => asset_id)).get(id) ?? []
+  return account.book.holdings().flatMap((holding) => holdingDividends(account, holding, recordsOf))
+}
+
+/** Oldest first. */
+export function holdingDividends(
+  account: Account,
+  holding: Holding,
+  recordsOf = (id: string) => account.list('dividend_records').filter(({ asset_id }) => asset_id === id),
+): HoldingDividend[] {
+  const figures = account.book.valuation(holding)
+  let own = known.get(figures)
+  if (!own) known.set(figures, (own = dividendsOf(account, holding, recordsOf(holding.id))))
+  return own
 }
 
 /** The book learns of it too, since what follows from it is kept until it changes. */
@@ -67,36 +62,39 @@ export function removeRecord(account: Account, holding: Holding, id: string): vo
 const firstCount = (entries: Entry[]) =>
   entries.find(({ is_simple, type }) => !is_simple && type !== 'dividend')
 
-/** Oldest first. */
-export function holdingDividends(account: Account, holding: Holding): HoldingDividend[] {
-  const records = account.list('dividend_records').filter(({ asset_id }) => asset_id === holding.id)
-  return dividendsOf(account, holding, records)
-}
-
 function dividendsOf(account: Account, holding: Holding, records: StoredDividend[]): HoldingDividend[] {
   const { book, today } = account
   const { steps } = book.valuation(holding)
   const instrument = payingInstrument(holding)
-  const corrections = new Map(records.map((record) => [record.ex_date, record]))
+  const said = new Map(records.map((record) => [record.id, record]))
   const found: HoldingDividend[] = []
   const first = firstCount(book.entries(holding.id))
   if (instrument && first) {
     for (const event of dividendsBetween(instrument, first.date, shiftDays(today, announced))) {
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
-      found.push(ofMarket(account, holding, instrument, event, quantity, corrections.get(event.exDate)))
-      corrections.delete(event.exDate)
+      const id = dividendId(holding.id, event.exDate)
+      found.push(ofMarket(account, holding, instrument, event, quantity, said.get(id)))
+      said.delete(id)
     }
   }
-  for (const record of corrections.values()) found.push(ofRecord(account, holding, record))
+  for (const record of said.values()) {
+    if (!saysFigures(record)) continue
+    if (!standsAlone(record)) {
+      const own = ofOwnRecord(account, holding, record)
+      if (own) found.push(own)
+      continue
+    }
+    const { ex_date: day } = record
+    const isListed = instrument !== undefined && dividendsBetween(instrument, day, day).length > 0
+    found.push({ ...ofRecord(account, holding, record), isListed })
+  }
   found.sort(byDate)
   const others = assignEntries(
     book.entries(holding.id).filter(({ type }) => type === 'dividend'),
     found,
   )
-  const own = [...groupBy(others, ({ date }) => date).values()].map((entries) =>
-    ofEntries(holding, steps, entries),
-  )
+  const own = others.map((entry) => ofEntry(holding, steps, entry, said.get(entry.id)))
   return own.length ? [...found, ...own].sort(byDate) : found
 }
 
@@ -110,7 +108,7 @@ export function payingInstrument({ system_asset_id }: Holding): Instrument | und
 }
 
 /** Whoever held units at the end of the day before the ex-dividend date gets their dividend. */
-function heldBefore(steps: Valuation['steps'], exDate: string): number {
+export function heldBefore(steps: Valuation['steps'], exDate: string): number {
   let [from, to] = [0, steps.length]
   while (from < to) {
     const middle = (from + to) >> 1
@@ -129,24 +127,26 @@ function ofMarket(
   record: StoredDividend | undefined,
 ): HoldingDividend {
   const { currency } = instrument
-  const known = record
+  const known = saysFigures(record)
     ? ofRecord(account, holding, record)
     : {
+        id: dividendId(holding.id, exDate),
         holding,
         exDate,
         perUnit,
         currency,
         quantity,
-        entries: [],
+        record,
         due: moneyOn(account, holding, exDate, { amount: round(perUnit * quantity, 2), currency }),
       }
-  return { ...known, payDate, isManual: false }
+  return { ...known, payDate, isManual: false, isListed: true }
 }
 
-function ofRecord(account: Account, holding: Holding, record: StoredDividend): HoldingDividend {
+export function ofRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend {
   const { ex_date: exDate, cash_div_tax: perUnit, currency, quantity, exchange_rate } = record
   const amount = round(perUnit * quantity, 2)
   return {
+    id: record.id,
     holding,
     exDate,
     payDate: exDate,
@@ -156,40 +156,65 @@ function ofRecord(account: Account, holding: Holding, record: StoredDividend): H
     record,
     due: moneyOn(account, holding, exDate, { amount, currency, rate: exchange_rate }),
     isManual: true,
-    entries: [],
+    isListed: false,
   }
 }
 
-/** A dividend that the market doesn't know: its transactions say all that there is to know. */
-function ofEntries(holding: Holding, steps: Valuation['steps'], entries: Entry[]): HoldingDividend {
-  const exDate = entries[0]!.date
-  const due = entries.map((entry) => grossOf(holding, entry)).reduce(add)
-  const quantity = heldBefore(steps, exDate)
+/** Else it goes with its transaction, whose id it has. */
+const standsAlone = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
+
+/** What the user said of a transaction holds while that is there and still comes to the same. */
+function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend | undefined {
+  const entry = account.book.entry(record.id)
+  if (!entry) return undefined
+  const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
+  const gross = grossOf(holding, entry)
+  const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
+  return isSame ? own : undefined
+}
+
+/** A dividend that the market doesn't know: its transaction says all that there is to know. */
+function ofEntry(
+  holding: Holding,
+  steps: Valuation['steps'],
+  entry: Entry,
+  record: StoredDividend | undefined,
+): HoldingDividend {
+  const exDate = entry.date
+  const due = grossOf(holding, entry)
+  // Entered on the day of its payment, all may be sold already.
+  const quantity = heldBefore(steps, exDate) || heldBefore(steps, shiftDays(exDate, -paidWithin))
   return {
+    id: entry.id,
     holding,
     exDate,
     payDate: exDate,
     currency: holding.original_currency,
     quantity,
-    perUnit: quantity > 0 ? round(due.own / quantity, 4) : 0,
+    perUnit: quantity > 0 ? perUnitOf(due.own, quantity) : 0,
     due,
     isManual: true,
-    entries,
+    isListed: false,
+    record,
+    entry,
   }
 }
 
-const add = (one: Money, other: Money): Money => ({
-  own: round(one.own + other.own, 2),
-  cny: round(one.cny + other.cny, 2),
-})
+/** With as many decimals as it takes to come back to the amount. */
+function perUnitOf(amount: number, quantity: number): number {
+  const leads = (decimals: number) => round(round(amount / quantity, decimals) * quantity, 2) === amount
+  return round(amount / quantity, [4, 5, 6, 7].find(leads) ?? 8)
+}
 
-/** Stated in CNY through Hong Kong Connect, else in the holding's own currency. */
-function grossOf(holding: Holding, entry: Entry): Money {
-  const stated = statedAmount(holding, entry)
-  const rate = entry.exchange_rate || exchangeRate(holding.original_currency, entry.date)
-  return holding.is_hk_connect
-    ? { own: round(stated / rate, 2), cny: round(stated, 2) }
-    : { own: round(stated, 2), cny: round(stated * rate, 2) }
+/** What arrived of a dividend, where the user typed it, else all that was due. */
+export function receivedOf(account: Account, { holding, exDate, due, record }: HoldingDividend): Money {
+  if (!saysFigures(record) || !record.actual_amount) return due
+  const { actual_amount: amount, actual_currency, currency, exchange_rate } = record
+  return moneyOn(account, holding, exDate, {
+    amount,
+    currency: actual_currency ?? currency,
+    rate: actual_currency ? null : exchange_rate,
+  })
 }
 
 interface Foreign {
@@ -200,7 +225,7 @@ interface Foreign {
 }
 
 /** An amount in the holding's own currency and in CNY. */
-export function moneyOn(
+function moneyOn(
   { today }: Account,
   { original_currency }: Holding,
   date: string,
@@ -212,23 +237,29 @@ export function moneyOn(
   return { own: isOwn ? amount : round(cny / exchangeRate(original_currency, day), 2), cny }
 }
 
-/** So many days before its ex-dividend date and after its payment a transaction still records a dividend. */
-const [early, late] = [10, 20]
+/** The entries of holdings in which nothing is left to be tied; others take their place with each change. */
+const tied = new WeakSet<Entry[]>()
 
-/** Gives each transaction to the nearest dividend, and returns those that belong to none. */
-function assignEntries(entries: Entry[], dividends: HoldingDividend[]): Entry[] {
-  return entries.filter((entry) => {
-    const day = toDay(entry.date)
-    let nearest: HoldingDividend | undefined
-    for (const dividend of dividends) {
-      if (day < toDay(dividend.exDate) - early || day > toDay(dividend.payDate) + late) continue
-      const distance = ({ exDate }: HoldingDividend) => Math.abs(day - toDay(exDate))
-      if (!nearest || distance(dividend) < distance(nearest)) nearest = dividend
+/**
+ * Writes down which dividend each new transaction records, so that nothing that comes later parts them: another buy
+ * changes what was due, and another dividend may lie nearer.
+ */
+export function tieDividends(account: Account): void {
+  const { book } = account
+  for (const holding of book.holdings()) {
+    const entries = book.entries(holding.id)
+    if (tied.has(entries)) continue
+    tied.add(entries)
+    const isOpen = ({ type, dividend_id }: Entry) => type === 'dividend' && !dividend_id
+    if (!entries.some(isOpen)) continue
+    const dividends = holdingDividends(account, holding)
+    for (const { id, entry } of dividends) {
+      if (!entry || !isOpen(entry)) continue
+      // Where no other was known, one may still come to light that it records.
+      const isKnown = id !== entry.id || dividends.some((each) => each.id !== id && isNear(entry, each))
+      if (isKnown) book.saveEntry({ ...entry, dividend_id: id })
     }
-    nearest?.entries.push(entry)
-    // An amount alone counts towards the annual return, and nowhere else.
-    return !nearest && !entry.is_simple
-  })
+  }
 }
 
 /** So far back people remember what they were paid before they kept books. */

@@ -16,7 +16,8 @@ import { findInstrument } from '../../market/instruments'
 import { groupBy, mainCurrency, showIn, sum } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { assetOf, dividendEvents, percentOf } from './dividends'
-import { allDividends, type HoldingDividend } from './holdingDividends'
+import { allDividends } from './holdingDividends'
+import type { HoldingDividend } from './matching'
 
 /** What is only announced may still be sold away before its day, and counts as income no sooner. */
 const isEarned = ({ today }: Account, exDate: string) => exDate <= today

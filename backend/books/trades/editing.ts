@@ -1,3 +1,4 @@
+import { toDay } from '../../../src/records/days'
 import type { BatchDeleted } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
 import { readDate, type Body } from '../../input/body'
@@ -48,6 +49,8 @@ function hasRateOfDay({
   )
 }
 
+const longestWay = 20
+
 /** Changes an entry, and with it the other half of its pair or the cash that it moved. */
 export function changeEntry(account: Account, id: string, body: Body): Entry {
   const { book } = account
@@ -79,7 +82,10 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     type,
   })
   const times = { create_time: before.create_time, update_time: read.create_time }
-  const entry: Entry = { ...before, ...read, ...times, id }
+  // Moved by more than it takes to pay one out, it records another dividend.
+  const isMoved = Math.abs(toDay(read.date) - toDay(date)) > longestWay
+  const dividend_id = isMoved ? null : before.dividend_id
+  const entry: Entry = { ...before, ...read, ...times, id, ...(type === 'dividend' && { dividend_id }) }
   const holding = requireHolding(account, entry.asset_id)
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.

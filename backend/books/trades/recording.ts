@@ -37,6 +37,7 @@ export function readEntry(account: Account, body: Body): Entry {
     quantity: instrument ? quantity : 0,
     ...readMoney(holding, instrument ? body : withCorrection(account, holding, body, date), date),
     gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
+    ...(type === 'dividend' && { dividend_id: readText(body.dividend_id, '分红') || null }),
     fee_detail: readFeeDetail(body.fee_detail),
     settlement_currency: holding.is_hk_connect ? 'CNY' : null,
     remark: readText(body.remark, '备注'),
@@ -262,7 +263,7 @@ export interface Funding {
 /** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
   const holding = requireHolding(account, draft.asset_id)
-  const entry: Entry = { ...draft, id: account.newId() }
+  const entry: Entry = { ...draft, id: draft.id || account.newId() }
   if (movesMoney(entry) && funding.linked_asset_id) {
     const counterpart = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
     saveChecked(account, counterpart)

@@ -20,6 +20,7 @@ export function transactionRecord(
     cost_price: _costCny,
     cumulative_pnl_original: _profit,
     has_typed_price: _typed,
+    dividend_id: _dividend,
     ...kept
   } = entry
   return {

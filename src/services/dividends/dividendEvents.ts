@@ -30,12 +30,17 @@ export const shareMoney = (
   currency: string,
 ): string => dividendMoney({ amount: earned, display: display_earned }, currency)
 
-export const dividendKey = ({ asset_id, asset_name, ex_date }: DividendEvent) =>
-  `${asset_id || asset_name}_${ex_date}`
+/** Two dividends of one day are told apart by what they are called in a holding. */
+export const dividendKey = ({
+  asset_id,
+  ex_date,
+  sub_holdings: [share],
+}: Pick<DividendEvent, 'ex_date' | 'sub_holdings'> & { asset_id?: string }) =>
+  [ex_date, asset_id, share?.dividend_id].join()
 
-/** Whether one of the portfolios got it for this holding. */
-export const isOfAsset = ({ asset_id, sub_holdings }: DividendEvent, id: string) =>
-  asset_id === id || sub_holdings.some((share) => share.asset_id === id)
+/** An asset is one, whichever holdings of it paid; what the catalogue doesn't have is a holding alone. */
+export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
+  system_asset_id || asset_id
 
 /** What one unit brings: four decimals, where anything is known of it. */
 export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
@@ -57,10 +62,11 @@ export function dividendEntry(event: DividendEvent, currency: string, share?: Di
 /** What the record page begins with: the amount in the currency in which the holding is settled. */
 export const dividendRecordQuery = (
   { ex_date, cash_div_tax }: DividendEvent,
-  { asset_id, settled_earned, quantity }: DividendShare,
+  { asset_id, dividend_id, settled_earned, quantity }: DividendShare,
 ): Record<string, string> => ({
   assetId: asset_id,
   type: 'dividend',
+  dividendId: dividend_id,
   date: ex_date,
   amount: String(settled_earned),
   cashDivTax: String(cash_div_tax),
@@ -70,6 +76,7 @@ export const dividendRecordQuery = (
 export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_events']): DividendEvent[] =>
   events.slice(0, 5).map(({ asset_name, asset_code, ex_date, amount, status, portfolio_names }) => ({
     asset_id: '',
+    system_asset_id: '',
     asset_name,
     asset_code,
     ex_date,
@@ -82,6 +89,7 @@ export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_e
     original_currency: 'CNY',
     status,
     sub_holdings: portfolio_names.map((portfolio_name) => ({
+      dividend_id: `${asset_name} ${ex_date} ${portfolio_name}`,
       asset_id: '',
       portfolio_name,
       quantity: 0,

@@ -79,6 +79,10 @@ export const grossOf = ({ perUnit, quantity }: DividendForm): number =>
 export const isExchanged = ({ receivedIn, currency }: DividendForm) =>
   receivedIn !== '' && receivedIn !== currency
 
+/** Money of another currency goes to no account that pays for the holding. Hong Kong Connect pays out CNY alone. */
+export const reachesAccount = (form: DividendForm, asset: SimpleAsset) =>
+  asset.is_hk_connect === true || !isExchanged(form)
+
 /** What the dividend bought, while nobody typed it. */
 export function sharesOf(form: DividendForm): string {
   const shares = grossOf(form) / numberIn(form.price)
@@ -140,8 +144,7 @@ export function dividendPayload(
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
   const exchanged = isCash && isExchanged(form)
   const rate = form.rate === undefined ? typed.rate : numberIn(form.rate)
-  // Money of another currency goes to no account that pays for the holding.
-  const ids = sourceIds(exchanged ? noSource : typed.source)
+  const ids = sourceIds(reachesAccount(form, about.asset) ? typed.source : noSource)
   return {
     asset_id: about.asset.id,
     ex_date: form.exDate,

@@ -70,6 +70,7 @@ test('a debt without a converted figure is told in yuan', () => {
 
 test('a dividend is recorded in the currency in which its holding is settled', () => {
   const share = {
+    dividend_id: 'a_2026-03-02',
     asset_id: 'a',
     portfolio_name: '',
     quantity: 10,
@@ -81,6 +82,7 @@ test('a dividend is recorded in the currency in which its holding is settled', (
   }
   const event = {
     asset_id: 'a',
+    system_asset_id: 'us-a',
     asset_name: '',
     asset_code: '',
     ex_date: '2026-03-02',
@@ -94,7 +96,11 @@ test('a dividend is recorded in the currency in which its holding is settled', (
     status: 'unrecorded',
     sub_holdings: [share],
   }
-  expect(dividendRecordQuery(event, share)).toMatchObject({ amount: '25', date: '2026-03-02' })
+  expect(dividendRecordQuery(event, share)).toMatchObject({
+    amount: '25',
+    date: '2026-03-02',
+    dividendId: 'a_2026-03-02',
+  })
   expect(dividendMoney({ amount: 176.5, display: null }, 'USD')).toBe('¥176.50')
 })
 

@@ -26,6 +26,8 @@ export interface RecordForm {
   exchangeRate: number | null
   buyEntryMode: BuyEntryMode
 
+  /** Of the dividend that another page found. */
+  dividendId?: string
   dividendType: DividendMode
   dividendCashMode: 'total' | 'unit'
   dividendUnitPrice: string
@@ -54,6 +56,15 @@ const isAmountEntry = (form: RecordForm) =>
 
 export const amountOf = (form: RecordForm) => numberIn(form.originalAmount)
 export const holdingOf = (form: RecordForm) => form.held ?? numberIn(form.asset.quantity)
+
+/** So many days after a sale its last dividend may still be paid. */
+const longestWay = 30
+
+/** A dividend of what is all sold by now: what was held on its day counts. */
+export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
+  type === 'dividend' &&
+  Boolean(cleared_date) &&
+  Date.parse(date) - Date.parse(cleared_date!.slice(0, 10)) <= longestWay * 86_400_000
 
 /**
  * What was held on a day and hasn't been sold since; nothing when the holding was calibrated later, as then nobody

@@ -44,7 +44,7 @@ const cases: [what: string, form: Partial<TransactionForm>, expected: Partial<Tr
     { exchange_rate: 1, price: null, original_price: null },
   ],
   [
-    'its dividend is in CNY already',
+    'its dividend is in CNY already, and the rate is that of its day',
     {
       asset: hkShare,
       hkConnect: true,
@@ -53,7 +53,7 @@ const cases: [what: string, form: Partial<TransactionForm>, expected: Partial<Tr
       originalAmount: 90,
       exchangeRate: 2,
     },
-    { amount: 90, original_amount: 100, gross_amount: 90, exchange_rate: 0.9, quantity: 0 },
+    { amount: 90, original_amount: 45, gross_amount: 90, exchange_rate: 2, quantity: 0 },
   ],
   [
     'a foreign cash dividend counts what arrived',

@@ -25,6 +25,8 @@ export interface TransactionForm {
   source?: MoneySource
   /** In the asset's own currency, HKD through Hong Kong Connect. */
   price?: Typed
+  /** Of a dividend that the service knows. */
+  dividendId?: string
   /** What arrived of a cash dividend after tax. */
   dividendActualAmount?: Typed
   hkConnect?: boolean
@@ -55,7 +57,8 @@ export function buildTransactionPayload(form: TransactionForm): TransactionPaylo
       : { ...common, ...quantityCorrection(form) }
   }
   const figures = hkConnect ? hkConnectDividend(form) : trade(form)
-  return { ...common, ...figures, ...funding(form) }
+  const known = type === 'dividend' && form.dividendId ? { dividend_id: form.dividendId } : {}
+  return { ...common, ...figures, ...funding(form), ...known }
 }
 
 function rateOf(form: TransactionForm): number {
@@ -128,9 +131,9 @@ function movedAmount(form: TransactionForm): number {
   return received > 0 ? received : numberIn(form.originalAmount)
 }
 
-/** Typed in CNY already. */
+/** Typed in CNY already; the rate is that of its day. */
 function hkConnectDividend(form: TransactionForm) {
-  const rate = numberIn(form.asset.exchange_rate) || rateOf(form)
+  const rate = rateOf(form)
   const amount = movedAmount(form)
   const fee = numberIn(form.fee)
   const isCash = form.dividendType === 'cash'

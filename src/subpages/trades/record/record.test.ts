@@ -1,8 +1,8 @@
 import type { VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
 import { closePage, navigateTo, topPage } from '@/platform/pages'
-import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
 import { getCashAccounts, updateCashSettings } from '@/records/cash'
 import { searchInstruments } from '@/records/catalogue'
 import { createPortfolio } from '@/records/portfolios'
@@ -254,6 +254,26 @@ test('a dividend that another page found wants only confirming', async () => {
   await press('预览')
   await settle()
   expect(sheet()).toMatch(/类型分红 日期2026-03-03 金额¥100\.00/)
+})
+
+test('a dividend of what was sold since is recorded in money, and one of long after is refused', async () => {
+  const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '1000', price: '2' }
+  await call(createTransaction, { body: buildTransactionPayload({ ...sold, originalAmount: '2000' }) })
+  await call(setDividendPreference, { id: fund.id, body: { dividend_mode: 'reinvest' } })
+  const submit = async () => {
+    await press('预览')
+    await settle()
+    submitButton()!.click()
+    await settle()
+  }
+  await open('&type=dividend&amount=120.5&date=2026-03-02')
+  await submit()
+  expect([openLayers.toast?.title, await quantityHeld()]).toEqual(['提交成功', 0])
+  page.unmount()
+  vi.setSystemTime(new Date('2026-08-04T12:00:00+08:00'))
+  await open('&type=dividend&amount=60&date=2026-08-03')
+  await submit()
+  expect(openLayers.toast?.title).toBe('该资产尚无持仓，无法卖出或分红')
 })
 
 test('a holding that can’t be had is told with its reason, and another try brings it', async () => {

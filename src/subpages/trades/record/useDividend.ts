@@ -26,7 +26,9 @@ export function useDividend(given: {
   /** The holding's own way counts once the user asked for a dividend, or another page found one. */
   const takesDefault = shallowRef(handedOver !== '')
   const type = computed<DividendMode>(() => {
-    const isReinvested = takesDefault.value && given.asset().dividend_mode === 'reinvest'
+    // Who has sold out is paid in money.
+    const { dividend_mode, is_cleared } = given.asset()
+    const isReinvested = takesDefault.value && dividend_mode === 'reinvest' && !is_cleared
     return chosen.value ?? (isReinvested ? 'reinvest' : 'cash')
   })
   const figures = computed(() =>

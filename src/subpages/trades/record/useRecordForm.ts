@@ -39,6 +39,8 @@ export function useRecordForm() {
   })
   const money = useMoneySource(() => holding.data.value)
   const remark = shallowRef('')
+  /** The one that another page found, until the user begins another. */
+  const dividendId = shallowRef(query.dividendId)
 
   /** A sale with an earlier date can't take what was bought since. Income of a money market fund is no entry. */
   const entries = useAnswer(
@@ -71,6 +73,7 @@ export function useRecordForm() {
       remark: remark.value,
       exchangeRate: exchangeRate.value,
       buyEntryMode: trade.entryMode.value,
+      dividendId: dividendId.value,
       dividendType: dividend.type.value,
       dividendCashMode: typed.cashMode,
       dividendUnitPrice: typed.unitPrice,
@@ -90,6 +93,7 @@ export function useRecordForm() {
     if (type === trade.type.value) return
     if (type === 'dividend') {
       dividend.begin()
+      dividendId.value = undefined
       trade.forgetPrice()
     }
     trade.changeType(type)

@@ -1,0 +1,199 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
+import { getCashAccounts, updateCashSettings } from '@/records/cash'
+import {
+  getDividendAnalysis,
+  getDividendBrief,
+  getDividendCalendar,
+  getDividendRecords,
+  getDividendTimeline,
+  updateDividendRecord,
+} from '@/records/dividends'
+import { round } from '@/records/numbers'
+import { createPortfolio } from '@/records/portfolios'
+import { createTransaction, getAccountTransactions } from '@/records/trades'
+import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
+import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../../tests/openPage'
+import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import Record from './record.vue'
+
+let page: VueWrapper | undefined
+afterEach(() => {
+  page?.unmount()
+  page = undefined
+  closeApp()
+})
+
+const moveTo = (day: string) => vi.setSystemTime(new Date(`${day}T12:00:00+08:00`))
+const after = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
+const sum = (amounts: number[]) =>
+  round(
+    amounts.reduce((total, amount) => total + amount),
+    2,
+  )
+
+/** Bought in April: a bank, a share through Hong Kong Connect, a fund that reinvests, and a share to be sold. */
+async function buyHoldings() {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
+  await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  await call(getCashAccounts, { ensure: true, currency: 'CNY' })
+  const buy = (system_asset_id: string, first_tx_quantity: number, is_hk_connect = false) =>
+    call(createAsset, {
+      body: {
+        portfolio_id,
+        system_asset_id,
+        is_hk_connect,
+        add_mode: 'transaction',
+        first_tx_date: '2026-04-01',
+        first_tx_price: 10,
+        first_tx_quantity,
+        first_tx_fee: 0,
+      } as never,
+    })
+  return {
+    bank: await buy('a-609101', 1856),
+    connect: await buy('hk-09826', 200, true),
+    fund: await buy('a-980301-otc', 5000),
+    sold: await buy('a-609133', 300),
+  }
+}
+
+const cash = async () => (await call(getCashAccounts, { currency: 'CNY' }))[0]!
+
+async function record(form: Omit<TransactionForm, 'source'>) {
+  const source = { kind: 'cash' as const, id: (await cash()).id }
+  await call(createTransaction, { body: buildTransactionPayload({ ...form, source }) })
+}
+
+/** Of the dividend through Hong Kong Connect, in CNY and after tax. */
+const connectReceived = 400
+
+/** Every missed dividend, as the button beside it hands it to the form. */
+async function recordMissed(reinvested: Asset) {
+  for (const event of (await call(getDividendBrief)).unrecorded) {
+    for (const share of event.sub_holdings.filter((each) => !each.has_recorded)) {
+      const { assetId, date, amount, dividendId } = dividendRecordQuery(event, share)
+      const asset = await call(getAsset, { id: assetId! })
+      const isReinvested = asset.id === reinvested.id
+      await record({
+        asset,
+        type: 'dividend',
+        date: date!,
+        dividendId,
+        dividendType: isReinvested ? 'reinvest' : 'cash',
+        originalAmount: amount,
+        hkConnect: asset.is_hk_connect,
+        exchangeRate: asset.is_hk_connect ? 0.9 : 1,
+        ...(asset.is_hk_connect && { dividendActualAmount: connectReceived }),
+        ...(isReinvested && { price: 1.25, quantity: round(Number(amount) / 1.25, 4) }),
+      })
+    }
+  }
+}
+
+/** Each transaction as it is kept, the money, and what every screen says the year brought. */
+async function books(fund: Asset) {
+  const { this_year_earned: overview, asset_ranking } = await call(getDividendAnalysis)
+  const calendar = await call(getDividendCalendar, { view_type: 'month', year: 2026 })
+  const { items } = await call(getDividendTimeline, { page: 1, page_size: 200, year: 2026 })
+  const { items: entries } = await call(getAccountTransactions, { type: 'dividend' })
+  return {
+    entries,
+    cash: (await cash()).balance,
+    units: (await call(getAsset, { id: fund.id })).quantity,
+    year: [
+      overview,
+      calendar.year_total,
+      sum(items.map(({ amount }) => amount)),
+      sum(asset_ranking.map(({ this_year_earned }) => this_year_earned!)),
+    ],
+  }
+}
+
+test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their editors', async (how) => {
+  await openApp('2026-05-28')
+  const holdings = await buyHoldings()
+  const { bank, connect, fund, sold } = holdings
+  const announced = async ({ id }: Asset) => (await call(getDividendRecords, { asset_id: id }))[0]!
+  const ofBank = await announced(bank)
+  const ofConnect = await announced(connect)
+  const ofFund = await announced(fund)
+  const ofSold = await announced(sold)
+  if (how === 'by themselves') {
+    for (const { id } of Object.values(holdings)) {
+      const dividend_mode = id === fund.id ? 'reinvest' : 'cash'
+      await call(setDividendPreference, { id, body: { dividend_mode, dividend_auto_record: true } })
+    }
+    const { record_id, ex_date, cash_div_tax, quantity } = ofConnect
+    const body = {
+      asset_id: connect.id,
+      ex_date,
+      cash_div_tax,
+      quantity: quantity!,
+      currency: 'HKD',
+      note: null,
+      actual_amount: connectReceived,
+      actual_currency: 'CNY',
+    }
+    await call(updateDividendRecord, { record_id: record_id!, body })
+  }
+
+  const sellOut = (date: string) => {
+    const trade = { asset: sold, type: 'sell' as const, date, quantity: 300, price: 30, originalAmount: 9000 }
+    return call(createTransaction, { body: buildTransactionPayload(trade) })
+  }
+  const recordSpecial = (date: string) => {
+    const amounts = { originalAmount: 200, dividendActualAmount: 180 }
+    return record({ asset: bank, type: 'dividend', dividendType: 'cash', date, ...amounts })
+  }
+  // Both before the regular dividend is paid.
+  const days = [
+    { day: after(ofSold.ex_date, 1), act: sellOut },
+    { day: after(ofBank.ex_date, 3), act: recordSpecial },
+  ]
+  for (const { day, act } of days.sort((one, other) => (one.day < other.day ? -1 : 1))) {
+    moveTo(day)
+    await act(day)
+  }
+  moveTo('2026-07-01')
+  if (how === 'by hand') await recordMissed(fund)
+
+  const before = await books(fund)
+  const due = ({ cash_div_tax, quantity }: typeof ofBank) => round(cash_div_tax * quantity!, 2)
+  const connectDue = before.entries.find(({ asset_id }) => asset_id === connect.id)!.gross_amount!
+  expect(connectDue / due(ofConnect)).toBeCloseTo(0.9, 1)
+  expect(before.entries).toHaveLength(5)
+  expect(before.cash).toBe(sum([due(ofBank), 180, connectReceived, due(ofSold)]))
+  const year = sum([due(ofBank), 200, connectDue, due(ofSold), due(ofFund)])
+  expect(before.year).toEqual([year, year, year, year])
+  expect(before.units).toBeGreaterThan(5000)
+  expect((await call(getDividendBrief)).unrecorded_count).toBe(0)
+
+  page = await openPage('subpages/analysis/dividend-record/record', Record)
+  let confirmed = 0
+  for (const { id, name } of Object.values(holdings)) {
+    await settle()
+    await press(name)
+    await settle()
+    const buttons = [...document.querySelectorAll('button')]
+    for (const editor of buttons.filter((button) => button.textContent?.trim() === '编辑')) {
+      editor.click()
+      await settle(1000)
+      // A note changes nothing either.
+      if (id === bank.id) await page.get('input[placeholder="可选"]').setValue('年报')
+      await press('确认')
+      await settle(1000)
+      confirmed++
+    }
+    await press('选择其他资产')
+  }
+  const isChange = (path: string) => /^\/analysis\/dividends\/records\/[^/]+$/.test(path)
+  expect([confirmed, network.asked.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
+  expect(await books(fund)).toEqual(before)
+  const notes = (await call(getDividendRecords, { asset_id: bank.id })).map(({ note }) => note)
+  expect(notes).toEqual(['年报', '年报'])
+})
