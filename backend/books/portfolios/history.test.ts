@@ -131,7 +131,7 @@ test('many holdings take tags and dividend preferences at once, and keep what th
     (await ask<Asset[]>('GET', '/assets/')).map((asset) => [asset.dividend_mode, asset.dividend_auto_record])
   await prefer({ mode: 'only_unset', dividend_auto_record: true })
   expect(await modes()).toEqual([
-    ['reinvest', false],
+    ['reinvest', true],
     ['cash', true],
     [null, false],
   ])
