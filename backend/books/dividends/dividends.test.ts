@@ -333,6 +333,29 @@ test.each(['cash', 'reinvest'])(
   },
 )
 
+test.each(['its units', 'an earlier buy'])(
+  'a dividend that comes to light by %s finds the transaction that was there before',
+  async (how) => {
+    const { add } = await open('2026-07-20')
+    const bank = await add('a-609101', 1000)
+    const [{ ex_date, cash_div_tax }] = (await records(bank.id)) as [DividendRecord]
+    const due = sum([cash_div_tax * 1000])
+    const paid = { type: 'dividend', sub_type: 'cash', date: shiftDate(ex_date, 5), original_amount: due }
+    await trade(bank, paid)
+    const entries = await ledger()
+    const year = async () => (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned
+    expect(await year()).toBe(due)
+    if (how === 'an earlier buy') {
+      await trade(bank, { type: 'buy', date: '2026-01-05', quantity: 1000, original_amount: 10_000 })
+    } else {
+      const said = { asset_id: bank.id, ex_date, cash_div_tax, quantity: 1000, currency: 'CNY' }
+      await ask('POST', `${dividends}/records`, { ...said, sync_transaction: true, dividend_type: 'cash' })
+    }
+    expect([await year(), await ledger()]).toEqual([due, entries])
+    expect((await records(bank.id))[0]).toMatchObject({ ex_date, has_transaction: true })
+  },
+)
+
 test('a dividend that the market does not know counts as it was recorded', async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)
