@@ -55,7 +55,7 @@ export interface TransactionPayload {
   settlement_currency?: 'CNY'
   fee_detail?: FeeDetail | null
   remark: string
-  /** The dividend that it records, where that is known. */
+  /** The dividend that it records, where that is known; "own" for one that nothing else tells of. */
   dividend_id?: string
   linked_asset_id?: string
   client_supports_cash?: boolean

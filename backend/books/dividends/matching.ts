@@ -62,7 +62,7 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
     dividend.entry = entry
     assigned.add(entry)
   }
-  for (const entry of entries) assign(entry, byId.get(entry.dividend_id ?? entry.id))
+  for (const entry of entries) assign(entry, byId.get(entry.dividend_id ?? '') ?? byId.get(entry.id))
   const proposals = entries.flatMap((entry) => {
     if (entry.dividend_id || assigned.has(entry)) return []
     const near = dividends.filter((dividend) => !dividend.entry && isNear(entry, dividend))

@@ -5,6 +5,7 @@ import { closePage, navigateTo, topPage } from '@/platform/pages'
 import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
 import { getCashAccounts, updateCashSettings } from '@/records/cash'
 import { searchInstruments } from '@/records/catalogue'
+import { getDividendBrief } from '@/records/dividends'
 import { createPortfolio } from '@/records/portfolios'
 import { createTransaction, getPendingTransactions } from '@/records/trades'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
@@ -275,6 +276,43 @@ test('a dividend of what was sold since is recorded in money, and one of long af
   await submit()
   expect(openLayers.toast?.title).toBe('该资产尚无持仓，无法卖出或分红')
 })
+
+test.each([
+  ['the one that is missing', 0, [false, 1]],
+  ['another one', 1, [true, 2]],
+])(
+  'a typed dividend of about the amount of a missing one is asked about: %s',
+  async (_, answer, expected) => {
+    const first = {
+      first_tx_date: '2026-02-02',
+      first_tx_price: 1,
+      first_tx_quantity: 10_000,
+      first_tx_fee: 0,
+    }
+    const body = {
+      portfolio_id: fund.portfolio_id,
+      system_asset_id: 'a-519835',
+      add_mode: 'transaction',
+      ...first,
+    }
+    const { id } = await call(createAsset, { body: body as never })
+    vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
+    page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
+    await settle()
+    await press('分红')
+    await type('分红总额', '100')
+    await press('预览')
+    await settle()
+    submitButton()!.click()
+    await settle()
+    expect(openLayers.actionSheet?.title).toMatch(/^2026-03-10 有一笔 ¥1\d\d\.\d\d 的分红还没有记账$/)
+    openLayers.actionSheet!.close(answer)
+    await settle()
+    const { upcoming, recent } = await call(getDividendBrief)
+    const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
+    expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
+  },
+)
 
 test('a holding that can’t be had is told with its reason, and another try brings it', async () => {
   network.trouble = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)

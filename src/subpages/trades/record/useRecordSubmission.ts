@@ -1,4 +1,5 @@
 import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { useDesensitize } from '@/composables/useDesensitize'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { usePreview } from '@/composables/usePreview'
 import { useWrite } from '@/composables/useWrite'
@@ -23,6 +24,7 @@ import {
 import { call, patience } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { explain } from '@/utils/toast'
+import { askWhichDividend } from './askWhichDividend'
 import type { FundSource } from './useFundSource'
 import type { RecordFormState } from './useRecordForm'
 
@@ -50,6 +52,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
 
   const { write, isTaken } = useWrite({ single: true })
   const leaveLater = useLeaveLater()
+  const { maskFormatted } = useDesensitize()
 
   /** The trade as it goes on after the question about a negative balance, if it does. */
   async function settleMoney(draft: RecordForm): Promise<RecordForm | undefined> {
@@ -80,8 +83,10 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       },
       async check() {
         const settled = await settleMoney(draft)
-        if (settled) draft = settled
-        return Boolean(settled) && hasHolding(draft)
+        if (!settled || !hasHolding(settled)) return false
+        const clear = await askWhichDividend(settled, maskFormatted)
+        if (clear) draft = clear
+        return Boolean(clear)
       },
       findSame: async () =>
         (await call(findSameDay, sameDayParams(draft), { errorDisplay: 'silent' })).duplicate,

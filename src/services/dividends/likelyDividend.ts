@@ -1,0 +1,26 @@
+import type { DividendEvent, DividendShare } from '@/records/dividends'
+
+const day = 86_400_000
+
+/** So far from what was due a typed dividend is still likely to be that one, and so close to it surely. */
+const [likely, sure] = [0.5, 0.01]
+
+/** A dividend that isn't recorded yet and may be the typed one, where its amount doesn't tell. */
+export function likelyDividend(
+  events: DividendEvent[],
+  typed: { asset_id: string; date: string; amount: number },
+): { ex_date: string; share: DividendShare } | undefined {
+  const found = events.flatMap(({ ex_date, pay_date, sub_holdings }) => {
+    const isNear =
+      Date.parse(typed.date) >= Date.parse(ex_date) - 10 * day &&
+      Date.parse(typed.date) <= Date.parse(pay_date || ex_date) + 20 * day
+    const share = sub_holdings.find(
+      ({ asset_id, has_recorded }) => asset_id === typed.asset_id && !has_recorded,
+    )
+    if (!isNear || !share) return []
+    const gap = Math.abs(typed.amount / share.settled_earned - 1)
+    return gap < likely ? { ex_date, share, gap } : []
+  })
+  const [nearest] = found.sort((one, other) => one.gap - other.gap)
+  return nearest && nearest.gap > sure ? nearest : undefined
+}

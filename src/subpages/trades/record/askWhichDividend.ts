@@ -1,0 +1,30 @@
+import { showActionSheet } from '@/platform/dialogs'
+import { getDividendBrief } from '@/records/dividends'
+import { likelyDividend } from '@/services/dividends/likelyDividend'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { amountOf, type RecordForm } from '@/services/trades/recordForm'
+import { call } from '@/utils/call'
+import { formatMoney } from '@/utils/format'
+
+/**
+ * A dividend that was typed may be one that is still missing, or another one beside it: only the user knows. Answers
+ * with the form as it goes on; nothing when the user turned back.
+ */
+export async function askWhichDividend(
+  draft: RecordForm,
+  mask: (money: string) => string,
+): Promise<RecordForm | undefined> {
+  if (draft.type !== 'dividend' || draft.dividendId) return draft
+  // Without an answer the service finds out by itself.
+  const brief = await call(getDividendBrief, {}, { errorDisplay: 'silent' }).catch(() => undefined)
+  const typed = { asset_id: draft.asset.id, date: draft.date, amount: amountOf(draft) }
+  const found = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming], typed)
+  if (!found) return draft
+  const money = mask(formatMoney(found.share.settled_earned, getAssetDisplayCurrency(draft.asset)))
+  const answer = await showActionSheet(
+    ['就是那一笔', '是另一笔分红'],
+    `${found.ex_date} 有一笔 ${money} 的分红还没有记账`,
+  )
+  if (answer < 0) return undefined
+  return { ...draft, dividendId: answer === 0 ? found.share.dividend_id : 'own' }
+}
