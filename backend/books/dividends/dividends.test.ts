@@ -340,7 +340,7 @@ test.each(['its units', 'an earlier buy'])(
     const bank = await add('a-609101', 1000)
     const [{ ex_date, cash_div_tax }] = (await records(bank.id)) as [DividendRecord]
     const due = sum([cash_div_tax * 1000])
-    const paid = { type: 'dividend', sub_type: 'cash', date: shiftDate(ex_date, 5), original_amount: due }
+    const paid = { type: 'dividend', sub_type: 'cash', date: shiftDays(ex_date, 5), original_amount: due }
     await trade(bank, paid)
     const entries = await ledger()
     const year = async () => (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned

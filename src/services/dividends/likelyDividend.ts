@@ -1,6 +1,5 @@
+import { daysBetween } from '@/records/days'
 import type { DividendEvent, DividendShare } from '@/records/dividends'
-
-const day = 86_400_000
 
 /** So far from what was due a typed dividend is still likely to be that one, and so close to it surely. */
 const [likely, sure] = [0.5, 0.01]
@@ -12,8 +11,7 @@ export function likelyDividend(
 ): { ex_date: string; share: DividendShare } | undefined {
   const found = events.flatMap(({ ex_date, pay_date, sub_holdings }) => {
     const isNear =
-      Date.parse(typed.date) >= Date.parse(ex_date) - 10 * day &&
-      Date.parse(typed.date) <= Date.parse(pay_date || ex_date) + 20 * day
+      daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(
       ({ asset_id, has_recorded }) => asset_id === typed.asset_id && !has_recorded,
     )

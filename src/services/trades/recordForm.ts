@@ -1,4 +1,5 @@
 import type { Asset, DividendMode } from '@/records/assets'
+import { daysBetween } from '@/records/days'
 import { round } from '@/records/numbers'
 import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/records/trades'
 import { readNumber } from '@/utils/numberInput'
@@ -62,9 +63,7 @@ const longestWay = 30
 
 /** A dividend of what is all sold by now: what was held on its day counts. */
 export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
-  type === 'dividend' &&
-  Boolean(cleared_date) &&
-  Date.parse(date) - Date.parse(cleared_date!.slice(0, 10)) <= longestWay * 86_400_000
+  type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= longestWay
 
 /**
  * What was held on a day and hasn't been sold since; nothing when the holding was calibrated later, as then nobody

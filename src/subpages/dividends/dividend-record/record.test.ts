@@ -2,6 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
 import { getCashAccounts, updateCashSettings } from '@/records/cash'
+import { shiftDays } from '@/records/days'
 import {
   getDividendAnalysis,
   getDividendBrief,
@@ -28,8 +29,6 @@ afterEach(() => {
 })
 
 const moveTo = (day: string) => vi.setSystemTime(new Date(`${day}T12:00:00+08:00`))
-const after = (day: string, days: number) =>
-  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
 const sum = (amounts: number[]) =>
   round(
     amounts.reduce((total, amount) => total + amount),
@@ -152,8 +151,8 @@ test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their edi
   }
   // Both before the regular dividend is paid.
   const days = [
-    { day: after(ofSold.ex_date, 1), act: sellOut },
-    { day: after(ofBank.ex_date, 3), act: recordSpecial },
+    { day: shiftDays(ofSold.ex_date, 1), act: sellOut },
+    { day: shiftDays(ofBank.ex_date, 3), act: recordSpecial },
   ]
   for (const { day, act } of days.sort((one, other) => (one.day < other.day ? -1 : 1))) {
     moveTo(day)
