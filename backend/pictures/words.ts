@@ -1,4 +1,5 @@
 import type { PlacedText } from './placedText'
+import { simplified } from './simplified'
 
 /** A figure as it was written: its sign, "万" and currency are part of it. */
 export interface Figure {
@@ -6,10 +7,14 @@ export interface Figure {
   /** How far the written number may be from the exact one. */
   rounding: number
   currency?: string
+  /** What it counts, where that stands behind it. */
+  unit?: 'money' | 'units'
 }
 
-/** A part of a picture's text that says one thing. */
+/** A part of a picture's text that says one thing, in simplified characters. */
 export interface Word extends PlacedText {
+  /** As the picture has it. */
+  written: string
   figure?: Figure
 }
 
@@ -21,7 +26,7 @@ const currencies: [string, RegExp][] = [
 export const currencyIn = (text: string) => currencies.find(([, sign]) => sign.test(text))?.[0]
 
 /** Signs in full width are the same signs. */
-const plain = (text: string) =>
+export const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\u3000\s]+/g, ' ')
@@ -29,32 +34,61 @@ const plain = (text: string) =>
     .replace(/[−–—](?=[\d¥$])/g, '-')
     .trim()
 
+/** Nobody writes "100140,000.00": those are two figures, and where one ends can't be told. */
 const written =
-  /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d[\d,]*)(\.\d+)?([万亿]?)(?:[元股份]|HKD|USD|CNY|港元|美元)?$/
+  /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
+const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
   const found = written.exec(text.replaceAll(' ', ''))
-  if (!found) return undefined
-  const [, before, after, whole = '', part = '', unit] = found
-  const size = unit === '亿' ? 1e8 : unit === '万' ? 1e4 : 1
+  if (!found || compactDate.test(text)) return undefined
+  const [, before, after, whole = '', part = '', size, units, money] = found
+  const scale = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
   const sign = before === '-' || after === '-' ? -1 : 1
-  const value = sign * Number(whole.replaceAll(',', '') + part) * size
+  const value = sign * Number(whole.replaceAll(',', '') + part) * scale
   const currency = currencyIn(text)
-  const rounding = (size * 10 ** -Math.max(0, part.length - 1)) / 2
-  return { value: Number(value.toFixed(6)), rounding, ...(currency && { currency }) }
+  const rounding = (scale * 10 ** -Math.max(0, part.length - 1)) / 2
+  const unit = units ? 'units' : money || currency ? 'money' : undefined
+  return { value: Number(value.toFixed(6)), rounding, ...(currency && { currency }), ...(unit && { unit }) }
 }
 
-/** Between words, and between an amount and the change behind it. */
-const seams = / |(?<=\.\d+|%)(?=[+-][\d¥$H])|(?<=[\u4e00-\u9fa5:])(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)/
+/** Between words, around the signs of a sum, and between an amount and the change behind it. */
+const seams =
+  / |(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H])|(?<=[\u4e00-\u9fa5:])(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)/
+/** A blank that parts nothing: between a day and its hour, a figure and its unit. */
+const inner =
+  /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
+/** Some names have a number in them, and dates of one form have blanks. */
+const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
+const isFigure = (text: string) => text.endsWith('%') || readWritten(text) !== undefined
+
+/** A label and its figure are often read as one text. */
+function partLabel(text: string, isLabel: (text: string) => boolean): string[] {
+  for (let end = 1; end < text.length; end++) {
+    const [label, rest] = [text.slice(0, end), text.slice(end)]
+    if (isFigure(rest) && isLabel(label)) return [label, rest]
+  }
+  return [text]
+}
+
+function partsOf(whole: string, isLabel: (text: string) => boolean): string[] {
+  if (isOneName(whole)) return [whole]
+  const parts = whole
+    .replace(inner, '\u00a0')
+    .split(seams)
+    .filter(Boolean)
+    .map((part) => part.replaceAll('\u00a0', ' '))
+    .flatMap((part) => partLabel(part, isLabel))
+  return parts.length > 1 && parts.some(isFigure) ? parts : [whole]
+}
 
 /** The words of a picture from top to bottom. Neighbours that were read as one text are parted. */
-export function wordsOf(texts: PlacedText[]): Word[] {
+export function wordsOf(texts: PlacedText[], isLabel: (text: string) => boolean): Word[] {
   const words = texts.flatMap(({ text, box }) => {
-    const whole = plain(text)
-    const parts = /\d{4}-\d/.test(whole) ? [whole] : whole.split(seams).filter(Boolean)
-    const isMixed = parts.length > 1 && parts.some((part) => readWritten(part) || part.endsWith('%'))
+    const original = plain(text)
+    const whole = simplified(original)
     let from = 0
-    return (isMixed ? parts : [whole]).map((part): Word => {
+    return partsOf(whole, isLabel).map((part): Word => {
       const start = whole.indexOf(part, from)
       from = start + part.length
       const place = {
@@ -62,7 +96,8 @@ export function wordsOf(texts: PlacedText[]): Word[] {
         width: (box.width * part.length) / whole.length,
       }
       const figure = readWritten(part)
-      return { text: part, box: { ...box, ...place }, ...(figure && { figure }) }
+      const written = original.slice(start, from)
+      return { text: part, written, box: { ...box, ...place }, ...(figure && { figure }) }
     })
   })
   return words
@@ -78,36 +113,80 @@ export const isBeside = (one: Word, other: Word) =>
 export const overlap = ({ box: one }: Word, { box: other }: Word) =>
   Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
 
-/** The label that a figure answers: left of it on its line, else the nearest one above in its column. */
+/** A figure, or what stands in its place: one that couldn't be read, or the dash for none. */
+export const isCell = ({ text, figure }: Word) => Boolean(figure) || /%$|^[-+*.,\d]+$/.test(text)
+
+/**
+ * The headings of tables from top to bottom: lines of several labels without figures, each with what stands close above
+ * or below it.
+ */
+export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Word[][] {
+  const free = words.filter(
+    (word) => isLabel(word) && !words.some((one) => isCell(one) && isBeside(one, word)),
+  )
+  const headings: Word[][] = []
+  for (const word of free) {
+    const line = free.filter((one) => isBeside(one, word))
+    if (line.length < 2 || headings.some((heading) => heading.includes(word))) continue
+    for (const one of free)
+      if (!line.includes(one) && line.some((known) => isClose(known, one))) line.push(one)
+    headings.push(line)
+  }
+  return headings
+}
+const isClose = ({ box: one }: Word, { box: other }: Word) =>
+  Math.max(one.y, other.y) - Math.min(one.y + one.height, other.y + other.height) < one.height * 0.8
+
+/** The headings above a word, one for each line of the heading; its lines stand close together. */
+function headingOf(word: Word, heads: Word[]): Word[] {
+  const above = heads.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
+  const nearest = above.filter((one) => overlap(one, word) > 0).sort((a, b) => middle(b) - middle(a))[0]
+  if (!nearest) return []
+  const lines = [above.filter((one) => one === nearest || isBeside(one, nearest))]
+  for (;;) {
+    const [below] = lines[0]!
+    const next = above.find(
+      (one) =>
+        middle(one) < middle(below!) &&
+        !isBeside(one, below!) &&
+        below!.box.y - one.box.y - one.box.height < below!.box.height * 0.8,
+    )
+    if (!next) break
+    lines.unshift(above.filter((one) => one === next || isBeside(one, next)))
+  }
+  return lines.flatMap((line) => {
+    const best = line.reduce((one, other) => (overlap(other, word) > overlap(one, word) ? other : one))
+    const isOver = best === nearest || overlap(best, word) > Math.min(best.box.width, word.box.width) / 2
+    return isOver && overlap(best, word) > 0 ? [best] : []
+  })
+}
+
+/** The label that a figure answers: left of it on its line, else the one above in its column. */
 export function labelFor<Label>(
   word: Word,
   row: Word[],
   heads: Word[],
   labelsOf: (word: Word) => Label[],
 ): Label | undefined {
-  const left = row
+  const [beside] = row
     .filter((one) => isBeside(one, word) && one.box.x < word.box.x)
     .sort((one, other) => other.box.x - one.box.x)
-  const [beside] = left
   if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
-  const above = heads.filter(
-    (one) => middle(one) < middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
-  )
-  const lowest = Math.max(...above.map(middle))
-  const [head] = above
-    .filter((one) => lowest - middle(one) < one.box.height / 2)
-    .sort((one, other) => overlap(other, word) - overlap(one, word))
-  if (!head) return undefined
-  const before = row.filter(
-    (one) =>
-      one !== word &&
-      (one.figure || one.text.endsWith('%')) &&
-      middle(one) > middle(head) &&
-      middle(one) < middle(word) &&
-      !isBeside(one, word) &&
-      overlap(one, word) > 0,
-  )
-  return labelsOf(head)[before.length]
+  const labelsAbove = (one: Word) => headingOf(one, heads).flatMap(labelsOf)
+  const labels = labelsAbove(word)
+  if (!labels.length) return undefined
+  const lowest = Math.max(...headingOf(word, heads).map(middle))
+  const cells = row.filter((one) => isCell(one) && middle(one) > lowest)
+  const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
+  // Where an upper cell is empty, the other columns of two lines tell which line this is.
+  const lines: Word[] = []
+  for (const one of cells) {
+    if (lines.some((line) => isBeside(line, one)) || labelsAbove(one).length !== labels.length) continue
+    lines.push(one)
+  }
+  if (labels.length > 1 && lines.length === labels.length)
+    return labels[lines.findIndex((line) => line === word || isBeside(line, word))]
+  return labels[cells.filter((one) => isEarlier(one) && overlap(one, word) > 0).length]
 }
 
 /** Whether a product of two written figures is the third, as exactly as they were written. */

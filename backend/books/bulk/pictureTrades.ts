@@ -8,7 +8,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { requireHolding } from '../holding'
 import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
 import { duplicateHint } from './duplicateHint'
-import { readTradeTexts, type ReadTradeRow } from './tradeTexts'
+import { readTradeTexts, withoutDirection, type ReadTradeRow } from './tradeTexts'
 
 /** Whose trade a row is: this asset's, perhaps this asset's, or that of another one, by its name. */
 function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
@@ -16,18 +16,19 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
   if (codes.includes(own.code)) return 'own'
   const coded = codes.flatMap(withCode)[0]
   if (coded) return { name: coded.name }
-  const found = texts.map((name) => findNamed({ name }))
+  const names = texts.map(withoutDirection)
+  const found = names.map((name) => findNamed({ name }))
   if (found.includes(own)) return 'own'
   const other = found.find((one) => one && one !== 'ambiguous')
   if (other && other !== 'ambiguous') return { name: other.name }
-  if (texts.some((text) => mayBe(own, text))) return 'unsure'
-  const stranger = texts.find((_, place) => found[place] === 'ambiguous')
+  if (names.some((name) => mayBe(own, name))) return 'unsure'
+  const stranger = names.find((_, place) => found[place] === 'ambiguous')
   return stranger ? { name: stranger } : 'unsure'
 }
 
 function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): TradeParseItem {
   const { price, quantity, amount, fee } = row.figures
-  const isWhole = row.state === 'done' && (amount || (price && quantity))
+  const isWhole = row.state === 'done' && (amount || quantity)
   const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
     row_index,
@@ -40,7 +41,7 @@ function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): Trade
     quantity: quantity?.value ?? null,
     amount: amount?.value ?? product ?? null,
     fee: fee?.value ?? null,
-    state: isWhole ? 'ready' : 'need_manual',
+    state: row.isRefuted ? 'invalid' : isWhole ? 'ready' : 'need_manual',
     ...(!isSure && { asset_match_warning: '未能确认属于当前资产' }),
   }
 }

@@ -1,34 +1,60 @@
 import { isDate } from '../../../src/records/days'
 import type { PlacedText } from '../../pictures/placedText'
-import { isProduct, labelFor, middle, wordsOf, type Figure, type Word } from '../../pictures/words'
+import {
+  headingsIn,
+  isBeside,
+  isCell,
+  isProduct,
+  labelFor,
+  middle,
+  wordsOf,
+  type Figure,
+  type Word,
+} from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
 
+/** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
-  other: /率$|余额|市值|盈亏|收益/,
-  fee: /费$|费用/,
-  amount: /金额$|成交额$|发生额$/,
-  price: /价$|价格$|净值$/,
-  quantity: /数量$|份额$|股数$|^成交量$/,
+  other: /率$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
+  fee: /^(手续费|交易费用?|总?费用|费用合计|佣金|fees?|commission)$/i,
+  amount: /金额?$|成交额?$|发生额?$|^(amount|total|value)$/i,
+  price: /价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
+  quantity: /数量$|份额$|股数$|^成交量$|^(qty|quantity|shares|units)$/i,
 } as const
 type Label = keyof typeof labels
 
-const labelsOf = ({ text, figure }: Word): Label[] => {
-  if (figure) return []
-  const found = text
-    .replace(/\(.{1,4}\)|:$/g, '')
+function labelsIn(text: string): Label[] {
+  const parts = text
+    .replace(/\([^)]{1,12}\)|:$/g, '')
     .split('/')
-    .map((part) =>
-      (Object.keys(labels) as Label[]).find((label) => part.length <= 6 && labels[label].test(part)),
-    )
+    .map((part) => part.trim())
+  const found = parts.map((part) =>
+    (Object.keys(labels) as Label[]).find((label) => part.length <= 14 && labels[label].test(part)),
+  )
   return found.every((label) => label !== undefined) ? found : []
 }
+const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 
 const directions = [
-  ['buy', /买入|申购|认购|定投|转入/],
-  ['sell', /卖出|赎回|转出/],
-  ['dividend', /分红|红利/],
+  ['buy', /买入|申购|认购|定投|转入|\b(buy|bought)\b/i],
+  ['sell', /卖出|赎回|转出|沽出|\b(sell|sold)\b/i],
+  // Many funds have 红利 in their names.
+  ['dividend', /分红|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
-const directionOf = (text: string) => directions.find(([, words]) => words.test(text))
+const directionsOf = (text: string) => directions.filter(([, words]) => words.test(text))
+/** "买入卖出" are the filters of a list. */
+const directionOf = (text: string) => {
+  const found = directionsOf(text)
+  return found.length === 1 ? found[0] : undefined
+}
+/** On some lists the name stands behind the direction, in one text. */
+export const withoutDirection = (text: string) =>
+  directions
+    .reduce((rest, [, words]) => rest.replace(new RegExp(`^(${words.source})`, 'i'), ''), text)
+    .replace(/^[^\u4e00-\u9fa5\w]+/, '')
+
+const isSign = (text: string) =>
+  labelsIn(text).length > 0 || (text.length <= 4 && directionsOf(text).length > 0)
 
 /** Units may have as many digits as a code. */
 const isCode = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
@@ -44,40 +70,90 @@ export interface ReadTradeRow {
   /** Withdrawn and failed orders are no trades; one that is still waiting isn't complete. */
   state: 'done' | 'waiting' | 'void'
   figures: Partial<Record<Exclude<Label, 'other'>, Figure>>
+  /** Its figures speak against each other: one of them was misread. */
+  isRefuted: boolean
 }
 
-/** A date of this year is often written without it, and the hour is read as a part of it. */
+const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+
+/** Year, month and day, of which the year is often left out, and the hour is read as a part of the day. */
+function partsOfDate(text: string): (string | undefined)[] {
+  const compact = /(?<!\d)(20\d\d)([01]\d)([0-3]\d)(?!\d)/.exec(text)
+  if (compact) return compact.slice(1)
+  const [, before, name, after, year] =
+    /(?:(\d{1,2}) ?)?\b([A-Z][a-z]{2})[a-z]*\.? ?(?:(\d{1,2}),? ?)?(20\d\d)/.exec(text) ?? []
+  const month = months.indexOf(name?.toLowerCase() ?? '') + 1
+  if (month && (before ?? after)) return [year, String(month), before ?? after]
+  const found = /(?:(\d{4})[-/.年])?(\d{1,2})[-/.月](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text)
+  return found?.[1] || /[-/月]/.test(text) ? (found?.slice(1) ?? []) : []
+}
+
 function dateIn(text: string, today: string): string | undefined {
-  const [, year, month, day] =
-    /(?:(\d{4})[-/.年])?(\d{1,2})[-/.月](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text) ?? []
-  if (!month || !day || (!year && !/[-/月]/.test(text))) return undefined
+  const [year, month, day] = partsOfDate(text)
+  if (!month || !day) return undefined
   const inYear = (each: string) => `${each}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const own = inYear(year ?? today.slice(0, 4))
   const date = year || own <= today ? own : inYear(String(Number(today.slice(0, 4)) - 1))
   return isDate(date) ? date : undefined
 }
 
-/** The rows around these words, parted where the gap between two lines is widest. */
-function partRows(words: Word[], marks: Word[]): Word[][] {
-  const cuts = marks.slice(1).map((mark, place) => {
-    const between = words.filter(
-      (word) => middle(word) >= middle(marks[place]!) && middle(word) <= middle(mark),
-    )
-    let cut = 0
-    let widest = -Infinity
-    let bottom = -Infinity
-    for (const { box } of between) {
-      if (bottom > -Infinity && box.y - bottom > widest)
-        [widest, cut] = [box.y - bottom, (box.y + bottom) / 2]
-      bottom = Math.max(bottom, box.y + box.height)
-    }
-    return cut
+/** The middle of the widest gap between the lines of these words. */
+function widestGap(words: Word[]): number {
+  let cut = -Infinity
+  let widest = -Infinity
+  let bottom = -Infinity
+  for (const { box } of words) {
+    if (bottom > -Infinity && box.y - bottom > widest) [widest, cut] = [box.y - bottom, (box.y + bottom) / 2]
+    bottom = Math.max(bottom, box.y + box.height)
+  }
+  return cut
+}
+
+/** The rows around these marks, parted where the gap between two lines is widest. */
+function partRows(words: Word[], marks: Word[], top: number): Word[][] {
+  const cuts = marks.map((mark, place) => {
+    const from = place ? middle(marks[place - 1]!) : top
+    if (!place && top > -Infinity) return top
+    return widestGap(words.filter((word) => middle(word) >= from && middle(word) <= middle(mark)))
   })
   return marks.map((_, place) =>
-    words.filter(
-      (word) => middle(word) > (cuts[place - 1] ?? -Infinity) && middle(word) < (cuts[place] ?? Infinity),
-    ),
+    words.filter((word) => middle(word) > cuts[place]! && middle(word) < (cuts[place + 1] ?? Infinity)),
   )
+}
+
+/** Figures without labels tell what they are by each other: price times units is the amount. */
+function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
+  const prices = known.price ? [known.price] : unnamed
+  const quantities = known.quantity ? [known.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
+  for (const quantity of quantities) {
+    for (const price of prices) {
+      // Both ways round the product is the same; a price has the more exact writing.
+      if (price === quantity || (!known.quantity && !known.price && price.rounding >= quantity.rounding))
+        continue
+      const amount = unnamed.find(
+        (one) =>
+          one !== price && one !== quantity && one.rounding <= 0.005 && isProduct(quantity, price, one),
+      )
+      if (amount) return { price, quantity, amount }
+    }
+  }
+  return {}
+}
+
+/** An amount that stands alone. Money has two decimals at most, and no unit costs next to nothing. */
+function loneAmount(unnamed: Figure[], direction: string, { quantity }: ReadTradeRow['figures']) {
+  const [figure, ...more] = unnamed
+  if (!figure || more.length || figure.unit === 'units' || figure.rounding < 0.005) return undefined
+  // A sale is often told in units.
+  const isMoney = figure.unit === 'money' || (direction !== 'sell' && figure.rounding === 0.005)
+  return isMoney && !(quantity && figure.value < quantity.value / 10) ? figure : undefined
+}
+
+/** What was paid or received is price times units, and perhaps the fee. */
+function isRefuted({ price, quantity, amount, fee }: ReadTradeRow['figures']): boolean {
+  if (!price || !quantity || !amount) return false
+  const rounding = amount.rounding + (fee ? fee.value + amount.value * 0.002 : amount.value * 0.02)
+  return !isProduct(quantity, price, { ...amount, rounding })
 }
 
 function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTradeRow {
@@ -87,26 +163,29 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
   const unnamed: Figure[] = []
   for (const word of row) {
     if (!word.figure || isCode(word.text)) continue
-    const unit = /元$/.test(word.text) ? 'amount' : /[份股]$/.test(word.text) ? 'quantity' : undefined
-    const label = unit ?? labelFor(word, row, heads, labelsOf)
+    const label = labelFor(word, row, heads, labelsOf)
     const size = { ...word.figure, value: Math.abs(word.figure.value) }
-    if (!label) unnamed.push(size)
-    else if (label !== 'other') figures[label] ??= size
+    if (label === 'other') continue
+    // Units are never money, whatever their column is called.
+    if (size.unit === 'units') figures.quantity ??= size
+    else if (!label || (label === 'quantity' && size.unit === 'money')) unnamed.push(size)
+    else figures[label] ??= size
   }
-  const { price, quantity } = figures
-  const product = price && quantity && unnamed.find((figure) => isProduct(quantity, price, figure))
-  if (product) figures.amount ??= product
   const [direction, words] = directionOf(mark.text)!
+  Object.assign(figures, { ...proveUnnamed(unnamed, figures), ...figures })
+  const amount = loneAmount(unnamed, direction, figures)
+  if (amount) figures.amount ??= amount
   return {
     texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text),
     date: dates[0] ?? '',
     direction,
     raw_direction: words.exec(mark.text)![0],
     figures,
-    isReinvested: /再投|转投/.test(whole),
-    state: /撤|失败|废单/.test(whole)
+    isRefuted: isRefuted(figures),
+    isReinvested: /再投|转投|reinvest/i.test(whole),
+    state: /撤|失败|废单|cancel|reject/i.test(whole)
       ? 'void'
-      : /确认中|待确认|处理中|已报|未成交/.test(whole)
+      : /确认中|待确认|处理中|已报|未成交|pending/i.test(whole)
         ? 'waiting'
         : 'done',
   }
@@ -114,17 +193,33 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
 
 /** The trades of one picture, each around the word that says whether it was bought or sold. */
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
-  const words = wordsOf(texts)
-  const first = words.findIndex((word) => word.figure || dateIn(word.text, today))
+  const words = wordsOf(texts, isSign)
   const labelled = words.filter((word) => labelsOf(word).length)
-  // What stands above all dates and figures are headings and filters.
-  const heads = labelled.filter((word) => words.indexOf(word) < first)
-  const lowestHead = Math.max(0, ...heads.map(({ box }) => box.y + box.height))
-  const rows = words.filter((word) => middle(word) > lowestHead)
-  const marks = rows.filter(({ text }) => directionOf(text) && text.length <= 20)
-  return partRows(rows, marks)
+  const all = words.filter(({ text }) => directionOf(text) && text.length <= 40)
+  // On the page of one trade its kind has a label, and the title may repeat it.
+  const named = all.filter((mark) =>
+    words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
+  )
+  const marks = named.length ? named : all
+  const [first] = marks
+  const heads = first
+    ? headingsIn(words, (word) => labelsOf(word).length > 0)
+        .filter((heading) => heading.every((word) => middle(word) < middle(first) && !isBeside(word, first)))
+        .at(-1)
+    : undefined
+  const isTaken =
+    heads &&
+    words.some(
+      (one) =>
+        isCell(one) &&
+        middle(one) < first!.box.y - first!.box.height &&
+        heads.some((head) => middle(head) < middle(one)),
+    )
+  const table = heads && !isTaken ? heads : []
+  const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
+  return partRows(words, marks, top)
     .map((row, place) =>
-      readRow(row, [...heads, ...labelled.filter((word) => row.includes(word))], marks[place]!, today),
+      readRow(row, [...table, ...labelled.filter((word) => row.includes(word))], marks[place]!, today),
     )
     .filter(({ date, figures }) => date && Object.keys(figures).length)
 }

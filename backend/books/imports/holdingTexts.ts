@@ -2,6 +2,8 @@ import type { PlacedText } from '../../pictures/placedText'
 import {
   currencyIn,
   isBeside,
+  headingsIn,
+  isCell,
   isProduct,
   labelFor,
   middle,
@@ -12,31 +14,41 @@ import {
 } from '../../pictures/words'
 import { findNamed, withCode } from './namedInstrument'
 
-/** What a list says of a holding. */
+/** What a list says of a holding, in Chinese, of which the reader lacks some traditional characters, or in English. */
 const labels = {
   other:
-    /[昨今当每]日|日收益|涨跌|涨幅|[率比]$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏/,
+    /[昨今当每]日|日收益|涨跌|涨幅|[率比%]$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
   total: /^累计(收益|盈亏)/,
-  profit: /^(持仓|持有|浮动|参考)?(盈亏|收益|浮盈)(金额|额)?$/,
-  cost: /^(持仓|持有|买入|摊薄|单位|参考)?(成本|均价|成本价)(价|单价|均价|净值)?$/,
-  price: /^(最新|当前|单位|参考)?(现价|市价|最新价|净值|价格)$/,
-  worth: /^(最新|参考|持仓|持有|资产|证券)?(市值|金额|资产情况)$/,
-  units: /^(持仓|持有|持股|证券|基金|当前|实际)?(数量|份额|股数|持仓|余额|份数)$|^持股$/,
-  name: /^(证券|股票|基金|产品|资产|名称|代码|简称|品种)+$/,
+  profit:
+    /^((持仓|持有|浮动|参考|未实现)?(盈亏?|收益|浮盈|浮亏)(金额|额)?|(unreali[sz]ed|open) ?(p&l|gain|profit|return)?|p&l|pnl|gain|profit)$/i,
+  cost: /^((持仓|持有|买入|摊薄|单位|平均|参考)?(成本|均价|成本价)(价|单价|均价|净值)?|(avg|average|unit)\.? ?(cost|price)( price)?|cost( price)?)$/i,
+  price:
+    /^((最新|当前|单位|参考)?(现价|市价|最新价|当前价|净值|价格)|((last|current|market|mkt) )?price|last|nav)$/i,
+  worth:
+    /^((最新|当前|参考|持仓|持有|资产|证券)?(市值|金额|资产情况)|资产|(mkt|market|current)?\.? ?value|amount)$/i,
+  units:
+    /^((持仓|持有|持股|证券|股票|股份|基金|当前|实际)?(数量|份额|股数|股份|持仓|余额|份数)|持股数?|qty|quantity|shares|units|position)$/i,
+  name: /^((证券|股票|基金|产品|资产|名称?|代码|代号|简称|品种)+|symbol|name|ticker|security|stock|code)$/i,
 } as const
 type Label = keyof typeof labels
 type Fact = Exclude<Label, 'other' | 'name'>
 
 /** "市值/盈亏" stands above two figures. */
-function labelsOf({ text, figure }: Word): Label[] {
-  if (figure) return []
-  // Small signs beside a label are read as letters.
-  const parts = text.replace(/\(.{1,4}\)|[:*↑↓▼▲]|(?<=[\u4e00-\u9fa5])[A-Za-z①-⑩]$/g, '').split(/[/|]/)
+function labelsIn(text: string): Label[] {
+  const parts = text
+    .replace(/\b(p\/l|(gain|profit)\/loss)\b/gi, 'p&l')
+    // Small signs beside a label are read as letters.
+    .replace(/\([^)]{1,12}\)|[:*↑↓▼▲]|(?<=[\u4e00-\u9fa5])[A-Za-z①-⑩]$/g, '')
+    .split(/[/|]/)
+    .map((part) => part.trim())
   const found = parts.map((part) =>
-    (Object.keys(labels) as Label[]).find((label) => part.length <= 8 && labels[label].test(part)),
+    (Object.keys(labels) as Label[]).find(
+      (label) => part.length <= (/^[a-z]/i.test(part) ? 20 : 8) && labels[label].test(part),
+    ),
   )
   return found.every((label) => label !== undefined) ? found : []
 }
+const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 
 const figureLabels = (word: Word) =>
   labelsOf(word).filter((label): label is Exclude<Label, 'name'> => label !== 'name')
@@ -49,12 +61,18 @@ export interface ReadHolding {
 }
 
 const codePattern = /(?<![\d.,])(?:(?:SH|SZ|HK)?(\d{5,6})(?:\.[A-Z]{2})?)(?![\d.,])/i
+/** The name in a text that has the code, too. */
+const nameBeside = (text: string) =>
+  text
+    .replace(codePattern, '')
+    .replace(/\(\W*\)|^[A-Z]{2,5}$/g, '')
+    .trim()
 const codeIn = (text: string) =>
   codePattern.exec(text)?.[1] ?? (/^[A-Z]{2,5}$/.test(text) && withCode(text).length ? text : undefined)
 
 /** Words that stand on such pages and name nothing that anyone holds. */
 const pageWords =
-  /[:,，。;?!>》@]|详情|信息|收益|盈亏|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
+  /[:,，。;?!>》@]|详情|信息|收益|盈亏|净值|市值|份额|成本|现价|数量|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
 const isName = (word: Word) =>
   !word.figure &&
   !labelsOf(word).length &&
@@ -74,12 +92,25 @@ interface Start {
   words: Word[]
 }
 
-/** Where a holding begins: a name with its code, or one with figures in a table or below it. */
+/** Where a holding begins: a name with its code, or one with figures in a table or below it. `words` are still free. */
 function startAt(word: Word, words: Word[], heading: Word | undefined): Start | undefined {
   const within = codeIn(word.text)
-  const name = within && !word.figure ? word.text.replace(codePattern, '').trim() : word.text
+  const name = within && !word.figure ? nameBeside(word.text) : word.text
+  // Units below a name have as many digits as a code.
+  const isCode = ({ text }: Word) => {
+    const code = codeIn(text)
+    return code && (withCode(code).length > 0 || !heading || /代码|代号/.test(heading.text))
+  }
+  const isNextTo = (one: Word, other: Word) =>
+    isBeside(one, other) && one.box.x - other.box.x - other.box.width < other.box.height
+  if (within && !name) {
+    // A ticker stands for itself where nothing names it.
+    const isNamed = words.some((one) => isName(one) && (isBelow(one, word, 1.2) || isNextTo(one, word)))
+    const isTicker = !isNamed && withCode(within).length > 0 && /^[A-Z]/.test(within)
+    return isTicker ? { name: within, code: within, words: [word] } : undefined
+  }
   if (!isName({ ...word, text: name })) return undefined
-  if (within && !findNamed({ name })) return undefined
+  if (within && !findNamed({ name, code: within }) && !/\(\D*\d{5,6}\D*\)/.test(word.text)) return undefined
 
   // A long name goes on in the next line.
   const lines = [word]
@@ -102,20 +133,10 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   const taken = isWhole ? lines : [word]
   const full = isWhole ? whole : name
   const last = taken.at(-1)!
-  // Units below a name have as many digits as a code.
-  const isCode = ({ text }: Word) => {
-    const code = codeIn(text)
-    return code && (withCode(code).length > 0 || !heading || /代码/.test(heading.text))
-  }
   const coded = within
     ? undefined
-    : words.find(
-        (one) =>
-          one !== word &&
-          isCode(one) &&
-          (isBelow(one, last, 1.2) ||
-            (isBeside(one, word) && one.box.x - word.box.x - word.box.width < word.box.height)),
-      )
+    : (words.find((one) => one !== word && isCode(one) && (isBelow(one, last, 1.2) || isNextTo(one, word))) ??
+      words.find((one) => one !== word && isCode(one) && isBelow(word, one, 1.2) && isAligned(word, one)))
   const code = within ?? (coded && codeIn(coded.text))
   const isInTable = heading && middle(word) > middle(heading) && isAligned(word, heading)
   const hasLabels = words.some(
@@ -164,22 +185,35 @@ interface ReadPicture {
   heads: Word[]
 }
 
-function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
-  const words = wordsOf(texts)
-  const own = words.filter((word) => labelsOf(word).length)
-  const heading = own.find(
-    (word) => labelsOf(word)[0] === 'name' && own.some((one) => one !== word && isBeside(one, word)),
+/** The headings of the list: those that name a column of names, else the last ones above the first name. */
+function tableHeads(words: Word[]): Word[] {
+  const headings = headingsIn(words, (word) => labelsOf(word).length > 0)
+  const named = headings.find((heading) => heading.some((word) => labelsOf(word)[0] === 'name'))
+  const first = words.find((word) => !labelsOf(word).length && findNamed({ name: nameBeside(word.text) }))
+  if (named || !first) return named ?? []
+  const above =
+    headings.filter((heading) => heading.every((word) => middle(word) < middle(first))).at(-1) ?? []
+  // Figures below them are the account's.
+  const isTaken = words.some(
+    (one) => isCell(one) && middle(one) < first.box.y && above.some((head) => middle(head) < middle(one)),
   )
-  const table = heading ? own.filter((word) => isBeside(word, heading)) : earlier
+  return isTaken ? [] : above
+}
+
+function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
+  const words = wordsOf(texts, (text) => labelsIn(text).length > 0)
+  const own = words.filter((word) => labelsOf(word).length)
+  const heads = tableHeads(words)
+  const table = heads.length ? heads : earlier
   const nameHead = table.find((word) => labelsOf(word)[0] === 'name')
   const starts: Start[] = []
   for (const word of words) {
-    if (starts.some((start) => start.words.includes(word))) continue
-    const start = startAt(word, words, nameHead)
+    const free = words.filter((one) => !starts.some((start) => start.words.includes(one)))
+    const start = free.includes(word) && !table.includes(word) && startAt(word, free, nameHead)
     if (start) starts.push(start)
   }
   const top = (start: Start | undefined) =>
-    start ? start.words[0]!.box.y - start.words[0]!.box.height * 0.3 : Infinity
+    start ? Math.min(...start.words.map(({ box }) => box.y - box.height * 0.3)) : Infinity
   const rows = starts.map((start, place) => {
     const row = words.filter((word) => middle(word) > top(start) && middle(word) < top(starts[place + 1]))
     return readRow(start, row, [...table, ...own.filter((word) => row.includes(word))])
@@ -187,8 +221,14 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const isTrade = /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(
     words.map(({ text }) => text).join(' '),
   )
-  const holdings = rows.filter(({ facts }) => facts.units || facts.worth)
-  if (holdings.length && !isTrade) return { holdings, heads: table }
+  const hasFigures = ({ facts }: ReadHolding) => facts.units || facts.worth
+  // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
+  const holdings = rows.filter(
+    (row) =>
+      hasFigures(row) ||
+      (findNamed(row) && !rows.some((one) => one !== row && findNamed(one) === findNamed(row))),
+  )
+  if (rows.some(hasFigures) && !isTrade) return { holdings, heads: table }
   return { holdings: [], reason: rejectReason(words, rows), heads: table }
 }
 

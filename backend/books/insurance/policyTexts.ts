@@ -8,56 +8,69 @@ import {
   type PremiumFrequency,
 } from '../../../src/records/insurance'
 import type { PlacedText } from '../../pictures/placedText'
+import { simplified } from '../../pictures/simplified'
 
-/** What policies call their facts. A longer word comes before those that are part of it. */
+/**
+ * What policies call their facts, in Chinese and in English. A longer word comes before those that are part of it. The
+ * reader knows no traditional 險, 繳 and 額, and leaves them out.
+ */
 const labels = {
-  policy_no: /(电子)?(保险)?(保单|保险单|合同)(编号|号码|号)/,
-  insured: /被保(险)?人(姓名)?|保障对象/,
+  policy_no: /(电子)?(保险?)?(保单|保险单|合同)(编号|号码|号)|(policy|contract) ?(number|no\.?)/,
+  insured: /[被受]保(险)?人(姓名)?|保障对象|(life |person )?insured( person)?/,
   plate: /车牌(号码|号)?|号牌号码/,
-  other_person: /投保人(姓名)?|受益人/,
-  insurer: /保险公司|承保公司|承保机构/,
-  name: /(保险产品|产品|险种|保险|主险|保单|计划)名称|投保险种|险种/,
-  next_payment: /(下次|下期|下一期|续期|下个)(应)?[交缴]费?(日期|日|时间)?|应[交缴]日期?/,
-  payment_term: /[交缴]费(期间|年限|年期|期限|期)/,
-  frequency: /[交缴]费?(方式|频率|频次|周期)/,
+  other_person: /投保人(姓名)?|保单持有人|受益人|policy ?(holder|owner)|beneficiary/,
+  insurer: /保险公司|承保公司|承保机构|insurer|insurance company/,
+  name: /(保险产品|产品|险种|保险|主险|保单|计划)名称|投保险种|险种|(plan|product|policy) name/,
+  next_payment:
+    /(下次|下期|下一期|续期|下个)(应)?[交缴扣]?费?(日期|日|时间)|应[交缴扣](费?日期?)|next (premium|payment) ?(due|date)*/,
+  payment_term: /[交缴供]?[费款](期间|年限|年期|期限|期)|(premium|payment) (term|period)/,
+  frequency: /[交缴供]?[费款]?(方式|频率|频次|周期)|(premium|payment) (mode|frequency)/,
   paid: /已[交缴](费)?(期数|年数|年限)?/,
-  paid_amount: /(累计|已)[交缴](保险费|保费)|(保险费|保费)(累计|已[交缴])/,
+  paid_amount: /(累计|已)[交缴](保险费|保费)|(保险费|保费)(累计|已[交缴])|premiums? paid/,
   premium:
-    /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|金额)?/,
-  coverage: /保险(期间|期限)|保障(期间|期限|期)|承保期间/,
-  start: /(保单|合同|保险)?(生效|承保|起保)(日期|日|时间)|保险起期/,
-  end: /(保单|合同|保险)?(满期|到期|终保|终止)(日期|日|时间)|保险止期/,
-  face: /(基本|主险)?(保险金额|保额)|保障(额度|金额)/,
-  cash_value: /(当前|保单)?(现金价值|现价)|退保(可得|金额)/,
+    /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|总额|金额)?|(annual|yearly|monthly|quarterly|single|total)? ?premium/,
+  coverage: /保险?(期间|期限)|保障(期间|期限|年期|期至?)|承保期间|coverage( period| term)?|policy term/,
+  start: /(保单|合同|保险)*(生效|承保|起保)(日期|日|时间)|保险起期|(effective|start|commencement) date/,
+  end: /(保单|合同|保险)*(满期|到期|终保|终止)(日期|日|时间)|保险止期|(expiry|end|maturity) date/,
+  face: /(基本|主险)?(保险?金额|保额|投保额)|保障(额度?|金额)|sum (insured|assured)|face amount/,
+  cash_value: /(当前|保单)?(现金价值|现价)|退保(可得|金额)|(cash|surrender) value/,
 }
 type Label = keyof typeof labels
 
-/** Signs in full width are the same signs; spaces are how a picture was set. */
+/** Signs in full width are the same signs; spaces, but those of names in Latin letters, are how a picture was set. */
 const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
-    .replace(/[\s\u3000]/g, '')
+    .replace(/[\s\u3000]+/g, ' ')
+    .replace(/ (?![A-Za-z])|(?<![A-Za-z]) /g, '')
 
 interface Word extends PlacedText {
   label?: Label
   /** What stands behind a label in the same text. */
   value: string
+  /** As the picture has it, where `text` is in simplified characters. */
+  written: string
 }
 
 function readWord({ text, box }: PlacedText): Word {
-  const whole = plain(text)
+  const written = plain(text)
+  const whole = simplified(written)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
-    const found = new RegExp(`^[^\\u4e00-\\u9fa5]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`).exec(
-      whole,
-    )
+    const found = new RegExp(
+      `^[^\\u4e00-\\u9fa5A-Za-z]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`,
+      'i',
+    ).exec(whole)
     const [sign, value = ''] = found?.slice(-2) ?? []
     // "重疾保险产品名称" names nothing, and "保费豁免" is a cover.
-    if (found && (sign || !value || /^[\d¥$*]/.test(value))) return { text: whole, box, label, value }
+    if (found && (sign || !value || /^[\d¥$*]/.test(value)))
+      return { text: whole, written, box, label, value: written.slice(written.length - value.length) }
   }
-  return { text: whole, box, value: '' }
+  return { text: whole, written, box, value: '' }
 }
 
 const middle = ({ box }: Word) => box.y + box.height / 2
+const isBeside = (one: Word, other: Word) =>
+  Math.abs(middle(one) - middle(other)) < Math.min(one.box.height, other.box.height) * 0.6
 const byHeight = (one: Word, other: Word) => middle(one) - middle(other) || one.box.x - other.box.x
 
 /** Whether a text goes on in the line below. */
@@ -75,7 +88,7 @@ function joinLabels(words: Word[]): Word[] {
     if (!rest || word.value || rest.value || !joined.includes(word)) continue
     const { x, y, width } = word.box
     const height = rest.box.y + rest.box.height - y
-    const whole = readWord({ text: word.text + rest.text, box: { x, y, width, height } })
+    const whole = readWord({ text: word.written + rest.written, box: { x, y, width, height } })
     if (!whole.label || whole.value) continue
     joined.splice(joined.indexOf(word), 1, whole)
     joined.splice(joined.indexOf(rest), 1)
@@ -114,14 +127,14 @@ function continued(last: Word | undefined, words: Word[]): Word[] {
 /** In this order: a cover against cancer for life is no life insurance. */
 const kinds: [PolicyType, RegExp][] = [
   ['vehicle', /车险|机动车|交强|车损|汽车/],
-  ['ci', /重疾|重大疾病|疾病保险|防癌|恶性肿瘤/],
+  ['ci', /重疾|危疾|重大疾病|疾病保险|防癌|恶性肿瘤/],
   ['medical', /医疗|住院|门诊/],
   ['accident', /意外/],
   ['universal', /万能/],
   ['education', /教育|少儿年金|大学/],
   ['annuity', /年金|养老/],
   ['endowment', /两全/],
-  ['whole_life', /终身寿|增额|终身保险/],
+  ['whole_life', /终身寿|增额|终身保险|whole life/i],
   ['term_life', /定期寿|寿险/],
   ['property', /家财|财产|房屋/],
 ]
@@ -135,24 +148,28 @@ const savingsKinds: (PolicyType | undefined)[] = [
 ]
 
 const company = /[\u4e00-\u9fa5]{2,12}?(人寿|财产|健康|养老)?保险(股份|集团)?有限(责任)?公司/
-const insurance = /保险|重疾|医疗险|意外险|寿险|年金|车险|两全|万能|教育金|[\u4e00-\u9fa5]险(\(|$)/
+const insurance =
+  /保险|重疾|医疗险|意外险|寿险|年金|车险|两全|万能|教育金|[\u4e00-\u9fa5]险(\(|$)|(保险?|保障|寿险?|储蓄|年金|危疾|医疗)计划|\b(insurance|plan|assurance)$/i
 
 /** The name of a product stands by itself above what is said of it; a rider comes with its main cover. */
-function titleOf({ text, label }: Word): string | undefined {
-  const name = text.replace(/(电子)?(保险单|保单|合同)(\(.*\))?$/, '')
+function titleOf({ text, written, label }: Word): string | undefined {
+  const ending = /(电子)?(保险单|保单|合同)(\(.*\))?$/.exec(text)?.[0] ?? ''
+  const name = text.slice(0, text.length - ending.length)
   const isName = !label && name.length >= 4 && name.length <= 40 && insurance.test(name)
   const isOther =
-    /[:。，,;]|公司|^附加|^我的|被保|·.*·|保单(列表|信息|管理)|保险(责任|条款)$|保障中|^共\d|\d+[份张]/.test(
+    /[:。，,;]|公司|^附加|^我的|被保|·.*·|保单(列表|信息|管理)|保险(责任|条款)$|保障中|^共\d|\d+[份张]|(日|日期|期间|金额|方式|状态|险种)$/.test(
       name,
     )
-  return isName && !isOther ? name : undefined
+  return isName && !isOther ? written.slice(0, name.length) : undefined
 }
 
+/** A number is read whole or not at all. */
 function readAmount(text: string): number | undefined {
-  const found = /(\d[\d,]*(?:\.\d+)?)(亿|万)?/.exec(text)
-  if (!found) return undefined
-  const unit = found[2] === '亿' ? 1e8 : found[2] === '万' ? 1e4 : 1
-  return Math.round(Number(found[1]!.replaceAll(',', '')) * unit * 100) / 100
+  const [, whole, size] =
+    /(?<![\d,.])((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?)(?![\d,.]*\d)(亿|万)?/.exec(text) ?? []
+  if (!whole) return undefined
+  const unit = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
+  return Math.round(Number(whole.replaceAll(',', '')) * unit * 100) / 100
 }
 
 function datesIn(text: string): string[] {
@@ -165,11 +182,11 @@ function datesIn(text: string): string[] {
 const frequencyOf = (text: string): PremiumFrequency | undefined =>
   (
     [
-      ['single', /趸|一次性/],
-      ['semi_yearly', /半年/],
-      ['quarterly', /季/],
-      ['monthly', /月/],
-      ['yearly', /年/],
+      ['single', /趸|一次性|single/i],
+      ['semi_yearly', /半年|semi|half/i],
+      ['quarterly', /季|quarter/i],
+      ['monthly', /月|month/i],
+      ['yearly', /年|annual|year/i],
     ] as const
   ).find(([, pattern]) => pattern.test(text))?.[0]
 
@@ -182,7 +199,7 @@ type Draft = Partial<PolicyPayload>
 function readCoverage(text: string, known: Draft): Draft {
   const [start, end] = datesIn(text)
   const from = start ? { effective_date: start } : {}
-  if (/终身/.test(text)) return { coverage_term_type: 'lifetime', ...from }
+  if (/终身|whole life|lifetime/i.test(text)) return { coverage_term_type: 'lifetime', ...from }
   const age = /(\d{1,3})周?岁/.exec(text)?.[1]
   if (age) return { coverage_term_type: 'to_age', coverage_end_age: Number(age), ...from }
   if (end) return { coverage_term_type: 'fixed', coverage_end_date: end, ...from }
@@ -200,6 +217,37 @@ interface Found {
   title?: string
   /** All that was read, for what has no label. */
   texts: string[]
+}
+
+const isTotal = ({ text }: Word) => /合计|总/.test(text)
+
+/**
+ * A policy lists its covers in a table, which isn't one of policies. The first cover is the main one, but for a car; what
+ * all cost together stands below them.
+ */
+function withoutCovers(words: Word[]): Word[] {
+  const head = words.find(
+    (word) =>
+      /险种|保障项目|保险责任|责任名称/.test(word.text) &&
+      !word.value &&
+      words.filter((one) => one.label && one !== word && isBeside(one, word)).length > 0,
+  )
+  if (!head) return words
+  const isHead = (word: Word) => word === head || (word.label !== undefined && isBeside(word, head))
+  const isBelow = (word: Word) => middle(word) > middle(head) && !isBeside(word, head)
+  const end = words.find((word) => isBelow(word) && (word.label || /合计|总计/.test(word.text)))
+  const rows = words.filter(
+    (word) => isBelow(word) && (!end || middle(word) < middle(end) - end.box.height / 2),
+  )
+  const isFirst = (word: Word) => isBeside(word, rows[0]!)
+  const hasSeveral = rows.some((word) => !isFirst(word) && /\d$/.test(word.text))
+  const isCar = words.some(({ text, label }) => label === 'plate' || kindOf(text) === 'vehicle')
+  return words.filter((word) => {
+    if (isCar) return !isHead(word) && !rows.includes(word)
+    return hasSeveral
+      ? !(isHead(word) && word.label === 'premium') && (!rows.includes(word) || isFirst(word))
+      : true
+  })
 }
 
 /** One picture may show several policies below each other: a new one begins where something is said anew. */
@@ -224,11 +272,12 @@ function split(words: Word[]): Found[] {
     if (word.label) {
       const answers = answersOf(word, words)
       answers.forEach((answer) => answered.add(answer))
-      const value = word.value || answers.map(({ text }) => text).join('')
+      const value = word.value || answers.map(({ written }) => written).join('')
       if (!value) continue
       const isAnew =
         word.label === 'policy_no' && current?.facts.policy_no && current.facts.policy_no !== value
       const policy = isAnew || !current ? begin() : current
+      if (word.label === 'premium' && isTotal(word)) delete policy.facts.premium
       policy.facts[word.label] ??= word.label === 'premium' ? `${value} ${word.text}` : value
       policy.texts.push(value)
     }
@@ -258,18 +307,19 @@ function itemOf(
   const name = facts.name ?? title
   const all = texts.join(' ')
   if (!name && !facts.policy_no) return undefined
-  const policy_type = facts.plate ? 'vehicle' : kindOf(name ?? all)
-  const cash_value = facts.cash_value ? readAmount(facts.cash_value) : undefined
-  const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(facts.paid ?? '')?.[1]
-  const years = /(\d{1,2})年/.exec(facts.payment_term ?? '')?.[1]
+  const said = (label: Label) => simplified(facts[label] ?? '')
+  const policy_type = facts.plate ? 'vehicle' : kindOf(name ? simplified(name) : all)
+  const cash_value = readAmount(said('cash_value'))
+  const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(said('paid'))?.[1]
+  const years = /(\d{1,2}) ?(年|years?)/i.exec(said('payment_term'))?.[1]
   const frequency =
-    frequencyOf(facts.frequency ?? '') ??
-    (/趸|一次/.test(facts.payment_term ?? '') ? 'single' : frequencyOf(facts.premium ?? ''))
-  const started = datesIn(facts.start ?? '')[0]
-  const ended = datesIn(facts.end ?? '')[0]
+    frequencyOf(said('frequency')) ??
+    (/趸|一次/.test(said('payment_term')) ? 'single' : frequencyOf(said('premium')))
+  const started = datesIn(said('start'))[0]
+  const ended = datesIn(said('end'))[0]
   const dates = withoutNothing<Draft>({
     effective_date: started,
-    ...(ended && { coverage_end_date: ended, coverage_term_type: 'fixed' }),
+    ...(ended ? { coverage_end_date: ended, coverage_term_type: 'fixed' } : readCoverage(said('end'), {})),
   })
   const draft = withoutNothing<Draft>({
     name,
@@ -277,21 +327,23 @@ function itemOf(
     category: savingsKinds.includes(policy_type) || cash_value ? 'savings' : 'consumption',
     insurer: facts.insurer ?? insurer,
     policy_no: /[\w-]{5,}/.exec(facts.policy_no ?? '')?.[0],
-    face_amount: facts.face ? readAmount(facts.face) : undefined,
-    premium_amount: facts.premium ? readAmount(facts.premium) : undefined,
+    face_amount: readAmount(said('face')),
+    premium_amount: readAmount(said('premium')),
     premium_frequency: frequency,
     payment_years: frequency === 'single' ? 1 : years ? Number(years) : undefined,
     paid_periods: paid ? Number(paid) : undefined,
-    next_payment_date: datesIn(facts.next_payment ?? '')[0],
+    next_payment_date: datesIn(said('next_payment'))[0],
     currency: currencyOf(all),
     cash_value,
     ...dates,
-    ...readCoverage(facts.coverage ?? '', dates),
+    ...readCoverage(said('coverage'), dates),
   })
   const insured = facts.plate ?? facts.insured ?? ''
   return {
     draft: withoutNonsense(draft),
-    insured_names: insured.split(/[、,;/]/).filter((each) => each && each.length <= 12),
+    insured_names: insured
+      .split(/[、,;/]/)
+      .filter((each) => each && each.length <= (/^[A-Z]/i.test(each) ? 30 : 12)),
     subject_kind: facts.plate ? 'vehicle' : 'person',
   }
 }
@@ -300,8 +352,9 @@ const unreadable = '没有认出保单信息，请换一张更清晰、更完整
 
 /** The policies of one picture; what is none is told as such. */
 function policiesIn(texts: PlacedText[]): PolicyRecognitionItem[] {
-  const words = joinLabels(texts.map(readWord).filter(({ text }) => text)).sort(byHeight)
-  const insurer = words.map(({ text }) => company.exec(text)?.[0]).find(Boolean)
+  const all = joinLabels(texts.map(readWord).filter(({ text }) => text)).sort(byHeight)
+  const words = withoutCovers(all)
+  const insurer = all.map(({ text }) => company.exec(text)?.[0]).find(Boolean)
   const found = split(words).flatMap((policy) => {
     const hasFacts = Object.keys(policy.facts).length >= 2
     return (hasFacts && itemOf(policy, insurer)) || []
