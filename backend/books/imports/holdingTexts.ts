@@ -17,7 +17,7 @@ import { findNamed, withCode } from './namedInstrument'
 /** What a list says of a holding, in Chinese, of which the reader lacks some traditional characters, or in English. */
 const labels = {
   other:
-    /[昨今当每]日|日收益|涨跌|涨幅|[率比%]$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
+    /[昨今当每]日|日收益|涨跌|涨幅|[率比]$|[a-z] ?%$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
   total: /^累计(收益|盈亏)/,
   profit:
     /^((持仓|持有|浮动|参考|未实现)?(盈亏?|收益|浮盈|浮亏)(金额|额)?|(unreali[sz]ed|open) ?(p&l|gain|profit|return)?|p&l|pnl|gain|profit)$/i,
@@ -146,6 +146,19 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   return { name: full, ...(code && { code }), words: coded ? [...taken, coded] : taken }
 }
 
+/** Worth less units times cost is the profit, as exactly as they were written; brokers count fees into one of them. */
+export function provesProfit(
+  { units, worth, cost, profit }: ReadHolding['facts'],
+  fees = 0.002,
+): boolean | undefined {
+  if (!units || !worth || !cost || !profit) return undefined
+  const paid: Figure = {
+    value: worth.value - profit.value,
+    rounding: worth.rounding + profit.rounding + Math.abs(worth.value) * fees,
+  }
+  return isProduct(units, cost, paid)
+}
+
 function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   const facts: ReadHolding['facts'] = {}
   const unnamed: Figure[] = []
@@ -160,8 +173,11 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   // The worth often stands beside the name without a word.
   const worth = units && price && unnamed.find((figure) => isProduct(units, price, figure))
   if (worth) facts.worth ??= worth
+  const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...facts, profit }))
+  if (profits.length === 1) facts.profit = profits[0]
   const currency = currencyIn(row.map(({ text }) => text).join(' '))
-  return { name: start.name, ...(start.code && { code: start.code }), ...(currency && { currency }), facts }
+  const name = start.name.replace(/[.…]+$/, '')
+  return { name, ...(start.code && { code: start.code }), ...(currency && { currency }), facts }
 }
 
 /** Why a picture is no list of holdings; the app has a word for each. */

@@ -6,8 +6,8 @@ import { Refusal } from '../../input/refusal'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
-import { isProduct, type Figure } from '../../pictures/words'
-import { readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
+import { isProduct } from '../../pictures/words'
+import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
 import { beginImport } from './importRecords'
 import { findNamed } from './namedInstrument'
 
@@ -71,7 +71,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
         : 'ready'
   return {
     row_index,
-    name: read.name,
+    name: instrument ? (instrument.displayName ?? instrument.name) : read.name,
     code: read.code ?? null,
     currency,
     ...figures,
@@ -90,34 +90,25 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
   }
 }
 
-/** Worth less units times cost is the profit, as exactly as they were written. */
-function provesProfit({ units, worth, cost, profit }: ReadHolding['facts']): boolean | undefined {
-  if (!units || !worth || !cost || !profit) return undefined
-  const paid: Figure = {
-    value: worth.value - profit.value,
-    // Brokers count fees into one of them.
-    rounding: worth.rounding + profit.rounding + Math.abs(worth.value) * 0.002,
-  }
-  return isProduct(units, cost, paid)
-}
-
-/** Figures prove each other. Units that the others speak against aren't taken, and none is made up. */
+/** Figures prove each other. Those that the others speak against aren't taken, and none is made up. */
 function checkFigures(facts: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
   const { units, worth, cost, profit, total } = facts
   const isCash = instrument && isMoneyMarketFund(instrument)
   const price = facts.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
   const provesWorth = units && price && worth ? isProduct(units, price, worth) : undefined
-  const isProved = provesWorth ?? provesProfit(facts)
-  const isRefuted = provesWorth === false && !provesProfit(facts)
+  const provesCost = provesProfit(facts)
+  const refutesCost = provesProfit(facts, 0.01) === false
+  const isProved = provesWorth ?? provesCost
+  const isRefuted = !provesCost && (provesWorth === false || (!provesWorth && refutesCost))
   const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
   const known = {
     quantity: isRefuted ? null : (units?.value ?? null),
     market_value,
     amount: market_value,
-    cost_price: cost?.value ?? null,
+    cost_price: refutesCost ? null : (cost?.value ?? null),
     nav: price?.value ?? null,
     nav_date: null,
-    holding_pnl: profit?.value ?? null,
+    holding_pnl: refutesCost ? null : (profit?.value ?? null),
     cumulative_pnl: total?.value ?? null,
     confidence: isProved ? 'high' : 'medium',
   }

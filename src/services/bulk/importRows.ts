@@ -77,7 +77,8 @@ export function rowOfPicture(item: TradeParseItem): ImportRow {
   row.rawDate = item.raw_date ?? ''
   row.rawDirection = item.raw_direction ?? ''
   row.isDoubtful = Boolean(item.asset_match_warning)
-  return { ...row, isSelected: canSelectAll(row) }
+  if (row.isInvalid) row.error = '价格 × 数量与金额不符，请核对'
+  return { ...row, isSelected: canSelectAll(row) && !row.isDoubtful }
 }
 
 export function rowOfStatement(item: StatementParseRow): ImportRow {
@@ -119,7 +120,7 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
 
 /**
  * What a row comes to: printed figures as they are, missing ones worked out. A fee that isn't printed is what was paid
- * beyond the units, and only without those the one by the fund's rate.
+ * beyond the units, and only without those the one by the fund's rate. Brokers print what was traded beside the fee.
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
@@ -130,10 +131,11 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
   const between = amount && worth ? round(isBuy ? amount - worth : worth - amount, 2) : 0
+  const isBare = Math.abs(between) < 0.01
   const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? Math.max(between, 0))
   // A sale is told without its fee; for a buy stands what was paid.
   return {
-    amount: isBuy ? amount || (worth && round(worth + fee, 2)) : worth || amount,
+    amount: isBuy ? (worth && isBare ? round(worth + fee, 2) : amount) : worth || amount,
     price,
     quantity,
     fee,

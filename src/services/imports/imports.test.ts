@@ -131,7 +131,13 @@ test('a holding of a picture is completed by the price of its day, and told in t
   expect(read).toMatchObject({ market_value: 36800, row_state: 'need_asset', selected: false })
   const matched = applyPickedAsset(read, share, 1 / 0.92)
   expect(matched).toMatchObject({ currency: 'HKD', market_value: 40000, row_state: 'need_quantity' })
-  const priced = recomputeVisionRow(fillByPrice(matched, 400, '2026-12-21'))
+  // A share has many prices in a day, so its units stay unknown; a fund has one.
+  expect(recomputeVisionRow(fillByPrice(matched, 400))).toMatchObject({
+    quantity: null,
+    row_state: 'need_quantity',
+  })
+  const ownFund = applyPickedAsset(read, { ...share, id: 'fund', type: 'fund' }, 1 / 0.92)
+  const priced = recomputeVisionRow(fillByPrice(ownFund, 400, '2026-12-21'))
   expect(priced).toMatchObject({ quantity: 100, nav: 400, row_state: 'ready', confidence: 'medium' })
 
   // The units came from the price of another asset.
@@ -150,6 +156,16 @@ test('a holding of a picture is completed by the price of its day, and told in t
   expect(buildVisionConfirmItems([{ ...held[0]!, blockedConfirmed: true }], 'p')).toMatchObject([
     { duplicate_action: 'create', shares: 100, amount: 150, cost_price: 1.25 },
   ])
+})
+
+test.each([
+  ['栖梧酒业（609118）', '栖梧酒业', null],
+  ['远帆美国大型股500指...', '远帆美国大型股500指数人民币A', null],
+  ['孩子的教育金', '远帆美国大型股500指数人民币A', '孩子的教育金'],
+  ['', '栖梧酒业', null],
+])('"%s" for %s has the alias %s', (name, system_asset_name, alias) => {
+  const row = normalizeVisionItem({ row_index: 1, name, system_asset_id: 'a', system_asset_name })
+  expect(buildVisionConfirmItems([row], 'p')).toMatchObject([{ alias }])
 })
 
 test('an export names its contents and its days', () => {

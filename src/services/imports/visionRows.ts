@@ -132,11 +132,15 @@ export function applyPickedAsset(
   return { ...next, match_status, row_state, selected: row.selected && !next.blocked }
 }
 
-/** What a price of the day can complete: units from the worth, or the worth from the units. */
+/**
+ * What a price of the day can complete: the worth from the units, or a fund's units from the worth. On an exchange a day
+ * has many prices, so no units follow from them.
+ */
 export function missingFigure(row: VisionImportItem): 'quantity' | 'market_value' | undefined {
   if (!row.system_asset_id) return undefined
   if (isPositive(row.quantity)) return isPositive(row.market_value) ? undefined : 'market_value'
-  return isPositive(row.market_value) ? 'quantity' : undefined
+  const isPricedOnce = row.asset_type === 'fund' && !row.is_exchange_traded
+  return isPricedOnce && isPositive(row.market_value) ? 'quantity' : undefined
 }
 
 export function fillByPrice(row: VisionImportItem, price: number, date?: string | null): VisionImportItem {
@@ -146,6 +150,16 @@ export function fillByPrice(row: VisionImportItem, price: number, date?: string 
   return missing === 'quantity'
     ? { ...found, quantity: round(row.market_value! / price, 4), quantity_derived: true }
     : { ...found, market_value: round(row.quantity! * price, 2) }
+}
+
+const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.…]/g, '')
+
+/** What the picture calls an asset, unless that is the asset's own name, cut short or with its code beside it. */
+function aliasOf(name: string, assetName: string): string | null {
+  const [read, own] = [bareName(name), bareName(assetName)]
+  let known = 0
+  for (const sign of own) if (sign === read[known]) known++
+  return known < read.length && !read.includes(own) ? name : null
 }
 
 export const buildVisionConfirmItems = (
@@ -161,7 +175,7 @@ export const buildVisionConfirmItems = (
       duplicate_action: row.blockedConfirmed ? 'create' : 'skip',
       code: row.system_asset_code || row.code || '',
       name,
-      alias: row.name && row.name !== name ? row.name : null,
+      alias: aliasOf(row.name || '', name),
       system_asset_id: row.system_asset_id,
       match_status: 'matched',
       is_money_fund: false,

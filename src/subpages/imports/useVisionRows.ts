@@ -67,14 +67,16 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     if (row_state === 'need_quantity') showInfo('请补充份额')
   }
 
-  /** All rows whose worth or units the picture didn't show. */
+  /** All rows whose worth the picture didn't show; units that the service left out aren't known. */
   const completeAll = () =>
     Promise.all(
-      rows.value.filter(missingFigure).map(async ({ row_index }) => {
-        await complete(row_index)
-        const row = find(row_index)
-        if (row) replace(recomputeVisionRow(row))
-      }),
+      rows.value
+        .filter((row) => missingFigure(row) === 'market_value')
+        .map(async ({ row_index }) => {
+          await complete(row_index)
+          const row = find(row_index)
+          if (row) replace(recomputeVisionRow(row))
+        }),
     )
 
   /** False when the figures of the row can't be told in the asset's currency. */
