@@ -7,7 +7,7 @@ import { findInstrument, type Instrument } from '../../market/instruments'
 import type { PlacedText } from '../../pictures/placedText'
 import { requireHolding } from '../holding'
 import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
-import { duplicateHint } from './duplicateHint'
+import { duplicateHints } from './duplicateHint'
 import { readTradeTexts, withoutDirection, type ReadTradeRow } from './tradeTexts'
 
 /** Whose trade a row is: this asset's, perhaps this asset's, or that of another one, by its name. */
@@ -73,9 +73,10 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
       if (!isRepeated) items.set(`${key} ${place}#${picture}`, item)
     }
   }
+  const hintOf = duplicateHints(account)
   if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
   return {
-    items: [...items.values()].map((item) => ({ ...item, ...duplicateHint(account, holding, item) })),
+    items: [...items.values()].map((item) => ({ ...item, ...hintOf(holding, item) })),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
     rows_seen,
   }

@@ -85,7 +85,7 @@ function amountsOf({ original_amount, amount, gross_amount, settlement_currency 
 }
 
 /** The same trade: of one day and direction, with the same quantity where both have one, else the same amount. */
-function isSame(one: Entry, other: Entry): boolean {
+export function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
   if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
   const close = (a: number, b: number) => Math.abs(a - b) < 0.005
@@ -137,26 +137,31 @@ function save(account: Account, entry: Entry): string {
   return id
 }
 
+/** A trade that may still lack some of its figures, to be compared with others. */
+export function askedEntry(holding: Holding, item: Body): Entry | undefined {
+  if (!item.tx_date || !(item.amount || item.quantity)) return undefined
+  const { price, quantity, fee, amount } = item
+  const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
+  return {
+    id: '',
+    asset_id: holding.id,
+    portfolio_id: '',
+    date: readDate(item.tx_date),
+    type: String(item.direction),
+    sub_type: item.sub_type ? String(item.sub_type) : null,
+    quantity: readNumber(quantity, '份额') ?? null,
+    original_price: readNumber(price, '价格') ?? null,
+    original_amount:
+      readNumber(amount, '金额') ||
+      round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2),
+  }
+}
+
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
-    if (!item.tx_date || !(item.amount || item.quantity)) return []
-    const { price, quantity, fee, amount } = item
-    const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
-    const asked = {
-      id: '',
-      asset_id: holding.id,
-      portfolio_id: '',
-      date: readDate(item.tx_date),
-      type: String(item.direction),
-      sub_type: item.sub_type ? String(item.sub_type) : null,
-      quantity: readNumber(quantity, '份额') ?? null,
-      original_price: readNumber(price, '价格') ?? null,
-      original_amount:
-        readNumber(amount, '金额') ||
-        round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2),
-    }
-    const known = findSame(account, asked)
+    const asked = askedEntry(holding, item)
+    const known = asked && findSame(account, asked)
     if (!known) return []
     return [
       {

@@ -6,7 +6,7 @@ import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { requireHolding } from '../holding'
 import { readWrittenDate, readWrittenNumber } from '../imports/written'
-import { duplicateHint } from './duplicateHint'
+import { duplicateHints } from './duplicateHint'
 
 const columns = {
   code: '基金代码',
@@ -101,6 +101,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   if (!table) return { success: false, message: '', rows: [] }
   const rows: StatementParseRow[] = []
   const unmatched = new Map<string, number>()
+  const hintOf = duplicateHints(account)
   let ignored = 0
   for (const { line, cells } of table.rows) {
     const word = cells.direction ?? ''
@@ -111,7 +112,10 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     )
     if (!code || (!word && !cells.amount && !cells.quantity)) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
-    else rows.push(readRow(account, holding, cells, line, kind))
+    else {
+      const row = readRow(account, holding, cells, line, kind)
+      rows.push({ ...row, ...hintOf(holding, row) })
+    }
   }
   return {
     success: true,
@@ -136,7 +140,7 @@ function readRow(
   const isUnreadable = [cells.amount, cells.price, cells.quantity, cells.fee].some(
     (cell) => cell && figure(cell) === null,
   )
-  const row: StatementParseRow = {
+  return {
     row_index,
     asset_id: holding.id,
     asset_name: account.book.nameOf(holding),
@@ -162,7 +166,6 @@ function readRow(
     is_probably_money_fund_income:
       kind?.sub_type === 'reinvest' && price === 1 && (quantity ?? 0) > 0 && (quantity ?? 0) < 100,
   }
-  return { ...row, ...duplicateHint(account, holding, row) }
 }
 
 /** The line that the AI chat was asked for tells whether rows got lost on the way. */

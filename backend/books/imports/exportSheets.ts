@@ -97,6 +97,7 @@ export function todaySheets(account: Account): Sheet[] {
       ['份额', ({ quantity }) => quantity || null, 'number'],
       ['净值日期', ({ quote }) => quote?.date, 'date'],
       ['净值', ({ quote }) => quote?.price, 'number'],
+      ['成本价', ({ unitCost }) => unitCost?.own, 'number'],
       ['币种', ({ holding }) => holding.original_currency],
       ['市值', ({ value }) => value.own, 'money'],
       ['市值（人民币）', ({ value }) => value.cny, 'money'],

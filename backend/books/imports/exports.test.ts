@@ -32,9 +32,10 @@ test('a workbook says of a holding what its card says, in the currency in which 
     .holdings()
     .map((holding) => assetRecord(holding, account.book.valuation(holding), sources))
   expect(said).toMatchObject(
-    cards.map(({ original_amount, position_currency, position_pnl }) => ({
+    cards.map(({ original_amount, original_cost_price, position_currency, position_pnl }) => ({
       资产: '=1+1',
       代码: '09812',
+      成本价: original_cost_price,
       市值: original_amount,
       收益币种: position_currency,
       持仓收益: position_pnl,

@@ -1,10 +1,17 @@
 import type { StatementParseResult } from '@/records/imports'
 import type { ImportRow } from './importRows'
 
-export function summaryCheckText({ rows, summary_check: check }: StatementParseResult): string {
+/** `mask` hides the amounts in it, where the user wants that. */
+export function summaryCheckText(
+  { rows, summary_check: check }: StatementParseResult,
+  mask: (text: string) => string,
+): string {
   if (!check?.declared) return '本次未做完整性校验，请自行核对行数'
   if (check.consistent) return `✓ 已校验：${rows.length} 行，与 AI 汇总一致`
-  return `⚠ ${(check.mismatch ?? []).join('；')}`
+  const told = (check.mismatch ?? []).map((text) =>
+    text.includes('合计') ? text.split('，').map(mask).join('，') : text,
+  )
+  return `⚠ ${told.join('；')}`
 }
 
 /** What the user should know before the import. */
