@@ -32,6 +32,8 @@ export const plain = (text: string) =>
     .replace(/[\u3000\s]+/g, ' ')
     .replaceAll('￥', '¥')
     .replace(/[−–—](?=[\d¥$])/g, '-')
+    // A word that is set widely comes in pieces.
+    .replace(/(?<=[\u4e00-\u9fa5]) (?=[\u4e00-\u9fa5]( |$))/g, '')
     .trim()
 
 /** Nobody writes "100140,000.00": those are two figures, and where one ends can't be told. */
@@ -41,7 +43,8 @@ const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
   const found = written.exec(text.replaceAll(' ', ''))
-  if (!found || compactDate.test(text)) return undefined
+  // What begins with a nought is a code.
+  if (!found || compactDate.test(text) || /^0\d/.test(text)) return undefined
   const [, before, after, whole = '', part = '', size, units, money] = found
   const scale = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
   const sign = before === '-' || after === '-' ? -1 : 1
@@ -54,41 +57,47 @@ function readWritten(text: string): Figure | undefined {
 
 /** Between words, around the signs of a sum, and between an amount and the change behind it. */
 const seams =
-  / |(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H])|(?<=[\u4e00-\u9fa5:])(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)/
+  / |(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:])(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)/
 /** A blank that parts nothing: between a day and its hour, a figure and its unit. */
 const inner =
   /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
 /** Some names have a number in them, and dates of one form have blanks. */
 const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
-const isFigure = (text: string) => text.endsWith('%') || readWritten(text) !== undefined
+const isFigure = (text: string) => /^\(?[+-]?[\d.,]+%\)?$/.test(text) || readWritten(text) !== undefined
 
-/** A label and its figure are often read as one text. */
-function partLabel(text: string, isLabel: (text: string) => boolean): string[] {
+/** A label and its figure are often read as one text, and so are two labels. */
+function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
+  if (isLabel(text)) return [text]
   for (let end = 1; end < text.length; end++) {
-    const [label, rest] = [text.slice(0, end), text.slice(end)]
-    if (isFigure(rest) && isLabel(label)) return [label, rest]
+    const [label, rest] = [text.slice(0, end), text.slice(end).trim()]
+    if ((isFigure(rest) && isLead(label)) || (isLabel(rest) && isLabel(label))) return [label, rest]
   }
   return [text]
 }
 
-function partsOf(whole: string, isLabel: (text: string) => boolean): string[] {
+function partsOf(whole: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isOneName(whole)) return [whole]
   const parts = whole
     .replace(inner, '\u00a0')
     .split(seams)
     .filter(Boolean)
     .map((part) => part.replaceAll('\u00a0', ' '))
-    .flatMap((part) => partLabel(part, isLabel))
-  return parts.length > 1 && parts.some(isFigure) ? parts : [whole]
+    .flatMap((part) => partLabel(part, isLabel, isLead))
+  return parts.length > 1 && parts.some(isFigure) ? parts : partLabel(whole, isLabel, isLead)
 }
 
-/** The words of a picture from top to bottom. Neighbours that were read as one text are parted. */
-export function wordsOf(texts: PlacedText[], isLabel: (text: string) => boolean): Word[] {
+type IsWord = (text: string) => boolean
+
+/**
+ * The words of a picture from top to bottom. Neighbours that were read as one text are parted; `isLead` tells what, beside
+ * labels, may stand right before a figure.
+ */
+export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel): Word[] {
   const words = texts.flatMap(({ text, box }) => {
     const original = plain(text)
     const whole = simplified(original)
     let from = 0
-    return partsOf(whole, isLabel).map((part): Word => {
+    return partsOf(whole, isLabel, isLead).map((part): Word => {
       const start = whole.indexOf(part, from)
       from = start + part.length
       const place = {
@@ -161,7 +170,19 @@ function headingOf(word: Word, heads: Word[]): Word[] {
   })
 }
 
-/** The label that a figure answers: left of it on its line, else the one above in its column. */
+/** Some apps put the label in small signs below its figure. */
+function labelBelow<Label>(word: Word, row: Word[], labelsOf: (word: Word) => Label[]): Label | undefined {
+  const below = row.filter(
+    (one) => middle(one) > middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
+  )
+  const [label] = below
+  const isNext = label && label.box.y - word.box.y - word.box.height < word.box.height * 1.2
+  // Beside a figure it is the label of that one.
+  const isFree = isNext && !row.some((one) => isCell(one) && isBeside(one, label) && one.box.x > label.box.x)
+  return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined
+}
+
+/** The label that a figure answers: left of it on its line, else the one above in its column, else below. */
 export function labelFor<Label>(
   word: Word,
   row: Word[],
@@ -174,7 +195,7 @@ export function labelFor<Label>(
   if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
   const labelsAbove = (one: Word) => headingOf(one, heads).flatMap(labelsOf)
   const labels = labelsAbove(word)
-  if (!labels.length) return undefined
+  if (!labels.length) return labelBelow(word, row, labelsOf)
   const lowest = Math.max(...headingOf(word, heads).map(middle))
   const cells = row.filter((one) => isCell(one) && middle(one) > lowest)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)

@@ -53,8 +53,8 @@ export const withoutDirection = (text: string) =>
     .reduce((rest, [, words]) => rest.replace(new RegExp(`^(${words.source})`, 'i'), ''), text)
     .replace(/^[^\u4e00-\u9fa5\w]+/, '')
 
-const isSign = (text: string) =>
-  labelsIn(text).length > 0 || (text.length <= 4 && directionsOf(text).length > 0)
+const isLabel = (text: string) => labelsIn(text).length > 0
+const isLead = (text: string) => isLabel(text) || (text.length <= 4 && directionsOf(text).length > 0)
 
 /** Units may have as many digits as a code. */
 const isCode = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
@@ -156,6 +156,18 @@ function isRefuted({ price, quantity, amount, fee }: ReadTradeRow['figures']): b
   return !isProduct(quantity, price, { ...amount, rounding })
 }
 
+/** The dates that stand once above the trades of their day, where not every trade has its own. */
+function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
+  const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
+  const heads = dated.filter(
+    (word) => !/至|~/.test(word.text) && !dated.some((one) => one !== word && isBeside(one, word)),
+  )
+  const [first, last] = [marks[0], marks.at(-1)]
+  if (!first || !last || !heads[0]) return []
+  const isAbove = middle(heads[0]) < middle(first) && !isBeside(heads[0], first)
+  return isAbove && !dated.some((word) => middle(word) > middle(last) || isBeside(word, last)) ? heads : []
+}
+
 function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTradeRow {
   const whole = row.map(({ text }) => text).join(' ')
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today)) || [])
@@ -193,7 +205,7 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
 
 /** The trades of one picture, each around the word that says whether it was bought or sold. */
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
-  const words = wordsOf(texts, isSign)
+  const words = wordsOf(texts, isLabel, isLead)
   const labelled = words.filter((word) => labelsOf(word).length)
   const all = words.filter(({ text }) => directionOf(text) && text.length <= 40)
   // On the page of one trade its kind has a label, and the title may repeat it.
@@ -217,9 +229,14 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
     )
   const table = heads && !isTaken ? heads : []
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
-  return partRows(words, marks, top)
-    .map((row, place) =>
-      readRow(row, [...table, ...labelled.filter((word) => row.includes(word))], marks[place]!, today),
-    )
+  const days = dayHeads(words, marks, today)
+  const own = words.filter((word) => !days.includes(word))
+  return partRows(own, marks, top)
+    .map((row, place) => {
+      const mark = marks[place]!
+      const day = days.findLast((word) => middle(word) < middle(mark))
+      const within = [...table, ...labelled.filter((word) => row.includes(word))]
+      return readRow(day ? [day, ...row] : row, within, mark, today)
+    })
     .filter(({ date, figures }) => date && Object.keys(figures).length)
 }

@@ -49,6 +49,9 @@ function labelsIn(text: string): Label[] {
   return found.every((label) => label !== undefined) ? found : []
 }
 const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
+const isLabel = (text: string) => labelsIn(text).length > 0
+/** Units may be read as one with the code before them. */
+const isListed = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
 
 const figureLabels = (word: Word) =>
   labelsOf(word).filter((label): label is Exclude<Label, 'name'> => label !== 'name')
@@ -75,6 +78,7 @@ const pageWords =
   /[:,，。;?!>》@]|详情|信息|收益|盈亏|净值|市值|份额|成本|现价|数量|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
 const isName = (word: Word) =>
   !word.figure &&
+  word.text !== codeIn(word.text) &&
   !labelsOf(word).length &&
   !pageWords.test(word.text) &&
   /[\u4e00-\u9fa5]{2}|[A-Za-z]{3}/.test(word.text)
@@ -102,10 +106,11 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
     return code && (withCode(code).length > 0 || !heading || /代码|代号/.test(heading.text))
   }
   const isNextTo = (one: Word, other: Word) =>
-    isBeside(one, other) && one.box.x - other.box.x - other.box.width < other.box.height
+    isBeside(one, other) &&
+    (one.box.x - other.box.x - other.box.width < other.box.height || /^[A-Z]+$/.test(one.text))
   if (within && !name) {
     // A ticker stands for itself where nothing names it.
-    const isNamed = words.some((one) => isName(one) && (isBelow(one, word, 1.2) || isNextTo(one, word)))
+    const isNamed = words.some((one) => isName(one) && (isBelow(one, word, 1.2) || isBeside(one, word)))
     const isTicker = !isNamed && withCode(within).length > 0 && /^[A-Z]/.test(within)
     return isTicker ? { name: within, code: within, words: [word] } : undefined
   }
@@ -217,7 +222,7 @@ function tableHeads(words: Word[]): Word[] {
 }
 
 function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
-  const words = wordsOf(texts, (text) => labelsIn(text).length > 0)
+  const words = wordsOf(texts, isLabel, (text) => isLabel(text) || isListed(text))
   const own = words.filter((word) => labelsOf(word).length)
   const heads = tableHeads(words)
   const table = heads.length ? heads : earlier

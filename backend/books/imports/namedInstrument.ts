@@ -24,7 +24,7 @@ export const withCode = (code: string) =>
 
 /** By the code, else by the name, which may be cut. Which class of a fund's shares it is, is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
-  const coded = code ? withCode(code).filter((one) => resembles(one, name)) : []
+  const coded = code ? withCode(code).filter((one) => name === code || resembles(one, name)) : []
   if (coded.length) return coded[0]
   const read = plain(name)
   const exact = instruments.filter((one) => namesOf(one).includes(read))
