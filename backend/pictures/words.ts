@@ -26,7 +26,7 @@ const currencies: [string, RegExp][] = [
 export const currencyIn = (text: string) => currencies.find(([, sign]) => sign.test(text))?.[0]
 
 /** Signs in full width are the same signs. */
-export const plain = (text: string) =>
+const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\u3000\s]+/g, ' ')

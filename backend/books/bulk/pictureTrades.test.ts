@@ -63,6 +63,36 @@ test('the history of an exchange: this share alone, each trade once, without wha
   ])
 })
 
+test('figures are what their labels say, or what price times units proves', () => {
+  const lines = [
+    ...['澜川银行', '卖出|20261211', '成交价 10.050元|成交量500股', '佣金 5.00元|印花税2.51元', ''],
+    ...['买入|20261208', '9.860 × 2000|19,720.00', ''],
+    ...['买入|20261207', '成交价 9.800元|成交量100股', '成交额 1,980.00元'],
+  ]
+  expect(read('a-609101', picture(...lines)).items).toMatchObject([
+    { trade_date: '2026-12-11', price: 10.05, quantity: 500, amount: 5025, fee: 7.51, state: 'ready' },
+    { trade_date: '2026-12-08', price: 9.86, quantity: 2000, amount: 19_720, fee: null, state: 'ready' },
+    { trade_date: '2026-12-07', state: 'invalid' },
+  ])
+})
+
+test('names stand behind the direction, days above their trades, and of two equal trades one is asked about', () => {
+  const { items, ignored_assets } = read(
+    'a-980101-otc',
+    picture(
+      ...['12月21日', '', '定投|澜石大盘300指数联接A|500.00', '', '定投 | 澜石纯债债券A||1,000.00', ''],
+      ...['12月07日', '', '买入 | 澜石大盘300指数联接A||500.00', '', '买入 | 澜石大盘300指数联接A||500.00'],
+    ),
+  )
+  expect(items).toMatchObject([
+    { trade_date: '2026-12-21', amount: 500 },
+    { trade_date: '2026-12-07', amount: 500 },
+    { trade_date: '2026-12-07', amount: 500, duplicate_level: 'same' },
+  ])
+  expect(items[1]).not.toHaveProperty('duplicate_level')
+  expect(ignored_assets).toEqual([{ name: '澜石纯债债券A', count: 1 }])
+})
+
 test('orders of a fund have an amount alone, and one without a class of shares is to be checked', () => {
   const { items } = read(
     'a-980101-otc',

@@ -57,8 +57,11 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     // A page about this asset alone names it once, at its top.
     const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
     for (const [place, row] of readTradeTexts(texts, account.today).entries()) {
-      rows_seen++
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
+      // One that names the asset stays to be completed; others that say too little are no trades.
+      const isTold = row.date && Object.keys(row.figures).length > 0
+      if (!isTold && owner !== 'own') continue
+      rows_seen++
       if (typeof owner === 'object') {
         ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)
         continue

@@ -1,4 +1,4 @@
-import { isDate } from '../../../src/records/days'
+import { round } from '../../../src/records/numbers'
 import type { PlacedText } from '../../pictures/placedText'
 import {
   headingsIn,
@@ -16,7 +16,9 @@ import { withCode } from '../imports/namedInstrument'
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
   other: /率$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
-  fee: /^(手续费|交易费用?|总?费用|费用合计|佣金|fees?|commission)$/i,
+  fee: /^(手续费|交易费用?|总?费用|费用合计|fees?)$/i,
+  /** One of several that make up the fee. */
+  charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
   amount: /金额?$|成交额?$|发生额?$|^(amount|total|value)$/i,
   price: /价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
   quantity: /数量$|份额$|股数$|^成交量$|^(qty|quantity|shares|units)$/i,
@@ -69,7 +71,7 @@ export interface ReadTradeRow {
   isReinvested: boolean
   /** Withdrawn and failed orders are no trades; one that is still waiting isn't complete. */
   state: 'done' | 'waiting' | 'void'
-  figures: Partial<Record<Exclude<Label, 'other'>, Figure>>
+  figures: Partial<Record<Exclude<Label, 'other' | 'charge'>, Figure>>
   /** Its figures speak against each other: one of them was misread. */
   isRefuted: boolean
 }
@@ -97,10 +99,10 @@ function dateIn(text: string, today: string): string | undefined {
   return isDate(date) ? date : undefined
 }
 
-/** The middle of the widest gap between the lines of these words. */
-function widestGap(words: Word[]): number {
-  let cut = -Infinity
-  let widest = -Infinity
+/** The middle of the widest gap between the lines of these words; nothing where there is none. */
+function widestGap(words: Word[]): number | undefined {
+  let cut: number | undefined
+  let widest = 0
   let bottom = -Infinity
   for (const { box } of words) {
     if (bottom > -Infinity && box.y - bottom > widest) [widest, cut] = [box.y - bottom, (box.y + bottom) / 2]
@@ -112,9 +114,10 @@ function widestGap(words: Word[]): number {
 /** The rows around these marks, parted where the gap between two lines is widest. */
 function partRows(words: Word[], marks: Word[], top: number): Word[][] {
   const cuts = marks.map((mark, place) => {
-    const from = place ? middle(marks[place - 1]!) : top
     if (!place && top > -Infinity) return top
-    return widestGap(words.filter((word) => middle(word) >= from && middle(word) <= middle(mark)))
+    const from = place ? middle(marks[place - 1]!) : -Infinity
+    const between = words.filter((word) => middle(word) >= from && middle(word) <= middle(mark))
+    return widestGap(between) ?? (from + middle(mark)) / 2
   })
   return marks.map((_, place) =>
     words.filter((word) => middle(word) > cuts[place]! && middle(word) < (cuts[place + 1] ?? Infinity)),
@@ -173,16 +176,30 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today)) || [])
   const figures: ReadTradeRow['figures'] = {}
   const unnamed: Figure[] = []
+  const charges: Figure[] = []
   for (const word of row) {
     if (!word.figure || isCode(word.text)) continue
     const label = labelFor(word, row, heads, labelsOf)
     const size = { ...word.figure, value: Math.abs(word.figure.value) }
     if (label === 'other') continue
+    if (label === 'charge') {
+      charges.push(size)
+      continue
+    }
     // Units are never money, whatever their column is called.
     if (size.unit === 'units') figures.quantity ??= size
     else if (!label || (label === 'quantity' && size.unit === 'money')) unnamed.push(size)
     else figures[label] ??= size
   }
+  const [charge] = charges
+  if (charge)
+    figures.fee ??= {
+      ...charge,
+      value: round(
+        charges.reduce((sum, { value }) => sum + value, 0),
+        2,
+      ),
+    }
   const [direction, words] = directionOf(mark.text)!
   Object.assign(figures, { ...proveUnnamed(unnamed, figures), ...figures })
   const amount = loneAmount(unnamed, direction, figures)
@@ -207,7 +224,12 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
   const words = wordsOf(texts, isLabel, isLead)
   const labelled = words.filter((word) => labelsOf(word).length)
-  const all = words.filter(({ text }) => directionOf(text) && text.length <= 40)
+  const said = words.filter(({ text }) => directionOf(text) && text.length <= 40)
+  // "买入" beside "卖出" are the filters of a list.
+  const isFilter = (mark: Word) =>
+    said.some((one) => isBeside(one, mark) && directionOf(one.text) !== directionOf(mark.text)) &&
+    words.every((one) => !isBeside(one, mark) || (one.text.length <= 3 && !one.figure))
+  const all = said.filter((mark) => !isFilter(mark))
   // On the page of one trade its kind has a label, and the title may repeat it.
   const named = all.filter((mark) =>
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
@@ -238,5 +260,5 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       const within = [...table, ...labelled.filter((word) => row.includes(word))]
       return readRow(day ? [day, ...row] : row, within, mark, today)
     })
-    .filter(({ date, figures }) => date && Object.keys(figures).length)
+    .filter(({ date, figures }) => date || Object.keys(figures).length)
 }

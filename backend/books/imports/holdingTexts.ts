@@ -96,6 +96,11 @@ interface Start {
   words: Word[]
 }
 
+const isCodeOf = (name: string, { text }: Word) => {
+  const found = isListed(text) && findNamed({ name, code: text })
+  return found && found !== 'ambiguous' && found.code === text
+}
+
 /** Where a holding begins: a name with its code, or one with figures in a table or below it. `words` are still free. */
 function startAt(word: Word, words: Word[], heading: Word | undefined): Start | undefined {
   const within = codeIn(word.text)
@@ -138,10 +143,11 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   const taken = isWhole ? lines : [word]
   const full = isWhole ? whole : name
   const last = taken.at(-1)!
-  const coded = within
-    ? undefined
-    : (words.find((one) => one !== word && isCode(one) && (isBelow(one, last, 1.2) || isNextTo(one, word))) ??
-      words.find((one) => one !== word && isCode(one) && isBelow(word, one, 1.2) && isAligned(word, one)))
+  const codes = within ? [] : words.filter((one) => one !== word && isCode(one))
+  const coded =
+    codes.find((one) => isBelow(one, last, 1.2) || isNextTo(one, word)) ??
+    codes.find((one) => isBeside(one, word) && isCodeOf(full, one)) ??
+    codes.find((one) => isBelow(word, one, 1.2) && isAligned(word, one))
   const code = within ?? (coded && codeIn(coded.text))
   const isInTable = heading && middle(word) > middle(heading) && isAligned(word, heading)
   const hasLabels = words.some(

@@ -72,6 +72,49 @@ test('funds by their names: units follow from the worth, and the class of shares
   expect(items[0]!.quantity).toBeCloseTo(7408.57 / Number(items[0]!.derived_nav), 2)
 })
 
+const bank = { system_asset_id: 'a-609101', quantity: 2000, market_value: 20_520 }
+
+test.each([
+  [
+    'labels in traditional characters, some of which are lost',
+    ['名/代號|市值/數量|現價/成本|持倉盈', '澜川银行|20,520.00|10.260|+2,520.00', '609101|2000|9.000|+14%'],
+    [{ ...bank, cost_price: 9, holding_pnl: 2520 }],
+  ],
+  [
+    'labels in English, two of them read as one, and tickers alone',
+    ['Ticker|Qty|Avg price Market value', 'OAKV|10|200.00|2,500.00', '', 'FVBD|5|90.00|480.00'],
+    [
+      { system_asset_id: 'us-oakv', quantity: 10, cost_price: 200, market_value: 2500 },
+      { system_asset_id: 'us-fvbd', quantity: 5, cost_price: 90, market_value: 480 },
+    ],
+  ],
+  [
+    'a label and its figure in one text, another below its figure, and units read as one with the code',
+    ['澜川银行|20,520.00', '6091012000|市值', '持仓收益+2,520.00(+14.00%)'],
+    [{ ...bank, quantity: null, holding_pnl: 2520 }],
+  ],
+  [
+    'what the whole position cost is no price, and two figures read as one are none',
+    [
+      '澜川银行|609101',
+      '持仓数量|持仓市值|持仓成本',
+      '2,000|20,520.00|18,000.00',
+      '',
+      '栖梧酒业|609118',
+      '100140,000.00',
+    ],
+    [
+      { ...bank, cost_price: null },
+      { system_asset_id: 'a-609118', quantity: null, market_value: null, row_state: 'need_quantity' },
+    ],
+  ],
+  [
+    'a cost that its own row speaks against stays out, and so do units that nothing else proves',
+    ['名称|市值|持仓|成本|盈亏', '澜川银行|20,520.00|2000|9.000|+9,520.00'],
+    [{ ...bank, quantity: null, cost_price: null, holding_pnl: null, row_state: 'need_quantity' }],
+  ],
+])('other looks: %s', (_, lines, items) => expect(read(picture(...lines))).toMatchObject(items))
+
 test.each([
   ['watchlist', ['自选', '名称/代码|最新价|涨跌幅', '澜川银行|9.86|+1.58%', '609101']],
   ['trade_record', ['交易详情', '知微均衡成长混合', '交易类型|申购', '确认份额|2,372.18', '确认净值|2.1046']],

@@ -91,8 +91,13 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
 }
 
 /** Figures prove each other. Those that the others speak against aren't taken, and none is made up. */
-function checkFigures(facts: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
-  const { units, worth, cost, profit, total } = facts
+function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
+  const { units, worth, profit, total } = read
+  const quoted = instrument && latestQuote(instrument, today).price
+  const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quoted)
+  // Some tell what the whole position cost.
+  const cost = read.cost && unitPrice && read.cost.value > unitPrice * 20 ? undefined : read.cost
+  const facts = { ...read, cost }
   const isCash = instrument && isMoneyMarketFund(instrument)
   const price = facts.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
   const provesWorth = units && price && worth ? isProduct(units, price, worth) : undefined

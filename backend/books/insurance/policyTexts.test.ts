@@ -116,6 +116,62 @@ test('values may stand below their labels, and a car is insured by its plate', (
   ])
 })
 
+test('the covers of a policy are no policies, and what they cost together is its premium', () => {
+  const covers = (...rows: string[][]) =>
+    picture([['险种名称', '保险金额', '保险费'], ...rows, ['保费合计', '3,000.00元']])
+  const car = [
+    ...picture([['机动车商业保险'], ['保单号', 'CAR-20261']]),
+    ...covers(['机动车损失保险', '186,400', '1,800']),
+  ]
+  const life = covers(['福泽终身寿险', '600,000', '2,800'], ['附加豁免保险', '2,800', '200'])
+  const below = (texts: PlacedText[]) =>
+    texts.map(({ text, box }, place) => ({ text, box: { ...box, y: box.y + (place > 2 ? 200 : 0) } }))
+  expect(readPolicyTexts([below(car)])).toMatchObject([
+    { draft: { name: '机动车商业保险', policy_type: 'vehicle', premium_amount: 3000 } },
+  ])
+  expect(readPolicyTexts([below(car)])[0]!.draft).not.toHaveProperty('face_amount')
+  expect(readPolicyTexts([life])).toMatchObject([
+    { draft: { name: '福泽终身寿险', face_amount: 600_000, premium_amount: 3000 } },
+  ])
+})
+
+test.each([
+  [
+    [
+      '守護危疾保障計劃',
+      '保單號碼|L88-1209',
+      '受保人|陳志明',
+      '保金额|HK$800,000',
+      '每月保費|HK$1,350.00',
+      '下期費日|2027年1月1日',
+    ],
+    { name: '守護危疾保障計劃', policy_type: 'ci', premium_frequency: 'monthly', currency: 'HKD' },
+    '陳志明',
+  ],
+  [
+    [
+      'Lifetime Protector Plan',
+      'Policy number|L88-1209',
+      'Insured|Grace Tan',
+      'Sum insured|HKD 800,000',
+      'Monthly premium|HKD 1,350.00',
+      'Next premium due|2027-01-01',
+    ],
+    { name: 'Lifetime Protector Plan', premium_frequency: 'monthly', currency: 'HKD' },
+    'Grace Tan',
+  ],
+])('a policy in other signs is read as it is written: %s', (lines, draft, insured) => {
+  const known = {
+    policy_no: 'L88-1209',
+    face_amount: 800_000,
+    premium_amount: 1350,
+    next_payment_date: '2027-01-01',
+  }
+  expect(readPolicyTexts([picture(lines.map((line) => line.split('|')))])).toMatchObject([
+    { draft: { ...known, ...draft }, insured_names: [insured] },
+  ])
+})
+
 test('narrow cells of a printed table wrap labels and values', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({
     text,
