@@ -177,7 +177,8 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   for (const word of figures) {
     if (!word.figure) continue
     const label = labelFor(word, figures, heads, figureLabels)
-    if (!label) unnamed.push(word.figure)
+    if (!label && word.figure.unit === 'units') facts.units ??= word.figure
+    else if (!label) unnamed.push(word.figure)
     else if (label !== 'other') facts[label] ??= word.figure
   }
   const { units, price } = facts
