@@ -170,13 +170,20 @@ function headingOf(word: Word, heads: Word[]): Word[] {
   })
 }
 
-/** Some apps put the label in small signs below its figure. */
-function labelBelow<Label>(word: Word, row: Word[], labelsOf: (word: Word) => Label[]): Label | undefined {
+/** Some apps put the label in small signs right below its figure, nearer than the one `above` it. */
+function labelBelow<Label>(
+  word: Word,
+  row: Word[],
+  labelsOf: (word: Word) => Label[],
+  above: Word | undefined,
+): Label | undefined {
   const below = row.filter(
     (one) => middle(one) > middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
   )
   const [label] = below
-  const isNext = label && label.box.y - word.box.y - word.box.height < word.box.height * 1.2
+  const gap = label ? label.box.y - word.box.y - word.box.height : Infinity
+  const gapAbove = above ? word.box.y - above.box.y - above.box.height : Infinity
+  const isNext = label && gap < word.box.height * 1.2 && gap < gapAbove * 0.7
   // Beside a figure it is the label of that one.
   const isFree = isNext && !row.some((one) => isCell(one) && isBeside(one, label) && one.box.x > label.box.x)
   return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined
@@ -194,9 +201,12 @@ export function labelFor<Label>(
     .sort((one, other) => other.box.x - one.box.x)
   if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
   const labelsAbove = (one: Word) => headingOf(one, heads).flatMap(labelsOf)
-  const labels = labelsAbove(word)
-  if (!labels.length) return labelBelow(word, row, labelsOf)
-  const lowest = Math.max(...headingOf(word, heads).map(middle))
+  const heading = headingOf(word, heads)
+  const below = labelBelow(word, row, labelsOf, heading.at(-1))
+  if (below) return below
+  const labels = heading.flatMap(labelsOf)
+  if (!labels.length) return undefined
+  const lowest = Math.max(...heading.map(middle))
   const cells = row.filter((one) => isCell(one) && middle(one) > lowest)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
   // Where an upper cell is empty, the other columns of two lines tell which line this is.

@@ -76,6 +76,22 @@ test('figures are what their labels say, or what price times units proves', () =
   ])
 })
 
+test('a row whose direction was not read keeps its figures, and waits for somebody to say it', () => {
+  const lines = [
+    ...[
+      '日期|操作|成交价|数量',
+      '20261211|买入|9.860|2000',
+      '20261210||10.050|500',
+      '20261209|卖出|9.900|300',
+    ],
+  ]
+  expect(read('a-609101', picture(...lines)).items).toMatchObject([
+    { trade_date: '2026-12-11', direction: 'buy', quantity: 2000 },
+    { trade_date: '2026-12-10', direction: '', quantity: 500, state: 'need_manual' },
+    { trade_date: '2026-12-09', direction: 'sell', quantity: 300 },
+  ])
+})
+
 test('names stand behind the direction, days above their trades, and of two equal trades one is asked about', () => {
   const { items, ignored_assets } = read(
     'a-980101-otc',

@@ -28,7 +28,7 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
 
 function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): TradeParseItem {
   const { price, quantity, amount, fee } = row.figures
-  const isWhole = row.state === 'done' && (amount || quantity)
+  const isWhole = row.state === 'done' && row.direction && (amount || quantity)
   const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
     row_index,

@@ -66,7 +66,8 @@ export interface ReadTradeRow {
   /** What else stands in the row, such as the asset's name and code. */
   texts: string[]
   date: string
-  direction: 'buy' | 'sell' | 'dividend'
+  /** Nothing where it couldn't be read. */
+  direction: 'buy' | 'sell' | 'dividend' | ''
   raw_direction: string
   isReinvested: boolean
   /** Withdrawn and failed orders are no trades; one that is still waiting isn't complete. */
@@ -171,6 +172,19 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
   return isAbove && !dated.some((word) => middle(word) > middle(last) || isBeside(word, last)) ? heads : []
 }
 
+/** The dates of a table's rows whose direction wasn't read: their figures are no other row's. */
+function lonelyDates(words: Word[], marks: Word[], today: string): Word[] {
+  const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
+  const distance = (one: Word, other: Word) => Math.abs(middle(one) - middle(other))
+  const taken = marks.map((mark) =>
+    dated.reduce<Word | undefined>(
+      (best, one) => (best && distance(best, mark) <= distance(one, mark) ? best : one),
+      undefined,
+    ),
+  )
+  return dated.filter((word) => !taken.some((one) => one && (one === word || isBeside(one, word))))
+}
+
 function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTradeRow {
   const whole = row.map(({ text }) => text).join(' ')
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today)) || [])
@@ -200,7 +214,7 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
         2,
       ),
     }
-  const [direction, words] = directionOf(mark.text)!
+  const [direction, words] = directionOf(mark.text) ?? ['' as const]
   Object.assign(figures, { ...proveUnnamed(unnamed, figures), ...figures })
   const amount = loneAmount(unnamed, direction, figures)
   if (amount) figures.amount ??= amount
@@ -208,7 +222,7 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
     texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text),
     date: dates[0] ?? '',
     direction,
-    raw_direction: words.exec(mark.text)![0],
+    raw_direction: words?.exec(mark.text)?.[0] ?? '',
     figures,
     isRefuted: isRefuted(figures),
     isReinvested: /再投|转投|reinvest/i.test(whole),
@@ -253,9 +267,18 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const days = dayHeads(words, marks, today)
   const own = words.filter((word) => !days.includes(word))
-  return partRows(own, marks, top)
+  const lonely =
+    table.length && !days.length
+      ? lonelyDates(
+          own.filter((word) => middle(word) > top),
+          marks,
+          today,
+        )
+      : []
+  const starts = [...marks, ...lonely].sort((one, other) => middle(one) - middle(other))
+  return partRows(own, starts, top)
     .map((row, place) => {
-      const mark = marks[place]!
+      const mark = starts[place]!
       const day = days.findLast((word) => middle(word) < middle(mark))
       const within = [...table, ...labelled.filter((word) => row.includes(word))]
       return readRow(day ? [day, ...row] : row, within, mark, today)

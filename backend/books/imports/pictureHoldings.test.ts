@@ -94,6 +94,11 @@ test.each([
     [{ ...bank, quantity: null, holding_pnl: 2520 }],
   ],
   [
+    'labels nearer to the figures above them than to those below',
+    ['澜川银行', '20,520.00|+2,520.00', '市值|持仓盈亏', '', '2,000|9.000', '持仓数量|成本价'],
+    [{ ...bank, cost_price: 9, holding_pnl: 2520 }],
+  ],
+  [
     'what the whole position cost is no price, and two figures read as one are none',
     [
       '澜川银行|609101',
