@@ -16,9 +16,9 @@ import { withCode } from '../imports/namedInstrument'
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
   other: /率$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
-  fee: /^(手续费|交易费用?|总?费用|费用合计|fees?)$/i,
   /** One of several that make up the fee. */
   charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
+  fee: /费$|费用(合计)?$|^fees?$/i,
   amount: /金额?$|成交额?$|发生额?$|^(amount|total|value)$/i,
   price: /价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
   quantity: /数量$|份额$|股数$|^成交量$|^(qty|quantity|shares|units)$/i,

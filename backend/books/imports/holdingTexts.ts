@@ -187,7 +187,8 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   if (worth) facts.worth ??= worth
   const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...facts, profit }))
   if (profits.length === 1) facts.profit = profits[0]
-  const currency = currencyIn(row.map(({ text }) => text).join(' '))
+  const priced = facts.worth ?? figures.find(({ figure }) => figure?.currency)?.figure
+  const currency = priced?.currency ?? currencyIn(row.map(({ text }) => text).join(' '))
   const name = start.name.replace(/[.…]+$/, '')
   return { name, ...(start.code && { code: start.code }), ...(currency && { currency }), facts }
 }

@@ -30,6 +30,11 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   const exact = instruments.filter((one) => namesOf(one).includes(read))
   if (exact.length) return exact[0]
   if (read.length < 4) return undefined
+  // Its code may stand before it in the same text.
+  const ending = instruments.filter((one) =>
+    namesOf(one).some((known) => known.length > 5 && read.endsWith(known)),
+  )
+  if (ending.length === 1) return ending[0]
   const begun = instruments.filter((one) =>
     namesOf(one).some((known) => known.startsWith(withoutClass(read))),
   )
