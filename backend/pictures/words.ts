@@ -9,6 +9,8 @@ export interface Figure {
   currency?: string
   /** What it counts, where that stands behind it. */
   unit?: 'money' | 'units'
+  /** Written with a sign, as profits are. */
+  isChange?: true
 }
 
 /** A part of a picture's text that says one thing, in simplified characters. */
@@ -52,7 +54,13 @@ function readWritten(text: string): Figure | undefined {
   const currency = currencyIn(text)
   const rounding = (scale * 10 ** -Math.max(0, part.length - 1)) / 2
   const unit = units ? 'units' : money || currency ? 'money' : undefined
-  return { value: Number(value.toFixed(6)), rounding, ...(currency && { currency }), ...(unit && { unit }) }
+  return {
+    value: Number(value.toFixed(6)),
+    rounding,
+    ...(currency && { currency }),
+    ...(unit && { unit }),
+    ...((before || after) && { isChange: true }),
+  }
 }
 
 /** Between words, around the signs of a sum, and between an amount and the change behind it. */
@@ -70,7 +78,9 @@ function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isLabel(text)) return [text]
   for (let end = 1; end < text.length; end++) {
     const [label, rest] = [text.slice(0, end), text.slice(end).trim()]
-    if ((isFigure(rest) && isLead(label)) || (isLabel(rest) && isLabel(label))) return [label, rest]
+    if (isFigure(rest) && isLead(label)) return [label, rest]
+    const more = text[end] === ' ' && isLabel(label) ? partLabel(rest, isLabel, isLead) : []
+    if (more.length && more.every(isLabel)) return [label, ...more]
   }
   return [text]
 }
@@ -170,7 +180,10 @@ function headingOf(word: Word, heads: Word[]): Word[] {
   })
 }
 
-/** Some apps put the label in small signs right below its figure, nearer than the one `above` it. */
+/**
+ * Some apps put the labels in small signs right below their figures, nearer than the one `above` it. There the first
+ * figure comes before the first label.
+ */
 function labelBelow<Label>(
   word: Word,
   row: Word[],
@@ -183,7 +196,8 @@ function labelBelow<Label>(
   const [label] = below
   const gap = label ? label.box.y - word.box.y - word.box.height : Infinity
   const gapAbove = above ? word.box.y - above.box.y - above.box.height : Infinity
-  const isNext = label && gap < word.box.height * 1.2 && gap < gapAbove * 0.7
+  const first = row.find((one) => isCell(one) || labelsOf(one).length)
+  const isNext = label && first && isCell(first) && gap < word.box.height * 1.2 && gap < gapAbove * 0.7
   // Beside a figure it is the label of that one.
   const isFree = isNext && !row.some((one) => isCell(one) && isBeside(one, label) && one.box.x > label.box.x)
   return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined

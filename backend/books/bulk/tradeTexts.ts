@@ -26,6 +26,7 @@ const labels = {
 type Label = keyof typeof labels
 
 function labelsIn(text: string): Label[] {
+  if (/[\u4e00-\u9fa5)] [\u4e00-\u9fa5]/.test(text)) return []
   const parts = text
     .replace(/\([^)]{1,12}\)|:$/g, '')
     .split('/')

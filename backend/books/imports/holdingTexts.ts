@@ -20,14 +20,14 @@ const labels = {
     /[昨今当每]日|日收益|涨跌|涨幅|[率比]$|[a-z] ?%$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
   total: /^累计(收益|盈亏)/,
   profit:
-    /^((持仓|持有|浮动|参考|未实现)?(盈亏?|收益|浮盈|浮亏)(金额|额)?|(unreali[sz]ed|open) ?(p&l|gain|profit|return)?|p&l|pnl|gain|profit)$/i,
+    /^((持仓|持有|浮动|参考|未实现)?(盈亏?|收益|浮盈亏?|浮亏)(金额|额)?|(unreali[sz]ed|open) ?(p&l|gain|profit|return)?|p&l|pnl|gain|profit)$/i,
   cost: /^((持仓|持有|买入|摊薄|单位|平均|参考)?(成本|均价|成本价)(价|单价|均价|净值)?|(avg|average|unit)\.? ?(cost|price)( price)?|cost( price)?)$/i,
   price:
-    /^((最新|当前|单位|参考)?(现价|市价|最新价|当前价|净值|价格)|((last|current|market|mkt) )?price|last|nav)$/i,
+    /^((最新|当前|单位|参考|基金)?(现价|市价|最新价|当前价|净值|价格)|((last|current|market|mkt) )?price|last|nav)$/i,
   worth:
-    /^((最新|当前|参考|持仓|持有|资产|证券)?(市值|金额|资产情况)|资产|(mkt|market|current)?\.? ?value|amount)$/i,
+    /^((最新|当前|参考|持仓|持有|资产|证券|股票|基金)?(市值|金额|资产情况)|资产|(mkt|market|current)?\.? ?value|amount)$/i,
   units:
-    /^((持仓|持有|持股|证券|股票|股份|基金|当前|实际)?(数量|份额|股数|股份|持仓|余额|份数)|持股数?|qty|quantity|shares|units|position)$/i,
+    /^((持仓|持有|持股|证券|股票|股份|基金|当前|实际|总)?(数量|份额|股数|股份|持仓|余额|份数)|持仓量|持股数?|qty|quantity|shares|units|position)$/i,
   name: /^((证券|股票|基金|产品|资产|名称?|代码|代号|简称|品种)+|symbol|name|ticker|security|stock|code)$/i,
 } as const
 type Label = keyof typeof labels
@@ -35,6 +35,7 @@ type Fact = Exclude<Label, 'other' | 'name'>
 
 /** "市值/盈亏" stands above two figures. */
 function labelsIn(text: string): Label[] {
+  if (/[\u4e00-\u9fa5)] [\u4e00-\u9fa5]/.test(text)) return []
   const parts = text
     .replace(/\b(p\/l|(gain|profit)\/loss)\b/gi, 'p&l')
     // Small signs beside a label are read as letters.
@@ -177,6 +178,7 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   for (const word of figures) {
     if (!word.figure) continue
     const label = labelFor(word, figures, heads, figureLabels)
+    if (label && label !== 'other' && word.figure.isChange && !/profit|total/.test(label)) continue
     if (!label && word.figure.unit === 'units') facts.units ??= word.figure
     else if (!label) unnamed.push(word.figure)
     else if (label !== 'other') facts[label] ??= word.figure
