@@ -96,6 +96,9 @@ function partsOf(whole: string, isLabel: IsWord, isLead: IsWord): string[] {
   return parts.length > 1 && parts.some(isFigure) ? parts : partLabel(whole, isLabel, isLead)
 }
 
+/** Chinese signs are twice as wide as letters and digits. */
+const widthOf = (text: string) => text.length + text.replace(/[^\u4e00-\u9fa5]/g, '').length
+
 type IsWord = (text: string) => boolean
 
 /**
@@ -110,10 +113,8 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
     return partsOf(whole, isLabel, isLead).map((part): Word => {
       const start = whole.indexOf(part, from)
       from = start + part.length
-      const place = {
-        x: box.x + (box.width * start) / whole.length,
-        width: (box.width * part.length) / whole.length,
-      }
+      const unit = box.width / widthOf(whole)
+      const place = { x: box.x + unit * widthOf(whole.slice(0, start)), width: unit * widthOf(part) }
       const figure = readWritten(part)
       const written = original.slice(start, from)
       return { text: part, written, box: { ...box, ...place }, ...(figure && { figure }) }

@@ -17,7 +17,7 @@ import { findNamed, withCode } from './namedInstrument'
 /** What a list says of a holding, in Chinese, of which the reader lacks some traditional characters, or in English. */
 const labels = {
   other:
-    /[昨今当每]日|日收益|涨跌|涨幅|[率比]$|[a-z] ?%$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
+    /[昨今当每]日|日收益|涨跌|涨幅|仓位|[率比]$|比例$|[a-z] ?%$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
   total: /^累计(收益|盈亏)/,
   profit:
     /^((持仓|持有|浮动|参考|未实现)?(盈亏?|收益|浮盈亏?|浮亏)(金额|额)?|(unreali[sz]ed|open) ?(p&l|gain|profit|return)?|p&l|pnl|gain|profit)$/i,
@@ -107,9 +107,12 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   const within = codeIn(word.text)
   const name = within && !word.figure ? nameBeside(word.text) : word.text
   // Units below a name have as many digits as a code.
-  const isCode = ({ text }: Word) => {
-    const code = codeIn(text)
-    return code && (withCode(code).length > 0 || !heading || /代码|代号/.test(heading.text))
+  const isCode = (one: Word) => {
+    const code = codeIn(one.text)
+    const isFigureOf = (label: Word) =>
+      figureLabels(label).length > 0 && isBeside(label, one) && label.box.x < one.box.x
+    if (!code || words.some(isFigureOf)) return false
+    return withCode(code).length > 0 || !heading || /代码|代号/.test(heading.text)
   }
   const isNextTo = (one: Word, other: Word) =>
     isBeside(one, other) &&
@@ -252,7 +255,7 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const isTrade = /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(
     words.map(({ text }) => text).join(' '),
   )
-  const hasFigures = ({ facts }: ReadHolding) => facts.units || facts.worth
+  const hasFigures = ({ facts }: ReadHolding) => facts.units || facts.worth || facts.cost
   // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
   const holdings = rows.filter(
     (row) =>
