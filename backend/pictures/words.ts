@@ -93,7 +93,8 @@ function partsOf(whole: string, isLabel: IsWord, isLead: IsWord): string[] {
     .filter(Boolean)
     .map((part) => part.replaceAll('\u00a0', ' '))
     .flatMap((part) => partLabel(part, isLabel, isLead))
-  return parts.length > 1 && parts.some(isFigure) ? parts : partLabel(whole, isLabel, isLead)
+  const areWords = parts.every((part) => /[\u4e00-\u9fa5]/.test(part)) && parts.some(isLabel)
+  return parts.length > 1 && (areWords || parts.some(isFigure)) ? parts : partLabel(whole, isLabel, isLead)
 }
 
 /** Chinese signs are twice as wide as letters and digits. */

@@ -15,11 +15,11 @@ import { withCode } from '../imports/namedInstrument'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
-  other: /率$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
+  other: /率$|编号$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
   /** One of several that make up the fee. */
   charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
   fee: /费$|费用(合计)?$|^fees?$/i,
-  amount: /金额?$|成交额?$|发生额?$|^(amount|total|value)$/i,
+  amount: /金额$|成交[金额]$|发生额$|^(amount|total|value)$/i,
   price: /价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
   quantity: /数量$|份额$|股数$|^成交量$|^(qty|quantity|shares|units)$/i,
 } as const
@@ -50,10 +50,13 @@ const directionOf = (text: string) => {
   const found = directionsOf(text)
   return found.length === 1 ? found[0] : undefined
 }
-/** On some lists the name stands behind the direction, in one text. */
+/** On some lists the name stands beside the direction, in one text. */
 export const withoutDirection = (text: string) =>
   directions
-    .reduce((rest, [, words]) => rest.replace(new RegExp(`^(${words.source})`, 'i'), ''), text)
+    .reduce(
+      (rest, [, words]) => rest.replace(new RegExp(`(证券|基金|普通)?(${words.source})`, 'i'), ''),
+      text,
+    )
     .replace(/^[^\u4e00-\u9fa5\w]+/, '')
 
 const isLabel = (text: string) => labelsIn(text).length > 0
@@ -176,14 +179,16 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
 /** The dates of a table's rows whose direction wasn't read: their figures are no other row's. */
 function lonelyDates(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
-  const distance = (one: Word, other: Word) => Math.abs(middle(one) - middle(other))
-  const taken = marks.map((mark) =>
-    dated.reduce<Word | undefined>(
-      (best, one) => (best && distance(best, mark) <= distance(one, mark) ? best : one),
-      undefined,
-    ),
-  )
-  return dated.filter((word) => !taken.some((one) => one && (one === word || isBeside(one, word))))
+  const lines = dated.filter((word, place) => !dated.slice(0, place).some((one) => isBeside(one, word)))
+  if (lines.length <= marks.length) return []
+  // Each row has its date as far below or above its mark.
+  const isAt = (word: Word, mark: Word, distance: number) =>
+    Math.abs(middle(word) - middle(mark) - distance) < mark.box.height * 0.6
+  const pairsAt = (distance: number) =>
+    marks.filter((mark) => lines.some((word) => isAt(word, mark, distance))).length
+  const distances = lines.map((word) => middle(word) - middle(marks[0]!))
+  const distance = distances.reduce((best, one) => (pairsAt(one) > pairsAt(best) ? one : best))
+  return lines.filter((word) => !marks.some((mark) => isAt(word, mark, distance)))
 }
 
 function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTradeRow {
