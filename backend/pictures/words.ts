@@ -223,7 +223,7 @@ export function labelFor<Label>(
   const labels = heading.flatMap(labelsOf)
   if (!labels.length) return undefined
   const lowest = Math.max(...heading.map(middle))
-  const cells = row.filter((one) => isCell(one) && middle(one) > lowest)
+  const cells = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
   // Where an upper cell is empty, the other columns of two lines tell which line this is.
   const lines: Word[] = []

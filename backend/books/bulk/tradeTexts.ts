@@ -15,7 +15,8 @@ import { withCode } from '../imports/namedInstrument'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
-  other: /率$|编号$|^委托|余额|市值|盈亏|收益|可用|剩余|^(order|filled\/)/i,
+  other:
+    /率$|编号$|^委托|余额|市值|盈亏|收益|可用|剩余|(日期|时间|状态)$|^(证券|股票|基金|产品)?(名称|代码|简称)$|^(方向|买卖|操作|业务|摘要)|^(order|filled\/|date|time|side|action|status)/i,
   /** One of several that make up the fee. */
   charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
   fee: /费$|费用(合计)?$|^fees?$/i,
@@ -30,11 +31,14 @@ function labelsIn(text: string): Label[] {
   const parts = text
     .replace(/\([^)]{1,12}\)|:$/g, '')
     .split('/')
-    .map((part) => part.trim())
+    // "成交价/量" leaves out what both have.
+    .map((part, _, [first]) => (/^[价量额]$/.test(part) ? first!.slice(0, 2) + part : part).trim())
   const found = parts.map((part) =>
     (Object.keys(labels) as Label[]).find((label) => part.length <= 14 && labels[label].test(part)),
   )
-  return found.every((label) => label !== undefined) ? found : []
+  // Beside a label an unknown word is a heading, too.
+  const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
+  return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
 }
 const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 

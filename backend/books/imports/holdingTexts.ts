@@ -47,7 +47,9 @@ function labelsIn(text: string): Label[] {
       (label) => part.length <= (/^[a-z]/i.test(part) ? 20 : 8) && labels[label].test(part),
     ),
   )
-  return found.every((label) => label !== undefined) ? found : []
+  // Beside a label an unknown word is a heading, too.
+  const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
+  return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
 }
 const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 const isLabel = (text: string) => labelsIn(text).length > 0
