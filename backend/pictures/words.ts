@@ -236,6 +236,10 @@ export function labelFor<Label>(
   return labels[cells.filter((one) => isEarlier(one) && overlap(one, word) > 0).length]
 }
 
+/** No price moves that far while its picture is of use: a point was lost, or it is another figure. */
+export const isFarFrom = (price: number, known: number) =>
+  known > 0 && (price > known * 5 || price < known / 5)
+
 /** Whether a product of two written figures is the third, as exactly as they were written. */
 export const isProduct = (units: Figure, price: Figure, worth: Figure) =>
   Math.abs(units.value * price.value - worth.value) <=

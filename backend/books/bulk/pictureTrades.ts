@@ -4,7 +4,9 @@ import type { Account } from '../../accounts/account'
 import type { Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import { findInstrument, type Instrument } from '../../market/instruments'
+import { priceOn } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
+import { isFarFrom } from '../../pictures/words'
 import { requireHolding } from '../holding'
 import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
 import { duplicateHints } from './duplicateHint'
@@ -26,8 +28,9 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
   return stranger ? { name: stranger } : 'unsure'
 }
 
-function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): TradeParseItem {
+function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure: boolean): TradeParseItem {
   const { price, quantity, amount, fee } = row.figures
+  const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(own, row.date))
   const isWhole = row.state === 'done' && row.direction && (amount || quantity)
   const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
@@ -41,7 +44,7 @@ function tradeItem(row: ReadTradeRow, row_index: number, isSure: boolean): Trade
     quantity: quantity?.value ?? null,
     amount: amount?.value ?? product ?? null,
     fee: fee?.value ?? null,
-    state: row.isRefuted ? 'invalid' : isWhole ? 'ready' : 'need_manual',
+    state: row.isRefuted || isStrange ? 'invalid' : isWhole ? 'ready' : 'need_manual',
     ...(!isSure && { asset_match_warning: '未能确认属于当前资产' }),
   }
 }
@@ -66,7 +69,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)
         continue
       }
-      const item = tradeItem(row, items.size + 1, owner === 'own' || isNamed)
+      const item = tradeItem(row, own, items.size + 1, owner === 'own' || isNamed)
       const { row_index: _, ...said } = item
       // Pictures of one long list overlap; within one picture two equal trades are two.
       const key = JSON.stringify(said)

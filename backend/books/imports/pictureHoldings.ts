@@ -6,7 +6,7 @@ import { Refusal } from '../../input/refusal'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
-import { isProduct } from '../../pictures/words'
+import { isFarFrom, isProduct } from '../../pictures/words'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
 import { beginImport } from './importRecords'
 import { findNamed } from './namedInstrument'
@@ -104,7 +104,8 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   const provesCost = provesProfit(facts)
   const refutesCost = provesProfit(facts, 0.01) === false
   const isProved = provesWorth ?? provesCost
-  const isRefuted = !provesCost && (provesWorth === false || (!provesWorth && refutesCost))
+  const isStrange = !provesWorth && quoted && unitPrice && isFarFrom(unitPrice, quoted)
+  const isRefuted = !provesCost && (provesWorth === false || isStrange || (!provesWorth && refutesCost))
   const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
   const known = {
     quantity: isRefuted ? null : (units?.value ?? null),

@@ -77,7 +77,7 @@ export function rowOfPicture(item: TradeParseItem): ImportRow {
   row.rawDate = item.raw_date ?? ''
   row.rawDirection = item.raw_direction ?? ''
   row.isDoubtful = Boolean(item.asset_match_warning)
-  if (row.isInvalid) row.error = '价格 × 数量与金额不符，请核对'
+  if (row.isInvalid) row.error = '数字之间对不上，请核对'
   return { ...row, isSelected: canSelectAll(row) && !row.isDoubtful }
 }
 
