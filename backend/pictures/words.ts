@@ -18,6 +18,8 @@ export interface Word extends PlacedText {
   /** As the picture has it. */
   written: string
   figure?: Figure
+  /** A part of a text, so that its place is estimated. */
+  isPart?: boolean
 }
 
 const currencies: [string, RegExp][] = [
@@ -73,6 +75,30 @@ const inner =
 const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
 const isFigure = (text: string) => /^\(?[+-]?[\d.,]+%\)?$/.test(text) || readWritten(text) !== undefined
 
+/** What platforms call their columns: what is told, and before it of what or when. */
+const column =
+  '(?:[昨今当]日|持有|持仓|持股|浮动|参考|累计|最新|当前|买入|摊薄|单位|平均|成交|确认|交易|委托|发生|证券|股票|基金|产品|可用|剩余|合同|账户)*' +
+  '(?:浮?盈亏(?:比例|金额)?|收益率?|涨跌?幅|仓位|占比|市值|金额|现价|市价|最新价|当前价|价格?|净值|成本(?:价|均价|净值)?|均价|单价|数量?|份额|股数|量|余额|额|持仓|可[用卖]|' +
+  '日期|时间|状态|编号|名称|代码|方向|买卖|操作|业务|手续费|费用|佣金)(?:\\([^)]{1,12}\\))?'
+const isHeading = (text: string) => headingPattern.test(text)
+const headingPattern = new RegExp(`^${column}(?:/${column})*$`)
+
+/** Headings that stand close together are read as one text: the fewest columns that it can be. */
+function partHeadings(text: string): string[] {
+  if (text.length < 4 || !/^[\u4e00-\u9fa5][\u4e00-\u9fa5/()\d: -]+$/.test(text) || isHeading(text))
+    return [text]
+  const best: (string[] | undefined)[] = [[]]
+  for (let end = 1; end <= text.length; end++) {
+    for (let start = 0; start < end; start++) {
+      const before = best[start]
+      const word = text.slice(start, end).trim()
+      if (!before || (best[end] && best[end].length <= before.length + 1) || !isHeading(word)) continue
+      best[end] = [...before, word]
+    }
+  }
+  return best[text.length] ?? [text]
+}
+
 /** A label and its figure are often read as one text, and so are two labels. */
 function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isLabel(text)) return [text]
@@ -87,6 +113,8 @@ function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
 
 function partsOf(whole: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isOneName(whole)) return [whole]
+  const headings = partHeadings(whole)
+  if (headings.length > 1) return headings
   const parts = whole
     .replace(inner, '\u00a0')
     .split(seams)
@@ -111,14 +139,21 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
     const original = plain(text)
     const whole = simplified(original)
     let from = 0
-    return partsOf(whole, isLabel, isLead).map((part): Word => {
+    return partsOf(whole, isLabel, isLead).map((part, _, parts): Word => {
       const start = whole.indexOf(part, from)
       from = start + part.length
       const unit = box.width / widthOf(whole)
       const place = { x: box.x + unit * widthOf(whole.slice(0, start)), width: unit * widthOf(part) }
       const figure = readWritten(part)
       const written = original.slice(start, from)
-      return { text: part, written, box: { ...box, ...place }, ...(figure && { figure }) }
+      const isPart = parts.length > 1
+      return {
+        text: part,
+        written,
+        box: { ...box, ...place },
+        ...(figure && { figure }),
+        ...(isPart && { isPart }),
+      }
     })
   })
   return words
@@ -205,6 +240,27 @@ function labelBelow<Label>(
   return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined
 }
 
+/** Where places are only estimated, the order tells the column, if every column has its word on this line. */
+function labelByOrder<Label>(
+  word: Word,
+  row: Word[],
+  heading: Word[],
+  labelsOf: (word: Word) => Label[],
+): Label | undefined {
+  const leftFirst = (one: Word, other: Word) => one.box.x - other.box.x
+  const lowest = Math.max(...heading.map(middle))
+  const words = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
+  const above = words.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
+  const lines = above.filter(
+    (one, place) => !above.slice(0, place).some((known) => isBeside(known, one)),
+  ).length
+  const line = words.filter((one) => one === word || isBeside(one, word)).sort(leftFirst)
+  const columns = heading.filter((one) => labelsOf(one).length > lines).sort(leftFirst)
+  const isEstimated = [...line, ...heading].some(({ isPart }) => isPart)
+  if (!isEstimated || columns.length < 2 || columns.length !== line.length) return undefined
+  return labelsOf(columns[line.indexOf(word)]!)[lines]
+}
+
 /** The label that a figure answers: left of it on its line, else the one above in its column, else below. */
 export function labelFor<Label>(
   word: Word,
@@ -222,6 +278,13 @@ export function labelFor<Label>(
   if (below) return below
   const labels = heading.flatMap(labelsOf)
   if (!labels.length) return undefined
+  const ordered = labelByOrder(
+    word,
+    row,
+    heads.filter((one) => one === heading[0] || isBeside(one, heading[0]!)),
+    labelsOf,
+  )
+  if (ordered) return ordered
   const lowest = Math.max(...heading.map(middle))
   const cells = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
