@@ -95,7 +95,10 @@ function partsOfDate(text: string): (string | undefined)[] {
     /(?:(\d{1,2}) ?)?\b([A-Z][a-z]{2})[a-z]*\.? ?(?:(\d{1,2}),? ?)?(20\d\d)/.exec(text) ?? []
   const month = months.indexOf(name?.toLowerCase() ?? '') + 1
   if (month && (before ?? after)) return [year, String(month), before ?? after]
-  const found = /(?:(\d{4})[-/.年])?(\d{1,2})[-/.月](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text)
+  // Without its 日 a day may have been cut.
+  const found =
+    /(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日/.exec(text) ??
+    /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text)
   return found?.[1] || /[-/月]/.test(text) ? (found?.slice(1) ?? []) : []
 }
 
