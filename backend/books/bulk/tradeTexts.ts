@@ -1,16 +1,7 @@
 import { round } from '../../../src/records/numbers'
 import type { PlacedText } from '../../pictures/placedText'
-import {
-  headingsIn,
-  isBeside,
-  isCell,
-  isProduct,
-  labelFor,
-  middle,
-  wordsOf,
-  type Figure,
-  type Word,
-} from '../../pictures/words'
+import { headingsIn, isBeside, isCell, labelFor } from '../../pictures/columns'
+import { isProduct, middle, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */

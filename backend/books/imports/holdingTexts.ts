@@ -1,17 +1,6 @@
 import type { PlacedText } from '../../pictures/placedText'
-import {
-  currencyIn,
-  isBeside,
-  headingsIn,
-  isCell,
-  isProduct,
-  labelFor,
-  middle,
-  overlap,
-  wordsOf,
-  type Figure,
-  type Word,
-} from '../../pictures/words'
+import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
+import { currencyIn, isProduct, middle, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { findNamed, withCode } from './namedInstrument'
 
 /** What a list says of a holding, in Chinese, of which the reader lacks some traditional characters, or in English. */

@@ -1,0 +1,138 @@
+import { middle, type Word } from './words'
+
+export const isBeside = (one: Word, other: Word) =>
+  Math.abs(middle(one) - middle(other)) < Math.min(one.box.height, other.box.height) * 0.6
+
+/** How far two words stand in one column; negative when they don't. */
+export const overlap = ({ box: one }: Word, { box: other }: Word) =>
+  Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
+
+/** A figure, or what stands in its place: one that couldn't be read, or the dash for none. */
+export const isCell = ({ text, figure }: Word) => Boolean(figure) || /%$|^[-+*.,\d]+$/.test(text)
+
+/**
+ * The headings of tables from top to bottom: lines of several labels without figures, each with what stands close above
+ * or below it.
+ */
+export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Word[][] {
+  const free = words.filter(
+    (word) => isLabel(word) && !words.some((one) => isCell(one) && isBeside(one, word)),
+  )
+  const headings: Word[][] = []
+  for (const word of free) {
+    const line = free.filter((one) => isBeside(one, word))
+    if (line.length < 2 || headings.some((heading) => heading.includes(word))) continue
+    for (const one of free)
+      if (!line.includes(one) && line.some((known) => isClose(known, one))) line.push(one)
+    headings.push(line)
+  }
+  return headings
+}
+const isClose = ({ box: one }: Word, { box: other }: Word) =>
+  Math.max(one.y, other.y) - Math.min(one.y + one.height, other.y + other.height) < one.height * 0.8
+
+/** The headings above a word, one for each line of the heading; its lines stand close together. */
+function headingOf(word: Word, heads: Word[]): Word[] {
+  const above = heads.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
+  const nearest = above.filter((one) => overlap(one, word) > 0).sort((a, b) => middle(b) - middle(a))[0]
+  if (!nearest) return []
+  const lines = [above.filter((one) => one === nearest || isBeside(one, nearest))]
+  for (;;) {
+    const [below] = lines[0]!
+    const next = above.find(
+      (one) =>
+        middle(one) < middle(below!) &&
+        !isBeside(one, below!) &&
+        below!.box.y - one.box.y - one.box.height < below!.box.height * 0.8,
+    )
+    if (!next) break
+    lines.unshift(above.filter((one) => one === next || isBeside(one, next)))
+  }
+  return lines.flatMap((line) => {
+    const best = line.reduce((one, other) => (overlap(other, word) > overlap(one, word) ? other : one))
+    const isOver = best === nearest || overlap(best, word) > Math.min(best.box.width, word.box.width) / 2
+    return isOver && overlap(best, word) > 0 ? [best] : []
+  })
+}
+
+/**
+ * Some apps put the labels in small signs right below their figures, nearer than the one `above` it. There the first
+ * figure comes before the first label.
+ */
+function labelBelow<Label>(
+  word: Word,
+  row: Word[],
+  labelsOf: (word: Word) => Label[],
+  above: Word | undefined,
+): Label | undefined {
+  const below = row.filter(
+    (one) => middle(one) > middle(word) && !isBeside(one, word) && overlap(one, word) > 0,
+  )
+  const [label] = below
+  const gap = label ? label.box.y - word.box.y - word.box.height : Infinity
+  const gapAbove = above ? word.box.y - above.box.y - above.box.height : Infinity
+  const first = row.find((one) => isCell(one) || labelsOf(one).length)
+  const isNext = label && first && isCell(first) && gap < word.box.height * 1.2 && gap < gapAbove * 0.7
+  // Beside a figure it is the label of that one.
+  const isFree = isNext && !row.some((one) => isCell(one) && isBeside(one, label) && one.box.x > label.box.x)
+  return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined
+}
+
+/** Where places are only estimated, the order tells the column, if every column has its word on this line. */
+function labelByOrder<Label>(
+  word: Word,
+  row: Word[],
+  heading: Word[],
+  labelsOf: (word: Word) => Label[],
+): Label | undefined {
+  const leftFirst = (one: Word, other: Word) => one.box.x - other.box.x
+  const lowest = Math.max(...heading.map(middle))
+  const words = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
+  const above = words.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
+  const lines = above.filter(
+    (one, place) => !above.slice(0, place).some((known) => isBeside(known, one)),
+  ).length
+  const line = words.filter((one) => one === word || isBeside(one, word)).sort(leftFirst)
+  const columns = heading.filter((one) => labelsOf(one).length > lines).sort(leftFirst)
+  const isEstimated = [...line, ...heading].some(({ isPart }) => isPart)
+  if (!isEstimated || columns.length < 2 || columns.length !== line.length) return undefined
+  return labelsOf(columns[line.indexOf(word)]!)[lines]
+}
+
+/** The label that a figure answers: left of it on its line, else the one above in its column, else below. */
+export function labelFor<Label>(
+  word: Word,
+  row: Word[],
+  heads: Word[],
+  labelsOf: (word: Word) => Label[],
+): Label | undefined {
+  const [beside] = row
+    .filter((one) => isBeside(one, word) && one.box.x < word.box.x)
+    .sort((one, other) => other.box.x - one.box.x)
+  if (beside && labelsOf(beside).length === 1) return labelsOf(beside)[0]
+  const labelsAbove = (one: Word) => headingOf(one, heads).flatMap(labelsOf)
+  const heading = headingOf(word, heads)
+  const below = labelBelow(word, row, labelsOf, heading.at(-1))
+  if (below) return below
+  const labels = heading.flatMap(labelsOf)
+  if (!labels.length) return undefined
+  const ordered = labelByOrder(
+    word,
+    row,
+    heads.filter((one) => one === heading[0] || isBeside(one, heading[0]!)),
+    labelsOf,
+  )
+  if (ordered) return ordered
+  const lowest = Math.max(...heading.map(middle))
+  const cells = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
+  const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
+  // Where an upper cell is empty, the other columns of two lines tell which line this is.
+  const lines: Word[] = []
+  for (const one of cells) {
+    if (lines.some((line) => isBeside(line, one)) || labelsAbove(one).length !== labels.length) continue
+    lines.push(one)
+  }
+  if (labels.length > 1 && lines.length === labels.length)
+    return labels[lines.findIndex((line) => line === word || isBeside(line, word))]
+  return labels[cells.filter((one) => isEarlier(one) && overlap(one, word) > 0).length]
+}
