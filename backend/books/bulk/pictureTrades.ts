@@ -10,7 +10,7 @@ import { isFarFrom } from '../../pictures/words'
 import { requireHolding } from '../holding'
 import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
 import { duplicateHints } from './duplicateHint'
-import { readTradeTexts, withoutDirection, type ReadTradeRow } from './tradeTexts'
+import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
 /** Whose trade a row is: this asset's, perhaps this asset's, or that of another one, by its name. */
 function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
@@ -18,7 +18,7 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
   if (codes.includes(own.code)) return 'own'
   const coded = codes.flatMap(withCode)[0]
   if (coded) return { name: coded.name }
-  const names = texts.map(withoutDirection)
+  const names = texts.map(nameBeside)
   const found = names.map((name) => findNamed({ name }))
   if (found.includes(own)) return 'own'
   const other = found.find((one) => one && one !== 'ambiguous')

@@ -45,13 +45,14 @@ const directionOf = (text: string) => {
   const found = directionsOf(text)
   return found.length === 1 ? found[0] : undefined
 }
-/** On some lists the name stands beside the direction, in one text. */
-export const withoutDirection = (text: string) =>
+/** The name in a text that has the direction or the day, too. */
+export const nameBeside = (text: string) =>
   directions
     .reduce(
       (rest, [, words]) => rest.replace(new RegExp(`(证券|基金|普通)?(${words.source})`, 'i'), ''),
       text,
     )
+    .replace(/\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}日?|\d{1,2}:\d\d(:\d\d)?/g, '')
     .replace(/^[^\u4e00-\u9fa5\w]+/, '')
 
 const isLabel = (text: string) => labelsIn(text).length > 0
