@@ -1,3 +1,4 @@
+import { isDate } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { PlacedText } from '../../pictures/placedText'
 import { headingsIn, isBeside, isCell, labelFor } from '../../pictures/columns'
