@@ -196,30 +196,19 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today)) || [])
   const figures: ReadTradeRow['figures'] = {}
   const unnamed: Figure[] = []
-  const charges: Figure[] = []
+  let charged = 0
   for (const word of row) {
     if (!word.figure || isCode(word.text)) continue
     const label = labelFor(word, row, heads, labelsOf)
     const size = { ...word.figure, value: Math.abs(word.figure.value) }
     if (label === 'other') continue
-    if (label === 'charge') {
-      charges.push(size)
-      continue
-    }
     // Units are never money, whatever their column is called.
-    if (size.unit === 'units') figures.quantity ??= size
+    if (label === 'charge') charged += size.value
+    else if (size.unit === 'units') figures.quantity ??= size
     else if (!label || (label === 'quantity' && size.unit === 'money')) unnamed.push(size)
     else figures[label] ??= size
   }
-  const [charge] = charges
-  if (charge)
-    figures.fee ??= {
-      ...charge,
-      value: round(
-        charges.reduce((sum, { value }) => sum + value, 0),
-        2,
-      ),
-    }
+  if (charged) figures.fee ??= { value: round(charged, 2), rounding: 0.005 }
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
   Object.assign(figures, { ...proveUnnamed(unnamed, figures), ...figures })
   const amount = loneAmount(unnamed, direction, figures)
@@ -240,6 +229,16 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
   }
 }
 
+/** The headings right above the first trade; figures below them would be something else's. */
+function tableHeads(words: Word[], first: Word): Word[] {
+  const isAbove = (word: Word) => middle(word) < middle(first) && !isBeside(word, first)
+  const headings = headingsIn(words, (word) => labelsOf(word).length > 0)
+  const heads = headings.filter((heading) => heading.every(isAbove)).at(-1) ?? []
+  const isBetween = (word: Word) =>
+    middle(word) < first.box.y - first.box.height && heads.some((head) => middle(head) < middle(word))
+  return words.some((word) => isCell(word) && isBetween(word)) ? [] : heads
+}
+
 /** The trades of one picture, each around the word that says whether it was bought or sold. */
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
   const words = wordsOf(texts, isLabel, isLead)
@@ -255,32 +254,12 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
   )
   const marks = named.length ? named : all
-  const [first] = marks
-  const heads = first
-    ? headingsIn(words, (word) => labelsOf(word).length > 0)
-        .filter((heading) => heading.every((word) => middle(word) < middle(first) && !isBeside(word, first)))
-        .at(-1)
-    : undefined
-  const isTaken =
-    heads &&
-    words.some(
-      (one) =>
-        isCell(one) &&
-        middle(one) < first!.box.y - first!.box.height &&
-        heads.some((head) => middle(head) < middle(one)),
-    )
-  const table = heads && !isTaken ? heads : []
+  const table = marks[0] ? tableHeads(words, marks[0]) : []
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const days = dayHeads(words, marks, today)
   const own = words.filter((word) => !days.includes(word))
-  const lonely =
-    table.length && !days.length
-      ? lonelyDates(
-          own.filter((word) => middle(word) > top),
-          marks,
-          today,
-        )
-      : []
+  const rows = own.filter((word) => middle(word) > top)
+  const lonely = table.length && !days.length ? lonelyDates(rows, marks, today) : []
   const starts = [...marks, ...lonely].sort((one, other) => middle(one) - middle(other))
   return partRows(own, starts, top)
     .map((row, place) => {
