@@ -118,9 +118,57 @@ test('a correction states the value of its own day, and what was moved since sti
     original_amount: -600,
     remark: '[修正后资产:5100]',
   }
-  await record(deposit, correction)
+  const { id } = (await record(deposit, correction)) as { id: string }
   expect(await valueOf(deposit)).toBe(5800)
   await record(deposit, { date: '2199-01-01', original_amount: 1 }, 422)
+
+  // Saved with another remark it says the same, also after something was entered for a day before it.
+  const save = (change: object) =>
+    ask('PUT', `/transactions/${id}`, {
+      date: '2026-03-04T00:00:00',
+      remark: '[修正后资产:5100] 年终',
+      ...change,
+    })
+  await save({})
+  expect(await valueOf(deposit)).toBe(5800)
+  await record(deposit, { date: '2026-03-03', original_amount: 20 })
+  await save({})
+  expect(await valueOf(deposit)).toBe(5820)
+  // Moved to another day, it states the value of that one; what the asset was added with was there before.
+  await save({ date: '2026-03-07T00:00:00' })
+  expect(await valueOf(deposit)).toBe(5100)
+  await save({ date: '2026-02-02T00:00:00' })
+  expect(await valueOf(deposit)).toBe(5820)
+})
+
+test('profits that were told with a correction go with it, and others stay', async () => {
+  const deposit = await addCustom({ original_amount: 5000, manual_holding_pnl_original: 123.45 })
+  const profits = async () => {
+    const { manual_holding_pnl_original: position, cumulative_pnl_original: all } = await ask<Asset>(
+      'GET',
+      `/assets/${deposit.id}`,
+    )
+    return [position, all]
+  }
+  const correct = async (told: object) => {
+    const correction = { type: 'adjustment', remark: '[修正后资产:5100]' }
+    const { id: transaction_id } = (await record(deposit, correction)) as { id: string }
+    await ask('PATCH', `/assets/${deposit.id}`, { ...told, transaction_id })
+    return () => ask('DELETE', `/transactions/${transaction_id}`)
+  }
+  const deleteFirst = await correct({ manual_holding_pnl_original: 77.7, cumulative_pnl_original: 80 })
+  const deleteSecond = await correct({ manual_holding_pnl_original: 90 })
+  expect(await profits()).toEqual([90, 80])
+  await deleteFirst()
+  expect(await profits()).toEqual([90, null])
+  await deleteSecond()
+  expect(await profits()).toEqual([123.45, null])
+
+  const deleteThird = await correct({ manual_holding_pnl_original: 60, cumulative_pnl_original: 70 })
+  await ask('PATCH', `/assets/${deposit.id}`, { manual_holding_pnl_original: 65 })
+  expect(await profits()).toEqual([65, 70])
+  await deleteThird()
+  expect(await profits()).toEqual([65, null])
 })
 
 test('a holding that was sold out and bought again has an annual return', async () => {

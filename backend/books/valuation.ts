@@ -1,8 +1,8 @@
 import type { ProfitStatus } from '../../src/records/assets'
-import { toDate, toDay } from '../../src/records/days'
+import { dayInChina, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
-import type { Entry } from '../kept/trades'
+import type { Entry, ToldProfits } from '../kept/trades'
 import { tradingDayBefore } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
@@ -60,6 +60,8 @@ export interface Valuation {
   clearedDate?: string
   sold: boolean
   interest?: { total: number; today: number }
+  /** When the user last said what a custom asset has brought; empty where nobody did. */
+  profitsToldOn?: string
   /** The quantity, or the value of a custom asset, after each date that changed it. */
   steps: { date: string; quantity: number }[]
   /** How much more was taken out than was there, in units or in the money of a custom asset. */
@@ -253,6 +255,20 @@ function returnOf(
   return found === undefined ? undefined : round(found * 100, 2)
 }
 
+/** What a custom asset has brought, as its user said: with its last correction that tells it, else for itself. */
+function toldProfits(holding: Holding, entries: Entry[]) {
+  const last = (name: keyof ToldProfits) =>
+    entries.findLast(({ told_profits: told }) => told?.[name] !== undefined)
+  const [position, cumulative] = [last('position'), last('cumulative')]
+  const { manual_pnl_updated_at: since } = holding
+  const dates = [position?.date, cumulative?.date, since && dayInChina(since)]
+  return {
+    position: position?.told_profits?.position ?? holding.manual_holding_pnl_original,
+    cumulative: cumulative?.told_profits?.cumulative ?? holding.manual_cumulative_pnl_original,
+    date: dates.reduce<string>((last, date) => (date && date > last ? date : last), ''),
+  }
+}
+
 function valueCustom(holding: Holding, entries: Entry[], today: string): Valuation {
   const { value: worth, changes } = followValue(entries)
   const rate = exchangeRate(holding.original_currency, today)
@@ -260,6 +276,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
   const money = (amount: number | null): Money | undefined =>
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
+  const told = toldProfits(holding, entries)
   // Moves from before it was added came out of what it was added with.
   let sum = changes.reduce((begun, { entry, amount }) => (isBeginning(entry) ? begun + amount : begun), 0)
   return {
@@ -267,11 +284,12 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
-    position: money(holding.manual_holding_pnl_original),
+    position: money(told.position),
     dividends: { own: 0, cny: 0 },
-    cumulative: money(holding.manual_cumulative_pnl_original),
+    cumulative: money(told.cumulative),
+    profitsToldOn: told.date,
     costStatus: null,
-    cumulativeStatus: holding.manual_cumulative_pnl_original === null ? null : 'manual',
+    cumulativeStatus: told.cumulative === null ? null : 'manual',
     cleared: entries.length > 1 && own === 0,
     clearedDate: own === 0 ? entries.at(-1)?.date : undefined,
     firstDate: entries[0]?.date,

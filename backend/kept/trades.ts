@@ -12,6 +12,13 @@ export interface Entry extends Transaction {
   liability_id?: string
   /** The dividend that it records; null while nobody said which, and missing where nobody could. */
   dividend_id?: string | null
+  /** What the user said with a correction that a custom asset has brought, in its own currency. */
+  told_profits?: ToldProfits
+}
+
+export interface ToldProfits {
+  position?: number
+  cumulative?: number
 }
 
 /** A buy or sell that waits for its net value, as it is kept. */

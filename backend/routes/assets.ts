@@ -23,7 +23,8 @@ import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
-import { createHolding, readCustomFields, readManualProfit, readName } from '../books/assets/creation'
+import { createHolding, readCustomFields, readName } from '../books/assets/creation'
+import { tellProfits } from '../books/assets/manualProfits'
 import { removeHolding } from '../books/assets/removal'
 import { settledIn } from '../books/display'
 import { automaticBooking } from '../books/dividends/automaticBooking'
@@ -79,7 +80,7 @@ export const assets = [
       change(account, id, (holding) =>
         holding.system_asset_id
           ? fail(422, '只有自定义资产可以手动维护收益')
-          : readManualProfit(account, body),
+          : tellProfits(account, id, body),
       ),
     ),
   ),
@@ -188,7 +189,7 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
   if ('portfolio_id' in body) fields.portfolio_id = requirePortfolio(account, body.portfolio_id).id
   if (!holding.system_asset_id) {
     if ('name' in body) fields.name = readName(body.name)
-    return { ...fields, ...readCustomFields(account, body) }
+    return { ...fields, ...readCustomFields(account, holding.id, body) }
   }
   for (const key of ['custom_asset_category', 'custom_invest_market', 'custom_risk_level'] as const) {
     if (key in body) fields[key] = readText(body[key], '资产属性', 20)

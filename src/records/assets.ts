@@ -283,8 +283,12 @@ export const createAsset = post('/assets/', record<Asset>('id'), sends<AssetCrea
 export const reorderAssets = post('/assets/reorder', done, sends<{ portfolio_id: string; orders: Order }>())
 export const getAsset = get('/assets/:id', record<Asset>('id'))
 export const updateAsset = put('/assets/:id', done, sends<AssetChange>())
-/** The profit figures that the user keeps by hand for a custom asset. */
-export const updateManualProfit = patch('/assets/:id', done, sends<AssetChange>())
+/** The profit figures that the user keeps by hand for a custom asset, or said with one of its corrections. */
+export const updateManualProfit = patch(
+  '/assets/:id',
+  done,
+  sends<AssetChange & { transaction_id?: string }>(),
+)
 export const deleteAsset = remove('/assets/:id', done)
 export const refreshAssetPrice = post('/assets/:id/refresh-price', record<PriceRefreshResult>('success'))
 export const getAssetTags = get('/assets/:id/tags', list<string>())

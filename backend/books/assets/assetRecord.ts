@@ -70,7 +70,7 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     last_update: holding.changed_at ? new Date(holding.changed_at).toISOString() : holding.create_time,
     original_currency: holding.original_currency,
     is_hk_connect: holding.is_hk_connect,
-    ...(instrument ? listedFields(instrument) : customFields(holding)),
+    ...(instrument ? listedFields(instrument) : customFields(holding, figures)),
     ...attributes(holding, instrument),
     ...valueFields(holding, figures, sources),
     ...profitFields(holding, figures, sources, instrument),
@@ -108,7 +108,7 @@ function listedFields(instrument: Instrument): Partial<Asset> {
   }
 }
 
-function customFields(holding: Holding): Partial<Asset> {
+function customFields(holding: Holding, { position, profitsToldOn }: Valuation): Partial<Asset> {
   return {
     code: '',
     system_asset_id: null,
@@ -122,8 +122,8 @@ function customFields(holding: Holding): Partial<Asset> {
     interest_days_basis: holding.interest_days_basis,
     custom_start_date: holding.custom_start_date || null,
     custom_maturity_date: holding.custom_maturity_date || null,
-    manual_holding_pnl_original: holding.manual_holding_pnl_original,
-    manual_pnl_updated_at: holding.manual_pnl_updated_at,
+    manual_holding_pnl_original: position?.own ?? null,
+    manual_pnl_updated_at: profitsToldOn || null,
   }
 }
 

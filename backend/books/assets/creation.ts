@@ -10,6 +10,7 @@ import { latestQuote } from '../../market/prices'
 import { newHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { readEntry, readPayer, recordEntry } from '../trades/recording'
+import { tellProfits } from './manualProfits'
 
 /** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */
 export function createHolding(account: Account, body: Body): Holding {
@@ -141,7 +142,7 @@ function createCustom(account: Account, base: Base, body: Body): Holding {
     name: readName(body.name),
     type: readText(body.type, '类型') || null,
     original_currency: currency,
-    ...readCustomFields(account, body),
+    ...readCustomFields(account, base.id, body),
   }
   account.book.saveHolding(holding)
   const rate = exchangeRate(currency, account.today)
@@ -163,7 +164,7 @@ export function readName(value: unknown): string {
 }
 
 /** The fields of a custom asset that were sent; those that are missing stay as they are. */
-export function readCustomFields(account: Account, body: Body): Partial<Holding> {
+export function readCustomFields(account: Account, id: string, body: Body): Partial<Holding> {
   const fields: Partial<Holding> = {}
   const texts = {
     description: '资产描述',
@@ -192,16 +193,5 @@ export function readCustomFields(account: Account, body: Body): Partial<Holding>
   if (fields.interest_enabled && (!fields.annual_rate || !fields.custom_start_date)) {
     fail(422, '计息需要起息日和大于 0 的年利率')
   }
-  return { ...fields, ...readManualProfit(account, body) }
-}
-
-export function readManualProfit(account: Account, body: Body): Partial<Holding> {
-  const holding = readNumber(body.manual_holding_pnl_original, '持仓收益')
-  const cumulative = readNumber(body.cumulative_pnl_original, '累计收益')
-  if (holding === undefined && cumulative === undefined) return {}
-  return {
-    ...(holding !== undefined && { manual_holding_pnl_original: holding }),
-    ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
-    manual_pnl_updated_at: account.clock.now().toISOString(),
-  }
+  return { ...fields, ...tellProfits(account, id, body) }
 }

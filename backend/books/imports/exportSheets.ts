@@ -1,4 +1,5 @@
 import { policyTypes } from '../../../src/records/insurance'
+import { readCorrection } from '../../../src/records/corrections'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
@@ -232,7 +233,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
         ['金额', ({ entry }) => round(entry.original_amount ?? 0, 2), 'money'],
         ['手续费', ({ entry }) => round(entry.original_fee ?? 0, 2), 'money'],
         ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
-        ['备注', ({ entry }) => entry.remark],
+        ['备注', ({ entry }) => readCorrection(entry.remark).note],
       ],
     ),
     sheet(

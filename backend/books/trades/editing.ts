@@ -63,7 +63,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   // What a holding settles in CNY has cost the CNY that it shows, whatever the day.
   const hasOwnRate = requireHolding(account, asset_id).is_hk_connect || !hasRateOfDay(before)
   const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
-  const read = readEntry(account, {
+  const changed = {
     date,
     quantity,
     remark,
@@ -80,7 +80,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     }),
     asset_id,
     type,
-  })
+  }
+  const read = readEntry(account, changed, before)
   const times = { create_time: before.create_time, update_time: read.create_time }
   // Moved by more than it takes to pay one out, it records another dividend.
   const isMoved = Math.abs(toDay(read.date) - toDay(date)) > longestWay

@@ -1,6 +1,7 @@
+import { readCorrection } from '../../../src/records/corrections'
 import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
-import type { FeeDetail, TransactionPreviewResult, SameDayDuplicate } from '../../../src/records/trades'
+import type { FeeDetail, SameDayDuplicate, TransactionPreviewResult } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
@@ -20,8 +21,8 @@ const furthestAhead = 3652
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
-/** What a payload says, checked. The same entry is previewed and written. */
-export function readEntry(account: Account, body: Body): Entry {
+/** What a payload says, checked. The same entry is previewed and written; `before` is the one that it changes. */
+export function readEntry(account: Account, body: Body, before?: Entry): Entry {
   const holding = requireHolding(account, body.asset_id)
   const type = oneOf(body.type, types, '交易类型')
   const instrument = findInstrument(holding.system_asset_id)
@@ -35,7 +36,7 @@ export function readEntry(account: Account, body: Body): Entry {
     type,
     sub_type: type === 'dividend' ? oneOf(body.sub_type, ['cash', 'reinvest'], '分红方式') : null,
     quantity: instrument ? quantity : 0,
-    ...readMoney(holding, instrument ? body : withCorrection(account, holding, body, date), date),
+    ...readMoney(holding, instrument ? body : withCorrection(account, holding, body, { date, before }), date),
     gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
     ...(type === 'dividend' && { dividend_id: readText(body.dividend_id, '分红') || null }),
     fee_detail: readFeeDetail(body.fee_detail),
@@ -48,13 +49,19 @@ export function readEntry(account: Account, body: Body): Entry {
 }
 
 /** The value that a correction states is that of its own day: what was moved since still counts. */
-function withCorrection({ book }: Account, holding: Holding, body: Body, date: string): Body {
-  const stated =
-    body.type === 'adjustment' && /^\[修正后资产:([\d.]+)\]/.exec(readText(body.remark, '备注'))?.[1]
-  if (!stated) return body
-  const before = book.entries(holding.id).filter((entry) => entry.date <= date)
-  const change = (readNumber(stated, '最新总资产') ?? 0) - followValue(before).value
-  return { ...body, original_amount: round(change, 2), amount: undefined }
+function withCorrection(
+  { book }: Account,
+  holding: Holding,
+  body: Body,
+  { date, before }: { date: string; before?: Entry },
+): Body {
+  const { total } = readCorrection(body.type === 'adjustment' ? readText(body.remark, '备注') : '')
+  if (total === undefined || before?.date === date) return body
+  // What the asset was added with was there before.
+  const others = book
+    .entries(holding.id)
+    .filter((entry) => entry.id !== before?.id && (entry.date <= date || isBeginning(entry)))
+  return { ...body, original_amount: round(total - followValue(others).value, 2), amount: undefined }
 }
 
 function readFeeDetail(value: unknown): FeeDetail | null {

@@ -1,10 +1,11 @@
 import type { Asset, AssetChange } from '@/records/assets'
+import { readCorrection } from '@/records/corrections'
 import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { numberIn } from './trade'
-import { correctedTotal, type PreviewRow } from './transactionPreview'
+import type { PreviewRow } from './transactionPreview'
 
 /** Money into or out of an asset that the user values by hand, or a correction of its value. */
 
@@ -74,8 +75,7 @@ export function customPreviewRows(
   const current = numberIn(asset.original_amount ?? asset.amount)
   const moved = numberIn(preview.original_amount ?? preview.amount)
   const fee = numberIn(preview.original_fee ?? preview.fee)
-  const remark = preview.remark ?? ''
-  const corrected = /\[修正后资产:[\d.]+\]/.test(remark) ? correctedTotal(remark) : current + moved
+  const { total = current + moved, note } = readCorrection(preview.remark)
   const after = { buy: current + moved - fee, sell: current - moved, adjustment: current + moved }[type]
   // Of its own day: what was moved since still counts.
   const change = type === 'adjustment' ? moved : 0
@@ -87,7 +87,7 @@ export function customPreviewRows(
   if (type === 'adjustment') {
     trade.push(
       { label: '当前金额', text: money(current) },
-      { label: '修正后总资产', text: money(corrected) },
+      { label: '修正后总资产', text: money(total) },
       {
         label: '变动金额',
         text: `${change >= 0 ? '+' : ''}${money(change)}`,
@@ -96,7 +96,6 @@ export function customPreviewRows(
     )
   } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(moved)) })
   if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
-  const note = remark.replace(/\[修正后资产:[\d.]+\]\s*/, '')
   if (note) trade.push({ label: '备注', text: note })
   return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}` } }
 }

@@ -56,6 +56,17 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
     { type: 'adjustment', quantity: -12.5, original_amount: 0, original_fee: 0 },
     ['份额 -12.50 份'],
   ],
+  [
+    "a correction of a custom asset's value",
+    {
+      type: 'adjustment',
+      quantity: 0,
+      original_amount: 300,
+      original_fee: 0,
+      remark: '[修正后资产:800] 年终',
+    },
+    ['金额 ¥300.00', '修正后总资产 ¥800.00', '备注 年终'],
+  ],
 ])('%s in full', (_, change, rows) => {
   expect(textOf(detailRows({ ...buy, ...change }))).toEqual(rows)
 })

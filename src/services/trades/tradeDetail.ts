@@ -1,4 +1,5 @@
 import type { CashEntry } from '@/records/cash'
+import { readCorrection } from '@/records/corrections'
 import type { TransactionDetail } from '@/records/trades'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
@@ -6,7 +7,7 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatDateTime, formatMoney, parseServerDate } from '@/utils/format'
 import { weekdayOf } from './recordDates'
 import { moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
-import { isBaselineType } from './tradeRow'
+import { isBaselineType, remarkOf } from './tradeRow'
 import { dateKindOf, dividendLabel, getTransactionTypeLabel } from './transactionLabels'
 
 /** One line of a transaction's page; `isOwn` ones are the user's own figures, which can be hidden. */
@@ -36,14 +37,21 @@ function dateRow(entry: TransactionDetail): DetailRow {
   return { label: `归属日 · ${kind}`, text: `${weekdayOf(day)} ${day}`.trim() }
 }
 
-const remarkRows = ({ remark }: TransactionDetail): DetailRow[] =>
-  remark ? [{ label: '备注', text: remark }] : []
+function remarkRows(entry: TransactionDetail, hidesNames: boolean): DetailRow[] {
+  const note = remarkOf(entry, hidesNames)
+  return note ? [{ label: '备注', text: note }] : []
+}
 
 function amountRows(entry: TransactionDetail): DetailRow[] {
   const actual = tradeAmount(entry)
-  if (entry.type !== 'dividend') {
-    return entry.type === 'adjustment' && !actual.value ? [] : [mainRow('金额', moneyText(actual))]
+  if (entry.type === 'adjustment') {
+    const { total } = readCorrection(entry.remark)
+    return [
+      ...(actual.value || total !== undefined ? [mainRow('金额', moneyText(actual))] : []),
+      ...(total === undefined ? [] : [row('修正后总资产', moneyText({ ...actual, value: total }))]),
+    ]
   }
+  if (entry.type !== 'dividend') return [mainRow('金额', moneyText(actual))]
   if (entry.sub_type === 'reinvest') return [mainRow('分红总额', moneyText(actual))]
   const gross = { ...actual, value: Number(entry.gross_amount ?? actual.value) || 0 }
   const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
@@ -70,7 +78,7 @@ function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
   return [row(label, moneyText({ value: value - fee.value, currency }))]
 }
 
-export function detailRows(entry: TransactionDetail): DetailRow[] {
+export function detailRows(entry: TransactionDetail, hidesNames = false): DetailRow[] {
   const price = entry.type === 'dividend' ? undefined : unitPrice(entry)
   const fee = tradeFee(entry)
   return [
@@ -80,12 +88,12 @@ export function detailRows(entry: TransactionDetail): DetailRow[] {
     ...(price === undefined ? [] : [{ label: '价格/净值', text: formatAmount(price, 4) }]),
     ...(fee.value > 0 ? [row('手续费', moneyText(fee))] : []),
     ...netRows(entry, fee),
-    ...remarkRows(entry),
+    ...remarkRows(entry, hidesNames),
   ]
 }
 
 /** A baseline stands in the holding's own currency, whatever settles its trades. */
-export function baselineRows(entry: TransactionDetail): DetailRow[] {
+export function baselineRows(entry: TransactionDetail, hidesNames = false): DetailRow[] {
   const { asset_info: asset, anchor_info: anchor } = entry
   const currency = getOriginalCurrency(entry.original_currency ? entry : asset)
   const money = (value: unknown, decimals = 2) => formatMoney(Number(value) || 0, currency, decimals)
@@ -108,7 +116,7 @@ export function baselineRows(entry: TransactionDetail): DetailRow[] {
     ...(dividends === undefined ? [] : [row('累计分红', money(dividends))]),
     ...(profit ? [row('累计收益', money(profit.value_original))] : []),
     dateRow(entry),
-    ...remarkRows(entry),
+    ...remarkRows(entry, hidesNames),
   ]
 }
 

@@ -1,3 +1,4 @@
+import { readCorrection } from '@/records/corrections'
 import type { Transaction } from '@/records/trades'
 import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
@@ -52,8 +53,8 @@ export function holdingRow(entry: Transaction): TradeRow {
 }
 
 /** What the service remarks on the other half of a pair names the holding that was traded. */
-export const remarkOf = ({ remark = '', linked_role }: Transaction, hidesNames: boolean) =>
-  hidesNames && linked_role === 'counterpart' ? '' : remark
+export const remarkOf = ({ remark, linked_role }: Transaction, hidesNames: boolean) =>
+  hidesNames && linked_role === 'counterpart' ? '' : readCorrection(remark).note
 
 /** Beside the amount: an order to sell and a correction show their units in its place. */
 const unitsOf = ({ type, is_pending, quantity }: Transaction) =>

@@ -1,4 +1,5 @@
 import type { Asset, DividendMode } from '@/records/assets'
+import { writeCorrection } from '@/records/corrections'
 import type { FeeDetail, TransactionPayload, TransactionType } from '@/records/trades'
 import { noSource, sourceIds, type MoneySource } from './moneySource'
 import { numberIn } from './trade'
@@ -109,7 +110,7 @@ function customCorrection(form: TransactionForm) {
     original_amount: change,
     original_fee: fee,
     exchange_rate: rate,
-    remark: `[修正后资产:${value}] ${form.remark ?? ''}`.trim(),
+    remark: writeCorrection(value, form.remark),
   }
 }
 

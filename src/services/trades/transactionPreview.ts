@@ -1,4 +1,5 @@
 import type { Asset, ProfitStatus } from '@/records/assets'
+import { readCorrection } from '@/records/corrections'
 import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
 import { getAssetUnit, formatQuantity } from '@/services/assets/holdingUnits'
@@ -73,11 +74,6 @@ export function offersCalibration({ preview, needCalibration, isAdjustment }: Pr
   return !isAnchored && Boolean(needCalibration || isAdjustment)
 }
 
-/** The corrected value of a custom asset travels in the remark. */
-export function correctedTotal(remark = ''): number {
-  return Number(/\[修正后资产:([\d.]+)\]/.exec(remark)?.[1]) || 0
-}
-
 export function tradeRows(input: PreviewInput): PreviewRow[] {
   const { preview, type, asset } = input
   const unit = getAssetUnit(asset.type, asset.unit).name
@@ -100,7 +96,7 @@ export function tradeRows(input: PreviewInput): PreviewRow[] {
   if (type === 'adjustment' && asset.is_custom) {
     const change = readFigure(amount.value) ?? 0
     rows.push(
-      { label: '修正后总资产', text: input.symbol + money(correctedTotal(input.remark)) },
+      { label: '修正后总资产', text: input.symbol + money(readCorrection(input.remark).total ?? 0) },
       {
         label: '变动金额',
         text: formatSignedMoney(change, amount.symbol),

@@ -2,6 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { useTrade } from '@/components/trades/useTrade'
 import type { DividendMode } from '@/records/assets'
+import { readCorrection, writeCorrection } from '@/records/corrections'
 import type { TransactionDetail, TransactionType } from '@/records/trades'
 import { positiveText } from '@/services/trades/dividend'
 import { figureText, numberIn } from '@/services/trades/trade'
@@ -42,7 +43,8 @@ export function useTradeEdit(entry: TransactionDetail) {
   // Without a tax what arrives follows the total when that is corrected.
   if (storedMode === 'cash' && gross && gross !== numberIn(received)) tax.setActual(received)
 
-  const remark = shallowRef(entry.remark ?? '')
+  const { total: corrected, note } = readCorrection(entry.remark)
+  const remark = shallowRef(note)
   const form = computed<TradeEdit>(() => {
     const isDividend = entry.type === 'dividend'
     return {
@@ -57,7 +59,7 @@ export function useTradeEdit(entry: TransactionDetail) {
       price: trade.price.value,
       fee: trade.fee.value,
       note: { trade: trade.note.trade.value, fee: trade.note.fee.value },
-      remark: remark.value,
+      remark: corrected === undefined ? remark.value : writeCorrection(corrected, remark.value),
     }
   })
 

@@ -66,9 +66,7 @@ export function useCustomRecord() {
 
   const chosenDate = shallowRef<string>()
   const date = computed({
-    get: () =>
-      chosenDate.value ??
-      ((form.type === 'adjustment' && asset.value.price_date?.slice(0, 10)) || today.value),
+    get: () => chosenDate.value ?? today.value,
     set: (day) => (chosenDate.value = day),
   })
 
@@ -91,8 +89,8 @@ export function useCustomRecord() {
   )
 
   function selectType(type: CustomTradeType) {
-    // A correction begins with the day of the value; the day that it had stays for what comes after it.
-    chosenDate.value = type === 'adjustment' ? undefined : date.value
+    // A correction begins with the value of today.
+    if (type === 'adjustment') chosenDate.value = undefined
     Object.assign(form, { type, fee: type === 'adjustment' ? '' : '0', ...nothingTyped })
   }
 
@@ -153,7 +151,7 @@ export function useCustomRecord() {
       confirmSame: async (same) => same === 'corrected' || confirmDuplicate(same),
       async send(once) {
         const { id, anchor_warning } = await call(createTransaction, { body }, once)
-        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, patch, once) }
+        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, id, patch, once) }
       },
       takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
       onStored() {
@@ -207,10 +205,15 @@ async function findSame(draft: Draft): Promise<SameDayDuplicate | 'corrected' | 
 }
 
 /** False when the entry is stored and its profit figures were refused. */
-async function savesProfits(id: string, patch: AssetChange | undefined, once: Once): Promise<boolean> {
+async function savesProfits(
+  id: string,
+  correction: string,
+  patch: AssetChange | undefined,
+  once: Once,
+): Promise<boolean> {
   if (!patch) return true
   try {
-    await call(updateManualProfit, { id, body: patch }, once)
+    await call(updateManualProfit, { id, body: { ...patch, transaction_id: correction } }, once)
     return true
   } catch (failure) {
     if (isUnclear(failure)) throw failure

@@ -1,0 +1,37 @@
+import type { Account } from '../../accounts/account'
+import { readNumber, type Body } from '../../input/body'
+import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
+import type { ToldProfits } from '../../kept/trades'
+
+/**
+ * What the user says that a custom asset has brought. Said with a correction, it goes when that is deleted; said for the
+ * asset itself, it takes the place of whatever corrections told.
+ */
+export function tellProfits(account: Account, id: string, body: Body): Partial<Holding> {
+  const { book, clock } = account
+  const position = readNumber(body.manual_holding_pnl_original, '持仓收益')
+  const cumulative = readNumber(body.cumulative_pnl_original, '累计收益')
+  const told: ToldProfits = {
+    ...(position !== undefined && { position }),
+    ...(cumulative !== undefined && { cumulative }),
+  }
+  if (!Object.keys(told).length) return {}
+  const entries = book.entries(id)
+  if (body.transaction_id) {
+    const correction =
+      entries.find((entry) => entry.id === body.transaction_id) ?? fail(404, '交易不存在或已删除')
+    book.saveEntry({ ...correction, told_profits: told })
+    return {}
+  }
+  for (const entry of entries) {
+    if (!entry.told_profits) continue
+    const kept = Object.entries(entry.told_profits).filter(([name]) => !(name in told))
+    book.saveEntry({ ...entry, told_profits: Object.fromEntries(kept) })
+  }
+  return {
+    ...(position !== undefined && { manual_holding_pnl_original: position }),
+    ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
+    manual_pnl_updated_at: clock.now().toISOString(),
+  }
+}
