@@ -487,6 +487,51 @@ test('after a calibration the figures are what the user entered', async () => {
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
 })
 
+test('a calibration confirmed as it was proposed changes no figure', async () => {
+  const { fund, share, portfolio } = holder
+  const first = { add_mode: 'transaction', first_tx_date: '2026-01-07', first_tx_price: 6.1 }
+  const connect = await ask<Asset>('POST', '/assets/', {
+    portfolio_id: portfolio,
+    system_asset_id: 'hk-09826',
+    is_hk_connect: true,
+    ...first,
+    first_tx_quantity: 300,
+    first_tx_rate: 0.93,
+  })
+  for (const asset of [fund, share, connect]) {
+    await ask('POST', '/transactions/', trade(asset, { quantity: 7, original_amount: 100, amount: 640 }))
+    const seen = async () => {
+      vi.advanceTimersByTime(10_000)
+      const { quantity, original_cost_price, ...now } = await ask<Asset>('GET', `/assets/${asset.id}`)
+      const { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost, amount, cleared_date } =
+        now
+      const profits = { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost }
+      return { quantity, original_cost_price, ...profits, amount, cleared_date }
+    }
+    const before = await seen()
+    const { exchange_rate: rate } = asset
+    const profit = asset.is_hk_connect ? before.cumulative_pnl! / rate! : before.cumulative_pnl_original
+    await ask('POST', `/assets/${asset.id}/align`, { quantity: before.quantity })
+    await ask('POST', `/assets/${asset.id}/align`, { original_cost_price: before.original_cost_price })
+    await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: profit })
+    expect(await seen()).toEqual(before)
+
+    const rest = {
+      type: 'sell',
+      quantity: before.quantity,
+      original_amount: 900,
+      amount: 900,
+      date: today,
+    }
+    await ask('POST', '/transactions/', trade(asset, rest))
+    setDay('2026-03-04')
+    const sold = await seen()
+    await ask('POST', `/assets/${asset.id}/align`, { quantity: 0 })
+    expect(await seen()).toEqual(sold)
+    setDay(today)
+  }
+})
+
 test('a fund bought before its net value is out becomes a transaction with it', async () => {
   const { fund, portfolio } = holder
   const order = {

@@ -151,9 +151,11 @@ function take(position: Position, entry: Entry, market: Market, last: string | u
     return
   }
   position.firstDate ??= entry.date
+  const isConfirmed = isBaseline(entry) && !position.quantity && position.clearedDate !== undefined
   apply(position, entry, market)
   if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
-  if (!position.quantity && entry.type !== 'dividend') closePosition(position, entry)
+  // Whoever confirms that nothing is left didn't sell it on that day.
+  if (!position.quantity && entry.type !== 'dividend' && !isConfirmed) closePosition(position, entry)
   position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 
@@ -244,6 +246,7 @@ function closePosition(position: Position, entry: Entry) {
   position.dividends = nothing()
 }
 
+/** A figure that is confirmed as it was shown keeps the decimals that were not, and what it is in CNY. */
 function setBaseline(position: Position, entry: Entry, market: Market) {
   const { date } = entry
   // The value that the user saw: net values of the day itself may not have been out.
@@ -259,18 +262,27 @@ function setBaseline(position: Position, entry: Entry, market: Market) {
     position.cost = undefined
   }
   if (entry.quantity !== null && entry.quantity !== undefined) {
-    setQuantity(position, entry.quantity, entry, worth)
+    const isShown =
+      position.quantity > 0 && Math.abs(entry.quantity - position.quantity) < market.smallest / 2
+    setQuantity(position, isShown ? position.quantity : entry.quantity, entry, worth)
   }
   const unit = entry.original_cost_price
   if (unit !== null && unit !== undefined) {
     const unitCny = entry.cost_price ?? unit * market.rateOn(date)
-    position.cost = { own: unit * position.quantity, cny: unitCny * position.quantity }
+    if (!position.cost || round(position.cost.own / position.quantity, 4) !== unit) {
+      position.cost = { own: unit * position.quantity, cny: unitCny * position.quantity }
+    }
     position.costBaseline = { date, own: unit, cny: unitCny, passed: false }
   }
   const profit = entry.cumulative_pnl_original
   if (profit !== null && profit !== undefined) {
     const known = { own: profit, cny: profit * market.rateOn(date) }
-    position.enteredWith = subtract(known, earned(position, worth(position.quantity)))
+    const value = worth(position.quantity)
+    const settled = entry.settlement_currency === 'CNY' ? 'cny' : 'own'
+    const shown = cumulativeProfit(position, value)?.[settled]
+    if (shown === undefined || round(shown, 2) !== round(known[settled], 2)) {
+      position.enteredWith = subtract(known, earned(position, value))
+    }
     position.profitBaseline = { date, ...known, passed: false }
   }
 }

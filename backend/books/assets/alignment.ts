@@ -47,6 +47,7 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
     price: price * rate,
     exchange_rate: rate,
     original_currency: holding.original_currency,
+    settlement_currency: holding.is_hk_connect ? 'CNY' : null,
     original_cost_price: cost ?? null,
     cumulative_pnl_original: profit ?? null,
     remark: '',
