@@ -61,6 +61,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+test('no day is proposed that the units known already cover', async () => {
+  for (const since of ['2026-03-04', '2026-03-06']) {
+    asset.value = { ...fund, position_anchor_price_date: since }
+    expect((await open()).date.value).toBe(since < '2026-03-05' ? '2026-03-05' : since)
+  }
+})
+
 test('a price fills in what was left alone, and never what was typed while it was on its way', async () => {
   const trade = await open()
   expect([trade.date.value, ...texts(trade)]).toEqual(['2026-03-05', '1.5', '', '', '0'])

@@ -66,7 +66,12 @@ export function useTradeDates(given: {
     { freshFor, about: checkTradingDay },
   )
   return {
-    proposed: computed(() => dates.data.value?.proposed ?? ''),
+    proposed: computed(() => {
+      const proposed = dates.data.value?.proposed ?? ''
+      // What the holding began with, or was calibrated to, covers the days before.
+      const since = given.asset()?.position_anchor_price_date?.slice(0, 10) ?? ''
+      return proposed && since > proposed ? since : proposed
+    }),
     chips: computed(() => (dates.data.value ? navDateChips(dates.data.value.recent, given.today()) : [])),
     settled: dates.settled,
   }
