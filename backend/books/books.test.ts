@@ -338,10 +338,29 @@ test('money that is missing is told as that, whatever pays', async () => {
   }
 })
 
-test('money stays where it went when the holding at its other end is deleted', async () => {
-  const { fund, deposit } = holder
+test('money comes back from a holding that is deleted, unless it was sold out', async () => {
+  const { fund, share, deposit, portfolio } = holder
+  const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=USD')
+  const money = async () => {
+    const [{ balance } = {}] = await ask<{ balance?: number }[]>('GET', '/cash/accounts')
+    return [balance, (await ask<Asset>('GET', `/assets/${deposit.id}`)).amount]
+  }
+  const paid = trade(share, { quantity: 3, original_amount: 700, cash_account_id: account!.id })
+  await ask('POST', '/transactions/', paid)
+  await ask('POST', '/transactions/', { ...paid, type: 'sell', quantity: 1, original_amount: 250 })
   const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
   await ask('POST', '/transactions/', bought)
+  expect(await money()).toEqual([-450, 4850])
+  expect(await ask('GET', `/cash/money-back?asset_id=${fund.id}`)).toEqual([{ currency: 'CNY', amount: 150 }])
+  // What pays goes with the portfolio, too.
+  expect(await ask('GET', `/cash/money-back?portfolio_id=${portfolio}`)).toEqual([
+    { currency: 'USD', amount: 450 },
+  ])
+  await ask('DELETE', `/assets/${share.id}`)
+  expect(await money()).toEqual([0, 4850])
+
+  await ask('POST', '/transactions/', trade(fund, { type: 'sell', quantity: 1100, original_amount: 1600 }))
+  expect(await ask('GET', `/cash/money-back?asset_id=${fund.id}`)).toEqual([])
   await ask('DELETE', `/assets/${fund.id}`)
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4850 })
   const rows = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)

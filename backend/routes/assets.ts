@@ -25,7 +25,7 @@ import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readName } from '../books/assets/creation'
 import { tellProfits } from '../books/assets/manualProfits'
-import { removeHolding } from '../books/assets/removal'
+import { removeHoldings } from '../books/assets/removal'
 import { settledIn } from '../books/display'
 import { automaticBooking } from '../books/dividends/automaticBooking'
 import { requireHolding } from '../books/holding'
@@ -84,7 +84,7 @@ export const assets = [
       ),
     ),
   ),
-  serve(deleteAsset, ({ account, id }) => removeHolding(account, requireHolding(account, id).id)),
+  serve(deleteAsset, ({ account, id }) => removeHoldings(account, [requireHolding(account, id)])),
 
   serve(refreshAssetPrice, ({ account, id }) => {
     const holding = requireHolding(account, id)

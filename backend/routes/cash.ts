@@ -12,6 +12,7 @@ import {
   getCashLinkCandidates,
   getCashSettings,
   getCashSummary,
+  getMoneyBack,
   markCashIntro,
   setCashLink,
   toggleCashAccount,
@@ -21,6 +22,7 @@ import {
   type CashSettings,
 } from '../../src/records/cash'
 import type { Account } from '../accounts/account'
+import { moneyBack } from '../books/assets/removal'
 import { cashAccounts, cashSettings, ensureCashAccount, findCashAccount } from '../books/cash/cash'
 import { cashYears, flowsOf, listCashEntries, recordByHand, removeCashEntry } from '../books/cash/cashEntries'
 import { cashInterest, interestTotals, interestYears, setCashInterest } from '../books/cash/cashInterest'
@@ -28,6 +30,7 @@ import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
 import { requireHolding } from '../books/holding'
 import { followPayer } from '../books/plans/plans'
+import { holdingsOf } from '../books/portfolios/portfolioRecord'
 import { addedAs, serve } from '../http/serve'
 import { oneOf, readNumber } from '../input/body'
 import type { Holding } from '../kept/assets'
@@ -92,6 +95,13 @@ export const cash = [
     return [...wanted].flatMap((id) => account.book.cash.entriesOf(id))
   }),
   serve(getCashEntry, ({ account, id }) => account.book.cash.entriesOf(id)[0] ?? null),
+
+  serve(getMoneyBack, ({ account, asset_id, portfolio_id }) =>
+    moneyBack(
+      account,
+      portfolio_id ? holdingsOf(account.book, portfolio_id) : [requireHolding(account, asset_id)],
+    ),
+  ),
 
   serve(getCashLinkCandidates, ({ account, keyword }) => linkCandidates(account, keyword)),
   serve(getCashLink, ({ account, id }) => linkOf(account, requireHolding(account, id))),

@@ -16,7 +16,7 @@ import {
   type PortfolioXirrConfig,
 } from '../../src/records/portfolios'
 import type { Account } from '../accounts/account'
-import { removeHolding } from '../books/assets/removal'
+import { removeHoldings } from '../books/assets/removal'
 import { defaultDisplay } from '../books/display'
 import { portfolioDay, portfolioHistory } from '../books/portfolios/history'
 import {
@@ -86,7 +86,7 @@ export const portfolios = [
   }),
   serve(deletePortfolio, ({ account, id }) => {
     requirePortfolio(account, id)
-    for (const holding of holdingsOf(account.book, id)) removeHolding(account, holding.id)
+    removeHoldings(account, holdingsOf(account.book, id))
     account.remove('portfolios', id)
   }),
   serve(setPortfolioTags, ({ account, id, body }) => {

@@ -131,6 +131,12 @@ export interface CashLinkCandidate {
   is_cash_like: boolean
 }
 
+/** In one currency; less than nothing where the trades brought more than they took. */
+export interface MoneyBack {
+  currency: string
+  amount: number
+}
+
 export const getCashSettings = get('/cash/settings', record<CashSettings>())
 export const updateCashSettings = put('/cash/settings', done, sends<CashSettings>())
 /** The user has answered a question that is asked only once. */
@@ -177,6 +183,12 @@ export const getCashInterestDays = get(
   '/cash/interest/:currency/days',
   list<CashInterestDay>(),
   asks<{ month: string }>(),
+)
+/** What comes back to cash accounts and other assets when a holding or a portfolio is deleted. */
+export const getMoneyBack = get(
+  '/cash/money-back',
+  list<MoneyBack>(),
+  asks<{ asset_id?: string; portfolio_id?: string }>(),
 )
 /** All holdings whose trades can move cash, or those whose name or code holds the keyword. */
 export const getCashLinkCandidates = get(

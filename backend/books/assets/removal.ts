@@ -1,12 +1,50 @@
+import type { CashEntry, MoneyBack } from '../../../src/records/cash'
 import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
+import type { Entry } from '../../kept/trades'
 import { cashSettings } from '../cash/cash'
-import { unlinked } from '../trades/editing'
+import { groupBy, settledIn, sum } from '../display'
+import { removeMoney, unlinked } from '../trades/editing'
 
 /**
- * Takes a holding out with its trades and all that was set up for it. Money that it moved in other holdings
- * stays moved: those entries go on as entries of their own.
+ * The trades whose money comes back when their holding is deleted, as when each of them is: those of what is held. What
+ * was sold out has come to its end, and what it paid for elsewhere is no trade of its own.
  */
-export function removeHolding(account: Account, id: string): void {
+function tradesToUndo({ book }: Account, holding: Holding): Entry[] {
+  if (book.valuation(holding).cleared) return []
+  return book.entries(holding.id).filter((entry) => entry.linked_role !== 'counterpart')
+}
+
+/** What comes back to cash accounts and other assets when these holdings are deleted, in each currency. */
+export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
+  const { book } = account
+  const moves = holdings
+    .flatMap((holding) => tradesToUndo(account, holding))
+    .flatMap(({ id, linked_transaction_id }) => {
+      const moved: Pick<CashEntry, 'currency' | 'direction' | 'amount'>[] = book.cash.entriesOf(id)
+      const half = book.entry(linked_transaction_id ?? '')
+      const payer = book.holding(half?.asset_id ?? '')
+      if (!half || !payer || holdings.includes(payer)) return moved
+      const direction = half.type === 'sell' ? 'out' : 'in'
+      return [...moved, { currency: settledIn(payer), direction, amount: half.original_amount ?? 0 }]
+    })
+  return [...groupBy(moves, ({ currency }) => currency)]
+    .map(([currency, ofOne]) => ({
+      currency,
+      amount: sum(ofOne.map(({ direction, amount }) => (direction === 'out' ? amount : -amount))),
+    }))
+    .filter(({ amount }) => amount)
+}
+
+/** Takes holdings out with their trades and all that was set up for them. */
+export function removeHoldings(account: Account, holdings: Holding[]): void {
+  const undone = holdings.flatMap((holding) => tradesToUndo(account, holding))
+  for (const entry of undone) removeMoney(account, entry)
+  for (const { id } of holdings) removeHolding(account, id)
+}
+
+/** Money that is still in other holdings stays there, as entries of their own. */
+function removeHolding(account: Account, id: string) {
   const { book } = account
   for (const { linked_transaction_id } of book.entries(id)) {
     const half = book.entry(linked_transaction_id ?? '')

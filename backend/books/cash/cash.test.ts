@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
+import type { Holding } from '../../kept/assets'
 import { openStore, type Store } from '../../storage/store'
 import { createHolding } from '../assets/creation'
-import { removeHolding } from '../assets/removal'
+import { removeHoldings } from '../assets/removal'
 import { defaultDisplay } from '../display'
 import { readEntry, recordEntry } from '../trades/recording'
 import { cashAccounts, ensureCashAccount } from './cash'
@@ -53,6 +54,14 @@ function buyFund(date: string, quantity: number, original_amount: number) {
   return { holding, trade: recordEntry(account, readEntry(account, body), { cash_account_id }) }
 }
 
+/** What was sold out leaves the money where it went. */
+function sellOutAndRemove({ id }: Holding) {
+  const { quantity } = account.book.valuation(account.book.holding(id)!)
+  const sale = { asset_id: id, date: today, type: 'sell', quantity, original_amount: quantity }
+  recordEntry(account, readEntry(account, sale), {})
+  removeHoldings(account, [account.book.holding(id)!])
+}
+
 test('entries by hand and by trades add up to the balance, and can be taken back', () => {
   byHand('deposit', 1000.1)
   byHand('withdraw', 200.2)
@@ -99,8 +108,7 @@ test('entries by hand and by trades add up to the balance, and can be taken back
 })
 
 test('money that a deleted portfolio moved is found as that of no portfolio', () => {
-  const { holding } = buyFund('2026-01-30', 600, 600)
-  removeHolding(account, holding.id)
+  sellOutAndRemove(buyFund('2026-01-30', 600, 600).holding)
   account.remove('portfolios', 'p')
   expect(listCashEntries(account, 'CNY', { portfolio_id: 'ungrouped' })).toMatchObject([{ amount: 600 }])
 })
@@ -117,8 +125,7 @@ test('a transfer of a later day is in balance and statement from that day on', (
 })
 
 test('what a removed holding paid stays paid, and can be deleted like an entry by hand', () => {
-  const { holding } = buyFund('2026-02-03', 50, 50)
-  removeHolding(account, holding.id)
+  sellOutAndRemove(buyFund('2026-02-03', 50, 50).holding)
   const [entry] = listCashEntries(account, 'CNY', {})
   expect(entry).toMatchObject({ transaction_id: null, amount: 50 })
   removeCashEntry(account, entry!.id, false)

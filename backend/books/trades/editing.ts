@@ -116,7 +116,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
 }
 
 /** Takes out the cash that an entry moved, or the other half of its pair. */
-function removeMoney(account: Account, entry: Entry) {
+export function removeMoney(account: Account, entry: Entry) {
   const { book } = account
   for (const cash of book.cash.entriesOf(entry.id)) book.cash.removeEntry(cash)
   const counterpart = book.entry(entry.linked_transaction_id ?? '')

@@ -1,0 +1,17 @@
+import type { MoneyBack } from '@/records/cash'
+import { formatMoney } from '@/utils/format'
+
+/** What a question before a deletion says of the money that its trades moved elsewhere. */
+export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text): string {
+  const listed = (sign: number) =>
+    sums
+      .filter(({ amount }) => amount * sign > 0)
+      .map(({ amount, currency }) => mask(formatMoney(Math.abs(amount), currency)))
+      .join('、')
+  const [back, gone] = [listed(1), listed(-1)]
+  if (!back && !gone) return '现金账户和关联资产不受影响。'
+  return [
+    back && `它的交易花掉的 ${back} 会退回现金账户或关联资产。`,
+    gone && `它的交易带来的 ${gone} 会从现金账户或关联资产中扣回。`,
+  ].join('')
+}
