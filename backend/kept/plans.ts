@@ -9,6 +9,8 @@ import type {
 export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
   /** The day of its last execution, so that a changed schedule doesn't run twice on one day. */
   last_date?: string
+  /** Through Hong Kong Connect: the rate at which the CNY that were typed became the amounts in HKD. */
+  confirmed_rate?: number
 }
 
 /** One execution as it is kept; it outlives its plan. Of an executed one the figures are those of its trade. */

@@ -4,7 +4,7 @@ import type { RecurringPlanType } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
 import { fail, Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
-import type { StoredPlan, StoredExecution } from '../../kept/plans'
+import type { StoredExecution, StoredPlan } from '../../kept/plans'
 import type { Entry } from '../../kept/trades'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
@@ -13,7 +13,7 @@ import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
-import { marketOfPlan } from './planRecord'
+import { amountsOn, marketOfPlan } from './planRecord'
 import { nextExecution } from './schedule'
 
 /** Money comes in with these two, and their amount has the fee in it. */
@@ -118,7 +118,9 @@ function runAndTell(account: Account, execution: StoredExecution): void {
 }
 
 function runOnce(account: Account, plan: StoredPlan, date: string) {
-  const market = marketOfPlan(account.book.holding(plan.asset_id))
+  const holding = requireHolding(account, plan.asset_id)
+  const market = marketOfPlan(holding)
+  const { amount, fee_value, exchange_rate } = amountsOn(holding, plan, date)
   const next_execute_date = nextExecution(plan, shiftDays(date, 1), market)
   account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
   runAndTell(account, {
@@ -129,10 +131,11 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
     invest_mode: plan.invest_mode,
     scheduled_date: date,
     status: 'pending',
-    amount: plan.amount === null ? null : Number(plan.amount),
+    amount: amount === null ? null : Number(amount),
     quantity: plan.quantity,
     fee_mode: plan.fee_mode ?? 'fixed',
-    fee_value: Number(plan.fee_value ?? 0),
+    fee_value: Number(fee_value ?? 0),
+    exchange_rate,
     price: null,
     linked_asset_id: plan.linked_asset_id ?? null,
     transaction_id: null,

@@ -1,3 +1,4 @@
+import { round } from '../../../src/records/numbers'
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
@@ -8,15 +9,28 @@ import { findInstrument } from '../../market/instruments'
 export const marketOfPlan = (holding: Holding | undefined) =>
   findInstrument(holding?.system_asset_id)?.market ?? 'a'
 
+/** Its amounts on a day: through Hong Kong Connect they keep what was typed in CNY, whatever the rate by then. */
+export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
+  const { amount, fee_value, fee_mode, confirmed_rate } = plan
+  if (!holding.is_hk_connect || !confirmed_rate) return { amount, fee_value }
+  const rate = exchangeRate(holding.original_currency, date)
+  const follow = <Value>(own: Value) =>
+    own === null || own === undefined ? own : round(round(Number(own) * confirmed_rate, 2) / rate, 2)
+  return {
+    amount: follow(amount),
+    fee_value: fee_mode === 'percent' ? fee_value : follow(fee_value),
+    exchange_rate: rate,
+  }
+}
+
 /** A plan with what its holding is called and worth today. */
-export function planRecord(
-  { book, today }: Account,
-  { last_date: _last, ...plan }: StoredPlan,
-): RecurringPlan {
+export function planRecord({ book, today }: Account, stored: StoredPlan): RecurringPlan {
+  const { last_date: _last, confirmed_rate: _rate, ...plan } = stored
   const holding = book.holding(plan.asset_id)
   if (!holding) return plan
   return {
     ...plan,
+    ...amountsOn(holding, stored, today),
     portfolio_id: holding.portfolio_id,
     asset_name: book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',

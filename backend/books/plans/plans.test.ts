@@ -203,6 +203,25 @@ test('a run through Hong Kong Connect that is taken up again books what was conf
   expect((await trade()).booked).toEqual(booked)
 })
 
+test('a plan through Hong Kong Connect pays the CNY that were typed, whatever the rate by then', async () => {
+  const share = await addListed('hk-09801', { is_hk_connect: true })
+  const rate = share.exchange_rate!
+  const typed = { amount: 5000 / rate, fee_value: 8.88 / rate }
+  await plan(share, { frequency: 'daily', ...typed })
+  const inCny = async () => {
+    const [{ amount, fee_value, exchange_rate }] = (await ask('GET', '/recurring-plans/')) as [RecurringPlan]
+    return [amount, fee_value].map((own) => (Number(own) * exchange_rate!).toFixed(2))
+  }
+  for (const day of ['2026-09-23', '2026-11-02']) {
+    setDay(day)
+    expect(await inCny()).toEqual(['5000.00', '8.88'])
+  }
+  const bought = await ask<Transaction[]>('GET', `/transactions/?asset_id=${share.id}&type=buy&limit=50`)
+  expect(bought.length).toBeGreaterThan(20)
+  expect(new Set(bought.map(({ exchange_rate }) => exchange_rate)).size).toBeGreaterThan(5)
+  expect(new Set(bought.map(({ amount, fee }) => `${amount} ${fee}`))).toEqual(new Set(['5000 8.88']))
+})
+
 test('plans by quantity, of custom assets, through Hong Kong Connect and with cash book what they say', async () => {
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')

@@ -1,10 +1,10 @@
 import { shiftDays } from '../../../src/records/days'
-import type { RecurringPlan } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredPlan } from '../../kept/plans'
+import { exchangeRate } from '../../market/currencies'
 import { requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
 import { marketOfPlan } from './planRecord'
@@ -81,7 +81,7 @@ function readPlan(
   account: Account,
   body: Body,
   holding: Holding,
-): Omit<RecurringPlan, 'id' | 'status' | 'asset_id'> {
+): Omit<StoredPlan, 'id' | 'status' | 'asset_id'> {
   const type = oneOf(body.type, ['buy', 'sell', 'deposit', 'withdraw'], '计划类型')
   if (holding.system_asset_id ? type === 'deposit' || type === 'withdraw' : type === 'buy' || type === 'sell')
     fail(422, holding.system_asset_id ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
@@ -104,6 +104,9 @@ function readPlan(
     fee_mode,
     fee_value,
     original_currency: holding.original_currency,
+    confirmed_rate: holding.is_hk_connect
+      ? exchangeRate(holding.original_currency, account.today)
+      : undefined,
     ...readSchedule(body),
     remark: readText(body.remark, '备注') || null,
     portfolio_id: holding.portfolio_id,
