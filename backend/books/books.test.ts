@@ -373,7 +373,7 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=HKD')
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'hk-09801', quantity: 100 }
   const share = await ask<Asset>('POST', '/assets/', added)
-  const bought = trade(share, { quantity: 10, original_amount: 3000, cash_account_id: account!.id })
+  const bought = trade(share, { quantity: 10, original_amount: 3000.03, cash_account_id: account!.id })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
   const preference = `/assets/${share.id}/dividend-preference`
   const yuan = { linked_asset_id: holder.deposit.id }
@@ -385,8 +385,10 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
     linked_asset_id: null,
   })
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
-  await ask('PUT', `/transactions/${id}`, { remark: '港股通' })
-  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000 }])
+  const rate = share.exchange_rate!
+  const shown = { settlement_currency: 'CNY', original_amount: cents([3000.03 * rate]) / rate }
+  await ask('PUT', `/transactions/${id}`, { remark: '港股通', ...shown })
+  expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000.03 }])
   // An asset that paid in dollars of Hong Kong still does.
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })
   const dollars = await ask<Asset>('POST', '/assets/', {

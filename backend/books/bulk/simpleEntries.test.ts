@@ -77,12 +77,16 @@ test('amounts alone change neither holding nor profit, but tell what it returned
   const before = account.book.valuation(fund)
   const worth = before.value.own
   expect(before.annualReturn).toBeUndefined()
-  const items = [{ direction: 'buy', tx_date: '2024-12-22', amount: Math.round(worth / 1.21), fee: 0 }]
+  const items = [{ direction: 'buy', tx_date: '2024-12-22', amount: Math.round(worth / 1.21), fee: 5 }]
   expect(() => batch(items)).toThrow('请填写价格和份额')
   const { items: saved } = batch(items, { mode: 'auto' })
   const after = account.book.valuation(account.book.holding(fund.id)!)
   expect(after).toMatchObject({ quantity: 1000, value: before.value, position: before.position })
   expect(after.annualReturn).toBeCloseTo(10, 0)
+
+  const { fee: _fee, ...resent } = items[0]!
+  changeSimple(account, saved[0]!.id, { ...resent, remark: '首笔' })
+  expect(account.book.entry(saved[0]!.id)).toMatchObject({ original_fee: 5, remark: '首笔' })
 
   changeSimple(account, saved[0]!.id, buy('2024-12-20', 100))
   expect(account.book.entry(saved[0]!.id)).toMatchObject({ quantity: 100, date: '2024-12-20' })

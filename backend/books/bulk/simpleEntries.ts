@@ -186,7 +186,9 @@ const requireSimple = (account: Account, id: string): Entry => {
 export function changeSimple(account: Account, id: string, body: Body) {
   const before = requireSimple(account, id)
   const holding = requireHolding(account, before.asset_id)
-  const read = readItem(account, holding, body)
+  const { original_fee: fee, sub_type } = before
+  const known = body.direction === before.type ? { fee, sub_type } : { fee }
+  const read = readItem(account, holding, { ...known, ...body })
   const entry = { ...read, id, create_time: before.create_time, update_time: read.create_time }
   const same = findSame(account, entry)
   saveChecked(account, entry)

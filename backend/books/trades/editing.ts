@@ -1,4 +1,5 @@
 import { toDay } from '../../../src/records/days'
+import { round } from '../../../src/records/numbers'
 import type { BatchDeleted } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
 import { readDate, type Body } from '../../input/body'
@@ -22,16 +23,21 @@ function touch(account: Account, holdingId: string) {
   account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
 }
 
-/** Money that a change doesn't touch keeps both its amounts: worked out anew, a cent could get lost. */
+/**
+ * Money that a change doesn't touch keeps both its amounts: worked out anew, a cent could get lost. Through Hong Kong
+ * Connect the form shows it in CNY, also where it was paid in HKD.
+ */
 function keptMoney(
   before: Entry,
   body: Body,
   own: 'original_amount' | 'original_fee',
   cny: 'amount' | 'fee',
 ) {
-  const sent = body[own]
-  if (cny in body || (sent !== undefined && !(Math.abs(Number(sent) - (before[own] ?? 0)) < 0.005))) return {}
-  return { [own]: before[own], [cny]: before[cny] }
+  const { [own]: inOwn, [cny]: inCny, exchange_rate: rate } = before
+  const sent = own in body ? Number(body[own]) : (inOwn ?? 0)
+  const isShown = rate && body.settlement_currency === 'CNY' && round(sent * rate - (inCny ?? 0), 2) === 0
+  if (cny in body || !(Math.abs(sent - (inOwn ?? 0)) < 0.005 || isShown)) return {}
+  return { [own]: inOwn, [cny]: inCny }
 }
 
 /** Booked at the rate of its day, and not at one that a broker charged: on another day it costs what that day says. */
@@ -86,7 +92,15 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   // Moved by more than it takes to pay one out, it records another dividend.
   const isMoved = Math.abs(toDay(read.date) - toDay(date)) > longestWay
   const dividend_id = isMoved ? null : before.dividend_id
-  const entry: Entry = { ...before, ...read, ...times, id, ...(type === 'dividend' && { dividend_id }) }
+  const { settlement_currency = null } = before
+  const entry: Entry = {
+    ...before,
+    ...read,
+    ...times,
+    id,
+    settlement_currency,
+    ...(type === 'dividend' && { dividend_id }),
+  }
   const holding = requireHolding(account, entry.asset_id)
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.

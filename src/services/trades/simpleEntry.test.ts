@@ -31,11 +31,13 @@ test.each<[Partial<SimpleForm>, number | undefined, string, object]>([
 
 test('the sheet begins with what is known, in the own currency', () => {
   const entry = { id: 't', asset_id: 'a', portfolio_id: 'p', type: 'sell', date: '2026-03-02T00:00:00' }
-  expect(simpleFormOf({ ...entry, amount: 700, original_amount: 100 })).toMatchObject({
+  const known = { amount: 700, original_amount: 100, original_fee: 1.5 }
+  expect(simpleFormOf({ ...entry, ...known })).toMatchObject({
     direction: 'sell',
     date: '2026-03-02',
     amount: '100.00',
     price: '',
+    fee: '1.50',
   })
   expect(simpleFormOf({ ...entry, date: '' })).toMatchObject({ date: '', amount: '' })
 })

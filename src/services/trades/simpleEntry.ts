@@ -15,15 +15,16 @@ export interface SimpleForm {
   remark: string
 }
 
-export function simpleFormOf({ type, date, original_amount, amount, remark }: Transaction): SimpleForm {
-  const known = original_amount ?? amount
+export function simpleFormOf({ type, date, remark, ...entry }: Transaction): SimpleForm {
+  const known = entry.original_amount ?? entry.amount
+  const fee = Number(entry.original_fee ?? entry.fee) || 0
   return {
     direction: type || 'buy',
     date: date ? formatDate(date) : '',
     amount: known === null || known === undefined ? '' : Number(known).toFixed(2),
     price: '',
     quantity: '',
-    fee: '',
+    fee: fee ? fee.toFixed(2) : '',
     remark: remark ?? '',
   }
 }
@@ -63,11 +64,8 @@ export function toBackfillItem(form: SimpleForm): BackfillItem {
     direction: form.direction as BackfillItem['direction'],
     tx_date: form.date,
     amount: amount ?? positive(form.amount) ?? 0,
+    fee: positive(form.fee) ?? 0,
     ...(remark && { remark }),
-    ...(amount !== undefined && {
-      price: positive(form.price),
-      quantity: positive(form.quantity),
-      fee: positive(form.fee) ?? 0,
-    }),
+    ...(amount !== undefined && { price: positive(form.price), quantity: positive(form.quantity) }),
   }
 }
