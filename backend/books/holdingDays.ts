@@ -5,7 +5,15 @@ import { courseOf, placeOf, type Course } from '../market/course'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'
 import { followHolding, type Money } from './ledger'
-import { dayBefore, eveningOf, marketOf, profitOfDay, profitsOf, type Valuation } from './valuation'
+import {
+  dayBefore,
+  eveningOf,
+  marketOf,
+  profitOfDay,
+  profitsOf,
+  type MarketDay,
+  type Valuation,
+} from './valuation'
 
 /** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */
 export interface HoldingDay extends Pick<
@@ -25,8 +33,9 @@ export interface Amounts {
 const amounts = ['value', 'daily', 'dailyOpening', 'position', 'cost', 'cumulative'] as const
 
 /**
- * All days of a holding with a price, oldest first; the last stands as the holding does now. They stay in memory until
- * the holding changes: figure by figure, since a large ledger has half a million of them, and is added up in no time.
+ * All days of a holding with a price, oldest first; the last stands as the holding does now, unless that was traded since.
+ * They stay in memory until the holding changes: figure by figure, since a large ledger has half a million of them, and is
+ * added up in no time.
  */
 export class HoldingDays implements Iterable<HoldingDay> {
   /** Counted as in the market's calendar. */
@@ -42,8 +51,8 @@ export class HoldingDays implements Iterable<HoldingDay> {
   constructor(
     private readonly course: Course,
     currency: string,
-    /** The price of the last day and its exchange rate, which are those of now. */
-    private readonly now: { price: number; rate: number },
+    /** The price of the last day, where the user typed one over the market's. */
+    private readonly typed?: number,
   ) {
     // One piece of memory for all: of thousands of small ones each costs the engine a look for what it may clear away.
     // The less there is of it, the sooner it is filled.
@@ -80,17 +89,19 @@ export class HoldingDays implements Iterable<HoldingDay> {
     setMoney(this.cumulative, place, day.cumulative)
   }
 
+  marketOn(place: number): MarketDay {
+    const { price, rate } = this.course
+    const typed = place === this.length - 1 ? this.typed : undefined
+    return { date: toDate(this.days[place]!), price: typed ?? price[place]!, rate: rate[place]! }
+  }
+
   at(place: number): HoldingDay {
     const money = (name: (typeof amounts)[number]): Money | undefined => {
       const own = this[name].own[place]!
       return Number.isNaN(own) ? undefined : { own, cny: this[name].cny[place]! }
     }
-    const { price, rate } = this.course
-    const isLast = place === this.length - 1
     return {
-      date: toDate(this.days[place]!),
-      price: isLast ? this.now.price : price[place]!,
-      rate: isLast ? this.now.rate : rate[place]!,
+      ...this.marketOn(place),
       quantity: this.quantity[place]!,
       value: money('value')!,
       daily: money('daily'),
@@ -140,25 +151,21 @@ export function holdingDays(
 ): HoldingDays {
   const instrument = findInstrument(holding.system_asset_id)
   const first = entries[0]?.date
-  if (!instrument || !first || !now.quote) return new HoldingDays(none, 'CNY', { price: 0, rate: 1 })
+  if (!instrument || !first || !now.quote) return new HoldingDays(none, 'CNY')
   const published = latestQuote(instrument, today).date
   const course = courseOf(instrument, toDay(pricingDay(instrument, first)), toDay(published))
-  const days = new HoldingDays(course, instrument.currency, {
-    price: now.quote.price,
-    rate: now.rate,
-  })
+  const typed = now.quote.date === published ? now.quote.price : undefined
+  const days = new HoldingDays(course, instrument.currency, typed)
   const last = days.length - 1
   if (last < 0) return days
+  // What was traded since belongs to a day that has no price yet.
+  const isNow = entries.at(-1)!.date <= published
 
   const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
   const former = dayBefore(instrument, toDate(course.days[0]!))
   let before = eveningOf(instrument, positionOn(former.date), former)
-  for (let place = 0; place < last; place++) {
-    const day = {
-      date: toDate(course.days[place]!),
-      price: course.price[place]!,
-      rate: course.rate[place]!,
-    }
+  for (let place = 0; place <= last; place++) {
+    const day = days.marketOn(place)
     const position = positionOn(day.date)
     const evening = eveningOf(instrument, position, day)
     const { daily, dailyOpening } = profitOfDay(before, evening)
@@ -172,15 +179,9 @@ export function holdingDays(
       position: floating,
       cost,
       cumulative,
+      ...(isNow && place === last && { position: now.position, cost: now.cost, cumulative: now.cumulative }),
     })
     before = evening
   }
-  const day = {
-    date: toDate(course.days[last]!),
-    price: course.price[last]!,
-    rate: course.rate[last]!,
-  }
-  const { value } = eveningOf(instrument, positionOn(day.date), day)
-  days.set(last, { ...now, value })
   return days
 }

@@ -3,7 +3,7 @@ import { dayInChina, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry, ToldProfits } from '../kept/trades'
-import { tradingDayBefore } from '../market/calendar'
+import { tradingDayBefore, tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import {
@@ -114,13 +114,16 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
   const money = isMoneyMarketFund(instrument)
   const market = marketOf(instrument, instrument.currency)
-  const published = latestQuote(instrument, today)
+  const published = latestQuote(instrument, today).date
   const quote = quoteOf(instrument, entries, today)
-  const positionOn = followHolding(entries, market, published.date)
-  const [before, evening] = [
-    dayBefore(instrument, published.date),
-    marketDay(instrument, published.date),
-  ].map((day) => eveningOf(instrument, positionOn(day.date), day))
+  // A fund of the user's own has had no price since the file that brought it.
+  const newest = instrument.knownPrices ? dayUpTo(instrument, quote.date) : published
+  const day = marketDay(instrument, newest)
+  if (quote.date === newest) day.price = quote.price
+  const positionOn = followHolding(entries, market, published)
+  const [before, evening] = [dayBefore(instrument, newest), day].map((each) =>
+    eveningOf(instrument, positionOn(each.date), each),
+  )
   const position = positionOn(today)
   const rate = market.rateOn(today)
   const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
@@ -162,6 +165,8 @@ const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   price: priceOn(instrument, date),
   rate: exchangeRate(instrument.currency, date),
 })
+
+const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))

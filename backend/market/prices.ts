@@ -41,7 +41,9 @@ export function moved(instrument: Instrument, day: number): number {
 /** The closing price or net value of a day on which the market was open. */
 function close(instrument: Instrument, day: number): number {
   if (isMoneyMarketFund(instrument)) return 1
-  if (instrument.knownPrices) return knownPrice(instrument, toDate(day)).price
+  // What is known of a weekend belongs to the day before it.
+  if (instrument.knownPrices)
+    return knownPrice(instrument, toDate(tradingDayAfter(instrument.market, day) - 1)).price
   let own = closes.get(instrument.id)
   if (!own) closes.set(instrument.id, (own = new Map()))
   let price = own.get(day)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ProfitHistory } from '../../../src/records/assetHistory'
 import type { Asset } from '../../../src/records/assets'
 import type { HomeTrendAnswer } from '../../../src/records/home'
 import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
@@ -59,6 +60,21 @@ test('the newest day of a history is what the portfolio shows, and each day the 
   // Dollars stay dollars, whatever the exchange rate did.
   const dollars = holdings.find(({ isCustom }) => isCustom)
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
+})
+
+test('what is traded today changes no evening before it', async () => {
+  const fund = await addFund()
+  const rows = async () => {
+    const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+    const path = `/portfolios/${portfolio}/history/details?date=${day!.date}`
+    const { series } = await ask<ProfitHistory>('GET', `/assets/${fund.id}/history-pnl`)
+    return [day, await ask('GET', path), series.at(-1)]
+  }
+  setDay('2026-03-12')
+  const before = await rows()
+  const sale = { asset_id: fund.id, type: 'sell', date: '2026-03-12', quantity: 990, original_amount: 1500 }
+  await ask('POST', '/transactions/', sale)
+  expect(await rows()).toEqual(before)
 })
 
 test('a day is worth the same in the history and in the trend at home, also where one market was closed', async () => {

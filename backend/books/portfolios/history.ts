@@ -25,7 +25,7 @@ function recordedDays(book: Book, holding: Holding): Int32Array {
 
 /**
  * Tells how a holding stood on one of these dates after the other. On a day without a price the one before holds, and
- * the newest says what the portfolio's own page says.
+ * the newest says what the portfolio's own page says, unless the holding was traded since.
  */
 function followStanding(
   book: Book,
@@ -34,6 +34,7 @@ function followStanding(
 ): (date: string) => Standing | undefined {
   const now = book.valuation(holding)
   const { steps } = now
+  const isNow = (steps.at(-1)?.date ?? '') <= newest
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
   // The exchange rate is that of the date also where the price is older.
@@ -43,7 +44,7 @@ function followStanding(
   })
   let [priced, changed, changedOn] = [0, 0, 0]
   return (date) => {
-    if (date === newest) return now
+    if (isNow && date === newest) return now
     const day = toDay(date)
     while (priced < days.length && days[priced]! <= day) priced++
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
