@@ -1,13 +1,20 @@
+import { dayInChina } from '../../src/records/days'
 import type { Shelf } from '../accounts/shelf'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
 import { chinaMinute } from '../market/calendar'
-import { type OwnFund, type Instrument, listOwnFund, findInstrument } from '../market/instruments'
+import {
+  findInstrument,
+  listOwnFund,
+  type Instrument,
+  type KnownPrice,
+  type OwnFund,
+} from '../market/instruments'
 import type { Book } from './book'
 import { openCashBook } from './cash/cashBook'
-import { type HoldingDays, holdingDays } from './holdingDays'
+import { holdingDays, type HoldingDays } from './holdingDays'
 import { profitDay } from './profitDay'
-import { type Valuation, valueHolding } from './valuation'
+import { valueHolding, type Valuation } from './valuation'
 
 interface Pages {
   holdings: Map<string, Holding>
@@ -55,17 +62,18 @@ function readPages(account: Shelf): Pages {
 
 /** A fund of the user's own is priced by what files say of it, and on other days by what its trades say. */
 function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
-  const prices = new Map<string, number>()
+  const prices = new Map<string, KnownPrice>()
   for (const id of heldFunds.get(fund.id) ?? []) {
     for (const entry of entries.get(id)?.values() ?? []) {
       const isTrade = entry.type === 'buy' || entry.type === 'sell' || entry.sub_type === 'reinvest'
       if ((isTrade || entry.has_typed_price) && entry.original_price) {
-        prices.set(entry.date, entry.original_price)
+        const { date, original_price: price, create_time } = entry
+        prices.set(date, { date, price, known_on: create_time && dayInChina(create_time) })
       }
     }
   }
-  for (const { date, price } of fund.knownPrices) prices.set(date, price)
-  const knownPrices = [...prices].map(([date, price]) => ({ date, price }))
+  for (const known of fund.knownPrices) prices.set(known.date, known)
+  const knownPrices = [...prices.values()]
   knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
   return listOwnFund({ ...fund, knownPrices })
 }
@@ -168,9 +176,13 @@ export function openBook(account: Shelf): Book {
     },
     ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
     saveFund(told) {
-      const isNew = ({ date }: { date: string }) => !told.knownPrices.some((one) => one.date === date)
-      const kept = read().funds.get(told.id)?.knownPrices.filter(isNew) ?? []
-      const fund = { ...told, knownPrices: [...kept, ...told.knownPrices] }
+      const known = read().funds.get(told.id)?.knownPrices ?? []
+      const came = told.knownPrices.filter(
+        ({ date, price }) => !known.some((one) => one.date === date && one.price === price),
+      )
+      const kept = known.filter(({ date }) => !came.some((one) => one.date === date))
+      const knownPrices = [...kept, ...came.map((one) => ({ ...one, known_on: account.today }))]
+      const fund = { ...told, knownPrices }
       account.put('own_funds', fund.id, fund)
       const { funds, heldFunds } = read()
       funds.set(fund.id, fund)

@@ -2,7 +2,7 @@ import { toDate, toDay } from '../../src/records/days'
 import type { Holding } from '../kept/assets'
 import { tradingDayUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
-import { latestQuote } from '../market/prices'
+import { newestPrice } from '../market/prices'
 import type { Book } from './book'
 
 /** Others have a new price only when their owner brings one, so nobody waits for it. */
@@ -12,7 +12,7 @@ function hasMarket({ system_asset_id }: Holding): boolean {
 }
 
 const newestDay = (holding: Holding, today: string) =>
-  latestQuote(findInstrument(holding.system_asset_id)!, today).date
+  newestPrice(findInstrument(holding.system_asset_id)!, today).date
 
 /** The last day up to this one on which a holding's market was open. */
 const openDay = (holding: Holding, day: string) =>
@@ -30,8 +30,8 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
     const { quantity, daily } = book.valuation(holding)
     return quantity > 0 || daily
   })
-  const awaited = listed.filter(hasMarket)
-  const active = awaited.length ? awaited : listed
+  const active = listed.filter(hasMarket)
+  if (!active.length) return latest(listed.map((holding) => openDay(holding, newestDay(holding, today))))
   let day = latest(active.map((holding) => newestDay(holding, today)))
   if (day === today && hasClosed) return day
   const isWhole = () =>

@@ -30,7 +30,14 @@ export interface Instrument {
   dividend: number
   dividendMonths: number[]
   /** All prices that are known of it, oldest first, where that isn't the market's business. */
-  knownPrices?: { date: string; price: number }[]
+  knownPrices?: KnownPrice[]
+}
+
+export interface KnownPrice {
+  date: string
+  price: number
+  /** When it came, where that was later. */
+  known_on?: string
 }
 
 interface Kind {
@@ -390,7 +397,7 @@ export interface OwnFund {
   code: string
   name: string
   currency: string
-  knownPrices: { date: string; price: number }[]
+  knownPrices: KnownPrice[]
 }
 
 /** From now on the fund is found by its id, which only its owner knows. */

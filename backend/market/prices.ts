@@ -2,7 +2,7 @@ import { toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import { isTradingDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import { leaderOf } from './indexes'
-import type { Instrument } from './instruments'
+import type { Instrument, KnownPrice } from './instruments'
 import { seedOf, wander } from './noise'
 
 /** In the instrument's own currency. */
@@ -68,9 +68,14 @@ const daysLate = ({ exchangeTraded, market }: Instrument) => (exchangeTraded && 
 const isPublished = (instrument: Instrument, day: number, today: number) =>
   day + daysLate(instrument) <= today
 
+const cameOn = ({ date, known_on }: KnownPrice) => known_on ?? date
+
 /** The day on which the price of a trading day is known in China. */
-export const publishedOn = (instrument: Instrument, date: string) =>
-  toDate(toDay(date) + daysLate(instrument))
+export function publishedOn(instrument: Instrument, date: string): string {
+  if (!instrument.knownPrices) return toDate(toDay(date) + daysLate(instrument))
+  const known = instrument.knownPrices.find((one) => one.date === date)
+  return known ? cameOn(known) : date
+}
 
 /** The price of exactly this date, when the market was open and the price is out. */
 export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {
@@ -95,6 +100,21 @@ export function latestQuote(instrument: Instrument, today: string): Quote {
 /** The same with the day on which that was the price, which may be long past. */
 export const newestPrice = (instrument: Instrument, today: string): Quote =>
   instrument.knownPrices ? knownPrice(instrument, today) : latestQuote(instrument, today)
+
+/** The newest price that was known on a day, and all that came out since, oldest first. */
+export function pricesSince(instrument: Instrument, day: string, today: string): Quote[] {
+  const { knownPrices } = instrument
+  if (knownPrices) {
+    const before = knownPrices.findLast((one) => one.date <= day && cameOn(one) <= day)
+    return knownPrices.filter(({ date }) => date >= (before?.date ?? '') && date <= today)
+  }
+  const [first, last] = [day, today].map((each) => toDay(latestQuote(instrument, each).date))
+  const quotes: Quote[] = []
+  for (let each = first!; each <= last!; each = tradingDayAfter(instrument.market, each)) {
+    quotes.push({ date: toDate(each), price: close(instrument, each) })
+  }
+  return quotes
+}
 
 /** The newest trading days whose prices are out: five of them where nobody says how many. */
 export function recentPriceDates(instrument: Instrument, today: string, wanted: number): string[] {

@@ -5,7 +5,7 @@ import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredAnchor } from '../../kept/market'
 import { findInstrument } from '../../market/instruments'
-import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import { isMoneyMarketFund, newestPrice } from '../../market/prices'
 import { groupBy } from '../display'
 import { requireHolding } from '../holding'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
@@ -113,7 +113,7 @@ export function editableAnchors(account: Account, portfolioId: string): Editable
     .flatMap((holding) => {
       const instrument = watchedBy(holding)
       if (!instrument) return []
-      const quote = latestQuote(instrument, account.today)
+      const quote = newestPrice(instrument, account.today)
       const anchors = (known.get(holding.id) ?? []).map((anchor) => anchorRecord(account, anchor))
       return {
         asset_id: holding.id,

@@ -1,23 +1,18 @@
-import { toDate, toDay } from '../../../src/records/days'
 import type { PriceAnchor } from '../../../src/records/market'
 import type { Account } from '../../accounts/account'
 import type { StoredAnchor } from '../../kept/market'
-import { isTradingDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { latestQuote, priceOn } from '../../market/prices'
+import { newestPrice, pricesSince } from '../../market/prices'
 import { requireHolding } from '../holding'
 
 /** The first trading day since whose price crossed the anchor. One that lay beyond it from the start has to come back first. */
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
   const { direction, anchor_price, armed_on } = anchor
   const isBeyond = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
-  const known = latestQuote(instrument, armed_on)
-  const last = toDay(latestQuote(instrument, today).date)
-  let wasBeyond = isBeyond(known.price)
-  for (let day = toDay(known.date) + 1; day <= last; day++) {
-    if (!isTradingDay(instrument.market, day)) continue
-    const date = toDate(day)
-    const beyond = isBeyond(priceOn(instrument, date))
+  const [known, ...later] = pricesSince(instrument, armed_on, today)
+  let wasBeyond = known !== undefined && isBeyond(known.price)
+  for (const { date, price } of later) {
+    const beyond = isBeyond(price)
     if (beyond && !wasBeyond) return date
     wasBeyond = beyond
   }
@@ -27,7 +22,7 @@ export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: s
 export function anchorRecord(account: Account, anchor: StoredAnchor): PriceAnchor {
   const holding = requireHolding(account, anchor.asset_id)
   const instrument = findInstrument(holding.system_asset_id)!
-  const quote = latestQuote(instrument, account.today)
+  const quote = newestPrice(instrument, account.today)
   const reached = reachedOn(anchor, instrument, account.today)
   const { armed_on: _armed, ...kept } = anchor
   return {

@@ -12,7 +12,7 @@ import { tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { accumulated, isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
+import { accumulated, isMoneyMarketFund, newestPrice, priceOn } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'
 import { groupBy, mainCurrency, settledIn, showIn, sum } from '../display'
 import type { Money } from '../ledger'
@@ -70,7 +70,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const refDate = toDate(tradingDayUpTo('a', toDay(today)))
 
   function rowOf(instrument: Instrument, held: Counted[]): Row {
-    const published = latestQuote(instrument, today)
+    const published = newestPrice(instrument, today)
     const tracked = trackedIndex(instrument, today)
     const isOut = instrument.exchangeTraded || published.date >= refDate
     const isEstimate = !isOut && tracked !== undefined && seesEstimates
