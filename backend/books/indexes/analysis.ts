@@ -20,23 +20,40 @@ const both = <Name extends string>(name: Name, total: Total | undefined) =>
 
 type Named = Pick<IndexTrade, 'asset_id' | 'asset_name' | 'code' | 'portfolio_name'>
 
+interface Trades {
+  trades: IndexTrade[]
+  /** The same with the money that really moved: a sale brings what is left after its fee. */
+  moved: IndexTrade[]
+}
+
 /** By the entries of a holding, which are listed anew when one of them changes. */
-const kept = new WeakMap<object, { about: string; trades: IndexTrade[] }>()
+const kept = new WeakMap<object, Trades & { about: string }>()
 
 /** The buys and sells of a holding up to today, oldest first. */
-function tradesOf({ book, today }: Account, index: Index, holding: Holding, named: Named, currency: string) {
+function tradesOf(
+  { book, today }: Account,
+  index: Index,
+  holding: Holding,
+  named: Named,
+  currency: string,
+): Trades {
   const entries = book.entries(holding.id)
   const about = JSON.stringify([index.code, today, currency, named])
   const known = kept.get(entries)
-  if (known?.about === about) return known.trades
+  if (known?.about === about) return known
   const { asset_id, asset_name, code, portfolio_name } = named
-  const trades: IndexTrade[] = []
-  for (const { date, type, amount, original_amount } of entries) {
+  const found: Trades = { trades: [], moved: [] }
+  const amounts = (own: number, cny: number) => ({
+    amount: round(cny, 2),
+    display_amount: round(showIn(currency, { own, cny }, holding, today), 2),
+  })
+  for (const entry of entries) {
+    const { date, type } = entry
     if (date > today) break
     if (type !== 'buy' && type !== 'sell') continue
     const level = tradingLevel(index, date, today)
-    const money = { own: original_amount ?? 0, cny: amount ?? 0 }
-    trades.push({
+    const [own, cny] = [entry.original_amount ?? 0, entry.amount ?? 0]
+    const trade: IndexTrade = {
       date,
       point_date: level?.date === date ? undefined : level?.date,
       direction: type === 'buy' ? 'buy' : 'sell',
@@ -45,12 +62,16 @@ function tradesOf({ book, today }: Account, index: Index, holding: Holding, name
       asset_name,
       code,
       portfolio_name,
-      amount: round(money.cny, 2),
-      display_amount: round(showIn(currency, money, holding, today), 2),
-    })
+      ...amounts(own, cny),
+    }
+    found.trades.push(trade)
+    const hasFee = type === 'sell' && entry.fee
+    found.moved.push(
+      hasFee ? { ...trade, ...amounts(own - (entry.original_fee ?? 0), cny - (entry.fee ?? 0)) } : trade,
+    )
   }
-  kept.set(entries, { about, trades })
-  return trades
+  kept.set(entries, { about, ...found })
+  return found
 }
 
 /** What counts for an index, each with its trades. */
@@ -64,20 +85,20 @@ function countedFor(account: Account, index: Index, holdings: Holding[], currenc
       code: findInstrument(holding.system_asset_id)?.code ?? '',
       portfolio_name: portfolios.get(holding.portfolio_id) ?? '',
     }
-    const trades = tradesOf(account, index, holding, named, currency)
+    const { trades, moved } = tradesOf(account, index, holding, named, currency)
     const { cleared, value } = book.valuation(holding)
-    const reason = excludedBecause(trades, cleared)
+    const reason = excludedBecause(moved, cleared)
     const member: IndexMember = {
       ...named,
       market_value: value.cny,
       display_market_value: showIn(currency, value, holding, today),
       cost_included: reason === undefined,
       cost_excluded_reason: reason ?? null,
-      recorded_net_buy: investedBy(trades, 'amount'),
-      display_recorded_net_buy: investedBy(trades, 'display_amount'),
+      recorded_net_buy: investedBy(moved, 'amount'),
+      display_recorded_net_buy: investedBy(moved, 'display_amount'),
       tx_count: trades.length,
     }
-    return { member, trades, cleared }
+    return { member, trades, moved, cleared }
   })
 }
 
@@ -89,11 +110,12 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
   const members = countedFor(account, index, holdings, currency)
   const held = members.filter(({ cleared }) => !cleared)
   const included = held.filter(({ member }) => member.cost_included)
-  const cost = costPoint(included.flatMap(({ trades }) => trades))
+  const cost = costPoint(included.flatMap(({ moved }) => moved))
   const quotes = levelsSince(index, rangeStart(range, today), today)
   const latest = quotes.at(-1)!
   const totals = totalsOf(book, holdings, currency, today)
   const timeline = members.flatMap(({ trades }) => trades)
+  const moved = members.flatMap((member) => member.moved)
   return {
     index_code: index.code,
     index_name: index.name,
@@ -114,8 +136,8 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     range_performance: changeBetween(quotes[0], latest),
     performance: performanceOf(index, today),
     ...both('total_market_value', totals.value),
-    net_invest: investedBy(timeline, 'amount'),
-    display_net_invest: investedBy(timeline, 'display_amount'),
+    net_invest: investedBy(moved, 'amount'),
+    display_net_invest: investedBy(moved, 'display_amount'),
     pnl_summary: profits(),
     assets: members.map(({ member }) => member),
     timeline: timeline.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)),

@@ -6,6 +6,8 @@ import { levelOn } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
 import { priceOn } from '../../market/prices'
 import { createHolding } from '../assets/creation'
+import { removeEntry } from '../trades/editing'
+import { readEntry, recordEntry } from '../trades/recording'
 import { indexAnalysis } from './analysis'
 import { costPoint, excludedBecause } from './costPoint'
 import { candidatesFor, membersOf, resetMembers, setMembers } from './members'
@@ -63,7 +65,7 @@ test.each([
 })
 
 test('the cost point follows from the trades, of holidays and of days without a level as well', () => {
-  buy('a-519801', '2026-06-27', 1000)
+  const etf = buy('a-519801', '2026-06-27', 1000)
   buy('a-980101-otc', '2026-12-22', 500)
   hold('a-980101-otc')
   const { timeline, cost_point, ...analysis } = indexAnalysis(account, large)
@@ -83,6 +85,13 @@ test('the cost point follows from the trades, of holidays and of days without a 
   expect(quotes.at(-1)).toEqual({ date: as_of_date, close: current_point })
   expect([cost_included_count, cost_candidate_count, analysis.net_invest]).toEqual([2, 3, 6000])
   expect(analysis.assets.map((asset) => asset.cost_excluded_reason)).toEqual([null, null, 'no_buy'])
+
+  // A sale brings what is left after its fee.
+  const sale = { type: 'sell', date: today, quantity: 100, original_amount: 400, original_fee: 5 }
+  const sold = recordEntry(account, readEntry(account, { asset_id: etf, ...sale }), {})
+  const { net_invest, timeline: traded } = indexAnalysis(account, large)
+  expect([net_invest, traded.find(({ direction }) => direction === 'sell')!.amount]).toEqual([5605, 400])
+  removeEntry(account, sold.id)
 
   buy('a-519801', '2012-03-01', 10)
   expect(indexAnalysis(account, large)).toMatchObject({ skipped_count: 1, cost_point })
