@@ -1,5 +1,5 @@
 import { currencySymbols, type Currency } from '../../src/records/market'
-import { ownedIn, round, shareOf } from '../../src/records/numbers'
+import { ownedIn, shareOf } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
 import type { Account } from '../accounts/account'
 import { countedCash, type CountedCash } from './cash/cash'
@@ -41,7 +41,7 @@ export function wealthOf(account: Account, currency: string): Wealth {
     possessions,
     total: sumOf(parts),
     currencies: withOthers(holdings.currencies, [...accounts, ...others]),
-    shareOf: (cny) => round(shareOf(cny, owned) / 100, 4),
+    shareOf: (cny) => shareOf(cny, owned) / 100,
   }
 }
 

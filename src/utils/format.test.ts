@@ -15,6 +15,8 @@ const cases: Case[] = [
   ['formatAmount', [null], '0.00'],
   ['formatAmount', [-1234567.891, 3], '-1,234,567.891'],
   ['formatAmount', [1e21], '1e+21'],
+  ['formatShare', [16.048], '16.0'],
+  ['formatShare', [66.05], '66.1'],
   ['formatMoney', [-12, 'CNY'], '¥-12.00'],
   ['formatMoney', [5, 'XAU'], 'XAU5.00'],
   ['formatSignedMoney', [12.5], '+¥12.50'],

@@ -41,6 +41,9 @@ export function formatSignedMoney(value: Figure, symbol = '¥', decimals = 2): s
   return sign + symbol + formatAmount(Math.abs(number), decimals)
 }
 
+/** A share of a whole in percent, rounded only here, and alike on every screen. */
+export const formatShare = (percent: Figure) => round(leadingNumber(percent) ?? 0, 1).toFixed(1)
+
 /** Cuts trailing zeros of the decimals, but for the first two. */
 function trimDecimals(text: string): string {
   const [whole = '', fraction = ''] = text.split('.')

@@ -49,8 +49,11 @@ export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
     .sort(largestFirst)
 }
 
+/** "占总资产 12.5%": as the app writes a share. */
+export const shareLabel = (whole: string, percent: number) => `占${whole} ${round(percent, 1).toFixed(1)}%`
+
 /** The part of all that is owned, in percent, as on every other page. */
-export const ratioOf = ({ shareOf }: Wealth, cny: number) => round(shareOf(cny) * 100, 2)
+export const ratioOf = ({ shareOf }: Wealth, cny: number) => shareOf(cny) * 100
 
 const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
   slices.map(({ key, name, value }, place) => ({

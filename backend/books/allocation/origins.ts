@@ -13,7 +13,7 @@ import { groupBy, mainCurrency } from '../display'
 import type { Total } from '../totals'
 import { wealthOf } from '../wealth'
 import { ways } from './allocation'
-import { ratioOf, slicesBy, type Distribution } from './distributions'
+import { ratioOf, shareLabel, slicesBy, type Distribution } from './distributions'
 import {
   allExposures,
   companyNames,
@@ -63,7 +63,7 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
     title: titles[by],
     total_amount: total.cny,
     display_total_amount: total.display,
-    ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
+    ratio_label: shareLabel('总资产', ratioOf(wealthOf(account, currency), total.cny)),
     groups: slices.map(({ parts, value, ...slice }) => {
       const tags = [...new Set(parts.map((one) => one[by]))]
       return {
@@ -97,7 +97,7 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
     title: ways.find((way) => way.key === key)?.name ?? '权益资产',
     total_amount: total.cny,
     display_total_amount: total.display,
-    ratio_label: `占权益资产 ${partOf(total, equityTotal(all)).toFixed(1)}%`,
+    ratio_label: shareLabel('权益资产', partOf(total, equityTotal(all))),
     groups: groups.flatMap(({ parts, ...group }) => {
       const found = parts.filter(({ value }) => value.cny > 0).sort(largestFirst)
       const value = totalOf(found)
@@ -137,7 +137,7 @@ export function contributionDetail(account: Account, asked: ContributionQuery): 
     title: slice?.name ?? key,
     total_amount: total.cny,
     display_total_amount: total.display,
-    ratio_label: `占总资产 ${ratioOf(wealthOf(account, currency), total.cny).toFixed(1)}%`,
+    ratio_label: shareLabel('总资产', ratioOf(wealthOf(account, currency), total.cny)),
     ...(view === 'source' ? { items: rows } : { underlying_items: rows }),
   }
 }
@@ -185,7 +185,7 @@ function shareContribution(
     title_market: company?.market,
     total_amount: total.cny,
     display_total_amount: total.display,
-    ratio_label: `占穿透额 ${partOf(total, totalOf(exposures)).toFixed(1)}%`,
+    ratio_label: shareLabel('穿透额', partOf(total, totalOf(exposures))),
     ...(view === 'source'
       ? { items: sourceRows(own, total, account.today) }
       : {

@@ -78,4 +78,4 @@ export const largestFirst = (one: { value: Total }, other: { value: Total }) =>
 
 /** In percent; of nothing there is no part. */
 export const partOf = (part: Total, whole: Total): number =>
-  whole.cny > 0 ? Math.round((part.cny / whole.cny) * 10_000) / 100 : 0
+  whole.cny > 0 ? (part.cny / whole.cny) * 100 : 0

@@ -193,8 +193,8 @@ test('targets are compared with the shares of a scope, and keep the levels besid
   const { tree = [], total_value } = await dataOf(chart!.id)
   expect(total_value).toBe(7000)
   expect(tree.map(({ name, ratio, target_ratio }) => [name, ratio, target_ratio])).toEqual([
-    ['现金类', 85.71, 60],
-    ['黄金类', 14.29, 12.5],
+    ['现金类', (6 / 7) * 100, 60],
+    ['黄金类', (1 / 7) * 100, 12.5],
   ])
   const tooMuch = { ...advanced_config, targets: { '现金类.低风险': 100, '黄金类.中风险': 0.1 } }
   await ask('PUT', path, { advanced_config: tooMuch }, 422)

@@ -1,5 +1,5 @@
 import type { ChartData, ChartNode, ChartSlice } from '../../../src/records/charts'
-import { ownedIn, round, shareOf } from '../../../src/records/numbers'
+import { ownedIn, shareOf } from '../../../src/records/numbers'
 import type { TagType } from '../../../src/records/tags'
 import { groupBy } from '../display'
 import { sumOf, type Total } from '../totals'
@@ -26,7 +26,7 @@ export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
         name,
         value: value.cny,
         display_value: value.display,
-        ratio: round(shareOf(value.cny, owned), 2),
+        ratio: shareOf(value.cny, owned),
         position_pnl: position?.cny ?? null,
         display_position_pnl: position?.display ?? null,
         cumulative_pnl: cumulative?.cny ?? null,

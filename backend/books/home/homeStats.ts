@@ -98,7 +98,7 @@ function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): 
         is_custom: !instrument,
         amount: value.cny,
         displayAmount: showIn(currency, value, holding, today),
-        percentage: round(shareOf(value.cny) * 100, 2),
+        percentage: shareOf(value.cny) * 100,
         portfolioNames: names.get(holding.portfolio_id) ?? '',
       }
     })

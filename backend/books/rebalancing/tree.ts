@@ -1,5 +1,4 @@
 import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
-import { round } from '../../../src/records/numbers'
 import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
 import type { Account } from '../../accounts/account'
 import type { StoredRebalancePlan } from '../../kept/rebalancing'
@@ -77,7 +76,7 @@ export function planTree(
         value: total.cny,
         display_value: total.display,
         target_ratio: target ?? null,
-        gap: target === undefined || !owned.length ? null : round(ratio - target, 2),
+        gap: target === undefined || !owned.length ? null : ratio - target,
       }
     })
   }

@@ -1,4 +1,3 @@
-import { round } from '../../../src/records/numbers'
 import type { TagFilterAnswer, TagFilterItem, TagPick } from '../../../src/records/tags'
 import type { Account } from '../../accounts/account'
 import { readRecords, readText, type Body } from '../../input/body'
@@ -17,7 +16,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
   const { shareOf } = wealthOf(account, currency)
-  const ratioOf = (cny: number) => round(shareOf(cny) * 100, 2)
+  const ratioOf = (cny: number) => shareOf(cny) * 100
 
   const word = readText(asked.keyword, '关键词').trim().toLowerCase()
   const carries = tagMatcher(account, asked)

@@ -2,7 +2,7 @@ import type { AllocationSlice, IndustryExposure, SourceSplit } from '@/records/a
 import { readFigure, round } from '@/records/numbers'
 import type { Slice } from '@/services/charts/charts'
 import { isGiven } from '@/utils/figures'
-import { formatConverted } from '@/utils/format'
+import { formatConverted, formatShare } from '@/utils/format'
 
 type Figure = number | null | undefined
 
@@ -31,7 +31,7 @@ function amountIn<Name extends string>(
 }
 
 /** "12.3%": a part of a whole. */
-export const percentText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`
+export const percentText = (ratio: unknown) => `${formatShare(readFigure(ratio))}%`
 
 /** "12.5%": a weight with the decimals that it has. */
 export function weightText(weight: unknown): string {

@@ -1,7 +1,7 @@
 import type { Asset } from '@/records/assets'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import type { AssetSort } from '@/records/portfolios'
-import { parseServerDate } from '@/utils/format'
+import { formatShare, parseServerDate } from '@/utils/format'
 
 /** The orders that a list of holdings can take, as the picker lists them. */
 export const assetSorts: { value: AssetSort; label: string }[] = [
@@ -77,5 +77,5 @@ function withShares(holdings: Asset[]): Asset[] {
 /** A part of a whole in per cent; a small part never reads as nothing. */
 export function shareText(share: number): string {
   if (!(share > 0)) return '0.0%'
-  return share < 0.1 ? '<0.1%' : `${share.toFixed(1)}%`
+  return share < 0.1 ? '<0.1%' : `${formatShare(share)}%`
 }

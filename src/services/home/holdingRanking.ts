@@ -4,6 +4,7 @@ import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/hold
 import type { RankLine } from '@/services/profit/rankRow'
 import { isCustomAsset } from './homeFigures'
 import { wholeMoney } from './homeOverview'
+import { formatShare } from '@/utils/format'
 
 interface Masks {
   maskName(name: string): string
@@ -24,7 +25,7 @@ export function holdingRanking(stats: HomeStats, withCustom: boolean, masks: Mas
       tag: getMarketBadgeLabel({ ...asset, is_custom: isCustom }),
       notes: [[code, portfolios].filter(Boolean).join(' · ')],
       figure: masks.maskFormatted(wholeMoney(stats, asset.displayAmount, asset.amount)),
-      rate: `${(readFigure(asset.percentage) ?? 0).toFixed(1)}%`,
+      rate: `${formatShare(readFigure(asset.percentage))}%`,
     }
   })
 }

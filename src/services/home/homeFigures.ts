@@ -1,4 +1,5 @@
 import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/records/home'
+import { formatShare } from '@/utils/format'
 
 /** What the home tab makes of the backend's answers. */
 
@@ -74,7 +75,7 @@ export function distributionOf({ distribution = [] }: HomeStats): HomeSlice[] {
       name,
       value,
       displayValue,
-      percentage: (100 * percent).toFixed(1),
+      percentage: formatShare(100 * percent),
       color: sliceColors[index % sliceColors.length] ?? '',
     }))
 }

@@ -4,7 +4,7 @@ import type { CurrencySummary } from '@/records/portfolios'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
-import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
+import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 
 /** What the total-assets card says. Its texts go through the user's masks before they show. */
 
@@ -110,7 +110,7 @@ function currencyRows(stats: HomeStats): CurrencyRow[] {
   return currencySummaries.map((row) => ({
     currency: row.currency,
     amount: row.symbol + formatAmount(row.original_amount),
-    percent: `${shareOf(row.amount, owned).toFixed(1)}%`,
+    percent: `${formatShare(shareOf(row.amount, owned))}%`,
     count: row.asset_count > 0 ? `${row.asset_count}项资产` : '',
   }))
 }

@@ -1,6 +1,6 @@
 import type { DailyQuoteHolding, DailyQuotes } from '@/records/market'
 import { shareOf } from '@/records/numbers'
-import { getTodayString, toRoundedString } from '@/utils/format'
+import { formatShare, getTodayString, toRoundedString } from '@/utils/format'
 
 /** How today's quotes of the user's holdings are grouped and ordered. Rows that compare equal keep the given order. */
 
@@ -156,7 +156,7 @@ export function formatPortfolioLabel(
 /** "0.0%" would say that there is nothing. */
 export function shareText(share: number | null): string {
   if (!isFiniteNumber(share)) return '—'
-  return share > 0 && share < 0.1 ? '<0.1%' : `${share.toFixed(1)}%`
+  return share > 0 && share < 0.1 ? '<0.1%' : `${formatShare(share)}%`
 }
 
 /** With as many decimals as is usual, and more where the price has them. */

@@ -2,7 +2,7 @@ import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/por
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
-import { formatAmount, formatMoney, formatSignedMoney } from '@/utils/format'
+import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 
 /**
  * What a portfolio's summary says. The tab's card and the head of the detail page look alike but follow
@@ -166,7 +166,7 @@ function currencyRows(items: CurrencySummary[], total = 0): ShareRow[] {
     key: currency,
     label: currency,
     value: `${symbol || getCurrencySymbol(currency)}${formatAmount(original_amount)}`,
-    share: `${shareOf(amount ?? 0, owned).toFixed(1)}%`,
+    share: `${formatShare(shareOf(amount ?? 0, owned))}%`,
     count: `${asset_count ?? 0}项资产`,
   }))
 }

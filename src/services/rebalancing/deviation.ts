@@ -51,6 +51,9 @@ export function differenceText(node: PlanNode, money: PlanMoney): string {
   return (difference > 0 ? '+' : '-') + formatWan(Math.abs(difference))
 }
 
+/** A plan tells shares and their distances from a target with two decimals at most. */
+export const shownRatio = (percent: number) => round(percent, 2)
+
 type Gap = number | null | undefined
 
 export function gapBand(gap: Gap): 'in-band' | 'over' | 'severe' | undefined {
@@ -75,7 +78,9 @@ export function largestDeviation(tree: PlanNode[]): string {
   walk(tree, [])
   if (!widest) return ''
   const { names, gap } = widest
-  return [names.slice(-2).join(' › '), gapDirection(gap), `${Math.abs(gap)}pp`].filter(Boolean).join(' ')
+  return [names.slice(-2).join(' › '), gapDirection(gap), `${shownRatio(Math.abs(gap))}pp`]
+    .filter(Boolean)
+    .join(' ')
 }
 
 /** What stands beside a plan's health. */

@@ -1,7 +1,7 @@
 import { readFigure, round } from '@/records/numbers'
 import type { PlanNode, PlanTargets } from '@/records/rebalancing'
 import { isGiven } from '@/utils/figures'
-import { isUncategorizedName, nameOf } from './deviation'
+import { isUncategorizedName, nameOf, shownRatio } from './deviation'
 
 /**
  * The targets of a plan while they are typed. A category whose parts have none takes its own; otherwise it is wanted as
@@ -113,7 +113,10 @@ export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTe
       return Object.assign({}, ...node.children.map(textsIn)) as TargetTexts
     }
     const within = withinNode(node).map(({ pathKey }) => [pathKey, ''])
-    return { ...Object.fromEntries(within), [node.pathKey]: node.ratio > 0 ? String(node.ratio) : '' }
+    return {
+      ...Object.fromEntries(within),
+      [node.pathKey]: node.ratio > 0 ? String(shownRatio(node.ratio)) : '',
+    }
   }
   return Object.assign({}, texts, ...tree.map(textsIn)) as TargetTexts
 }

@@ -2,7 +2,7 @@ import type { RankLine } from '@/services/profit/rankRow'
 import type { AssetScope } from '@/records/scope'
 import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/records/tags'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
-import { formatConverted } from '@/utils/format'
+import { formatConverted, formatShare } from '@/utils/format'
 
 /** Finding holdings of all portfolios by a word, or by their tags. */
 
@@ -83,6 +83,6 @@ export function foundLine(item: TagFilterItem, currency: string | undefined, mas
     tag: getMarketBadgeLabel(item),
     notes: [[code, item.portfolio_name && masks.maskName(item.portfolio_name)].filter(Boolean).join(' · ')],
     figure: masks.maskFormatted(formatConverted(currency, item.display_amount, item.market_value, 0)),
-    rate: `${(item.account_ratio || 0).toFixed(1)}%`,
+    rate: `${formatShare(item.account_ratio)}%`,
   }
 }

@@ -1,6 +1,7 @@
 import type { ChartNode } from '@/records/charts'
 import { signClass } from '@/utils/figures'
 import { amountText, gapClass, gapText, signedAmountText, targetGap } from './rows'
+import { formatShare } from '@/utils/format'
 
 interface Surroundings {
   total: number
@@ -44,7 +45,7 @@ export const columns: Column[] = [
     key: 'ratio',
     title: '占比',
     width: 100,
-    cell: ({ ratio }) => ({ text: `${(ratio ?? 0).toFixed(1)}%`, look: 'share' }),
+    cell: ({ ratio }) => ({ text: `${formatShare(ratio)}%`, look: 'share' }),
   },
   {
     key: 'target',

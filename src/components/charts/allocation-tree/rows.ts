@@ -1,7 +1,7 @@
 import type { ChartNode } from '@/records/charts'
 import { round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { shortenAmount } from '@/utils/format'
+import { formatShare, shortenAmount } from '@/utils/format'
 
 export interface TreeRow {
   node: ChartNode
@@ -63,7 +63,7 @@ export function targetGap({ ratio, target_ratio: target }: ChartNode): number | 
 }
 
 export function gapText(gap: number): string {
-  return `${gap > 0 ? '+' : ''}${gap.toFixed(1)}%`
+  return `${gap > 0 ? '+' : ''}${formatShare(gap)}%`
 }
 
 export function gapClass(gap: number | undefined): string {

@@ -1,4 +1,4 @@
-import { shortenAmount } from '@/utils/format'
+import { formatShare, shortenAmount } from '@/utils/format'
 import type { ChartContext } from './context'
 
 export const hiddenAmount = '****'
@@ -25,5 +25,5 @@ export function shownAmount(text: string, context: ChartContext): string {
 }
 
 export function percentOf(value: number, total: number): string {
-  return total ? ((value / total) * 100).toFixed(1) : '0.0'
+  return total ? formatShare((value / total) * 100) : '0.0'
 }

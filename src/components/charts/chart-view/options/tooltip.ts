@@ -2,6 +2,7 @@ import type { TooltipEntry } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { shownAmount, wholeAmount } from './amounts'
 import type { ChartContext } from './context'
+import { formatShare } from '@/utils/format'
 
 /** A name as HTML, after the user's masks. */
 export function nameHtml(name: unknown, context: ChartContext): string {
@@ -16,7 +17,7 @@ export function maskCategory(category: unknown, context: ChartContext): string {
 
 /** The item's own share where it has one, else its part of the chart. */
 export const shownPercent = ({ percent = 0, data }: Pick<TooltipEntry, 'percent' | 'data'>) =>
-  data?.share?.toFixed(1) ?? percent
+  data?.share === undefined ? percent : formatShare(data.share)
 
 /** The tooltip text of every chart whose screen brings none of its own. */
 export function defaultTooltipText(isSlices: boolean, context: ChartContext) {
