@@ -9,7 +9,7 @@ import { findInstrument } from '../../market/instruments'
 import { requireHolding } from '../holding'
 import { changeEntry, removeEntry } from '../trades/editing'
 import { publishedNetValue } from '../trades/pending'
-import { execute, isIncoming, sizeAt } from './executions'
+import { bookingDay, execute, isIncoming, sizeAt } from './executions'
 
 const requireExecution = (account: Account, id: unknown): StoredExecution =>
   account.get('plan_executions', id) ?? fail(404, '定投记录不存在')
@@ -103,6 +103,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
 /** What its user had put right in the trade holds again when the execution is taken up again. */
 function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
   const booked = {
+    date: trade.date,
     quantity: trade.quantity ?? 0,
     amount: trade.original_amount ?? 0,
     fee: trade.original_fee ?? 0,
@@ -110,7 +111,6 @@ function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Pa
   return {
     booked,
     ...(invest_mode === 'fixed_quantity' ? { quantity: booked.quantity } : { amount: booked.amount }),
-    scheduled_date: trade.date,
     price: trade.original_price ?? before.price,
     exchange_rate: trade.exchange_rate,
     remark: trade.remark ?? before.remark,
@@ -200,7 +200,8 @@ export function priceOfRerun(account: Account, id: string, date: unknown): numbe
 
 /** A trade of the same day, direction and size that no execution has made. */
 function sameTrade(account: Account, execution: StoredExecution): Entry | undefined {
-  const { asset_id, type, scheduled_date, amount, quantity } = execution
+  const { asset_id, type, amount, quantity } = execution
+  const date = bookingDay(execution)
   const made = new Set(account.list('plan_executions').map(({ transaction_id }) => transaction_id))
   const isClose = (one: number | null, other: number | null | undefined) =>
     one !== null && Math.abs(one - (other ?? 0)) < 0.01
@@ -208,7 +209,7 @@ function sameTrade(account: Account, execution: StoredExecution): Entry | undefi
     .entries(asset_id)
     .find(
       (entry) =>
-        entry.date === scheduled_date &&
+        entry.date === date &&
         entry.type === (isIncoming(type) ? 'buy' : 'sell') &&
         entry.linked_role !== 'counterpart' &&
         !made.has(entry.id) &&

@@ -16,12 +16,18 @@ import { usualFunding } from '../trades/usualFunding'
 import { amountsOn, marketOfPlan } from './planRecord'
 import { nextExecution } from './schedule'
 
+/** The day on which it is booked: its own, unless its trade had been moved. */
+export const bookingDay = ({ booked, scheduled_date }: StoredExecution) => booked?.date ?? scheduled_date
+
 /** Money comes in with these two, and their amount has the fee in it. */
 export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type === 'deposit'
 
 /** Amount, quantity and fee of an execution at a price. Custom assets have none, and no quantity. */
 export function sizeAt(execution: StoredExecution, holding: Holding, price: number | null) {
-  if (execution.booked) return execution.booked
+  if (execution.booked) {
+    const { quantity, amount, fee } = execution.booked
+    return { quantity, amount, fee }
+  }
   const { fee_mode, fee_value, invest_mode, type } = execution
   const rate = fee_mode === 'percent' ? fee_value / 100 : 0
   const fixed = fee_mode === 'fixed' ? fee_value : 0
@@ -45,7 +51,8 @@ export function sizeAt(execution: StoredExecution, holding: Holding, price: numb
 /** Books an execution through the ledger; nothing comes of it while its price isn't out. */
 function book(account: Account, execution: StoredExecution): Entry | undefined {
   const holding = requireHolding(account, execution.asset_id)
-  const { scheduled_date: date, type } = execution
+  const { type } = execution
+  const date = bookingDay(execution)
   const funding = usualFunding(account, holding, execution.linked_asset_id)
   const remark = execution.remark || '定投'
   if (!findInstrument(holding.system_asset_id)) {

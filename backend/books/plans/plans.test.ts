@@ -203,6 +203,19 @@ test('a run through Hong Kong Connect that is taken up again books what was conf
   expect((await trade()).booked).toEqual(booked)
 })
 
+test('a run of a Saturday that is taken back stands under its own day, and is booked on Monday again', async () => {
+  const fund = await addFund()
+  await plan(fund, { frequency: 'daily', execution_day_type: 'calendar_day', skip_non_trading_day: 0 })
+  setDay('2026-10-27')
+  const saturday = async () => (await records()).filter((one) => one.scheduled_date === '2026-10-24')
+  const [{ id, date } = { id: '' }] = await saturday()
+  expect(date).toBe('2026-10-26')
+  await ask('POST', `/recurring-plans/records/${id}/revoke`, { reason: '实际未扣款', remark: '' })
+  expect(await saturday()).toMatchObject([{ id, status: 'revoked' }])
+  await ask('POST', `/recurring-plans/records/${id}/unrevoke`)
+  expect(await saturday()).toMatchObject([{ id, status: 'executed', date }])
+})
+
 test('a plan through Hong Kong Connect pays the CNY that were typed, whatever the rate by then', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
   const rate = share.exchange_rate!
