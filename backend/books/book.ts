@@ -2,7 +2,7 @@ import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
 import type { Instrument, OwnFund } from '../market/instruments'
 import type { CashBook } from './cash/cashBook'
-import type { HoldingDays } from './holdingDays'
+import type { DayStanding, HoldingDays } from './holdingDays'
 import type { Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
@@ -20,6 +20,8 @@ export interface Book {
   valuation(holding: Holding): Valuation
   /** The day that every total of a day's profit is of, see `profitDay`. */
   readonly profitDay: string
+  /** How a listed holding stood on that day, or on its last one before. */
+  countedDay(holding: Holding): DayStanding | undefined
   /** What a listed holding showed on each day with a price. */
   days(holding: Holding): HoldingDays
   /** Of the catalogue, or one of the user's own. */

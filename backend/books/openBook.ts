@@ -12,7 +12,7 @@ import {
 } from '../market/instruments'
 import type { Book } from './book'
 import { openCashBook } from './cash/cashBook'
-import { holdingDays, type HoldingDays } from './holdingDays'
+import { holdingDays, holdingDayUpTo, type DayStanding, type HoldingDays } from './holdingDays'
 import { profitDay } from './profitDay'
 import { valueHolding, type Valuation } from './valuation'
 
@@ -24,6 +24,7 @@ interface Pages {
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
   days: Map<string, HoldingDays>
+  counted: Map<string, { on: string; day: DayStanding | undefined }>
   funds: Map<string, OwnFund>
   /** The holdings of each fund of the user's own. */
   heldFunds: Map<string, Set<string>>
@@ -50,6 +51,7 @@ function readPages(account: Shelf): Pages {
     sorted: new Map(),
     valuations: new Map(),
     days: new Map(),
+    counted: new Map(),
     day: account.today,
     revision: account.revision(),
   }
@@ -93,26 +95,27 @@ export function openBook(account: Shelf): Book {
       pages.day = account.today
       pages.valuations.clear()
       pages.days.clear()
+      pages.counted.clear()
     }
     return pages
   }
 
   function forget(holdingId: string) {
-    const { sorted, valuations, days, holdings, funds } = read()
+    const { sorted, holdings, funds } = read()
     sorted.delete(holdingId)
-    valuations.delete(holdingId)
-    days.delete(holdingId)
+    forgetFigures(holdingId)
     const fund = funds.get(holdings.get(holdingId)?.system_asset_id ?? '')
     if (fund) reprice(fund)
     version++
   }
 
+  function forgetFigures(holdingId: string) {
+    const { valuations, days, counted } = read()
+    for (const figures of [valuations, days, counted]) figures.delete(holdingId)
+  }
+
   function reprice(fund: OwnFund): Instrument {
-    const { heldFunds, valuations, days } = read()
-    for (const id of heldFunds.get(fund.id) ?? []) {
-      valuations.delete(id)
-      days.delete(id)
-    }
+    for (const id of read().heldFunds.get(fund.id) ?? []) forgetFigures(id)
     return priceFund(read(), fund)
   }
 
@@ -159,6 +162,17 @@ export function openBook(account: Shelf): Book {
         told = { version, today: day, isClosed, day: profitDay(book, day, isClosed) }
       }
       return told.day
+    },
+    countedDay(holding) {
+      const on = book.profitDay
+      const { counted, day } = read()
+      let found = counted.get(holding.id)
+      if (found?.on !== on) {
+        const known = book.entries(holding.id).filter(({ date }) => date <= day)
+        found = { on, day: holdingDayUpTo(on, holding, known, day, book.valuation(holding)) }
+        counted.set(holding.id, found)
+      }
+      return found.day
     },
     days(holding) {
       const { days, day } = read()

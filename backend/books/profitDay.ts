@@ -50,7 +50,8 @@ export function awaits(
   if (!hasMarket(holding) || book.valuation(holding).quantity <= 0) return undefined
   const due = openDay(holding, book.profitDay)
   if (newestDay(holding, today) < due) return 'awaiting_quote'
-  return book.days(holding).on(due)?.daily ? undefined : 'new_asset'
+  const day = book.countedDay(holding)
+  return day?.date === due && day.daily ? undefined : 'new_asset'
 }
 
 /** How many have their price of the day. */

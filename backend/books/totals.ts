@@ -57,6 +57,15 @@ export interface Totals {
 export const countedOf = (book: Book, holdings: Holding[]): Counted[] =>
   holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
 
+/** What they are worth, for who asks for nothing else. */
+export const worthOf = (book: Book, holdings: Holding[], currency: string, today: string): Total =>
+  sumOf(
+    countedOf(book, holdings).map(({ holding, figures: { value } }) => ({
+      cny: value.cny,
+      display: showIn(currency, value, holding, today),
+    })),
+  )
+
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
   const counted = countedOf(book, holdings)
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
@@ -75,7 +84,7 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   const day = dayTotals(book, holdings, currency)
   const position = total((figures) => figures.position)
   return {
-    value: total((figures) => figures.value) ?? { cny: 0, display: 0 },
+    value: worthOf(book, holdings, currency, today),
     daily: day.profit,
     dailyRate: day.rate,
     position,
@@ -94,7 +103,7 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
 function dayTotals(book: Book, holdings: Holding[], currency: string) {
   const { profitDay } = book
   const days = holdings.flatMap((holding) => {
-    const day = book.days(holding).upTo(profitDay)
+    const day = book.countedDay(holding)
     if (!day) return []
     const { date, rate, value, daily, dailyOpening } = day
     // What had no price on that day was there nevertheless.

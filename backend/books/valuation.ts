@@ -52,7 +52,7 @@ export interface Valuation {
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
-  annualReturn?: number
+  readonly annualReturn?: number
   /** The flows that the annual return comes from; none where they don't tell the whole story. */
   flows?: { date: string; own: number; cny: number }[]
   firstDate?: string
@@ -121,18 +121,18 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const day = marketDay(instrument, newest)
   if (quote.date === newest) day.price = quote.price
   const positionOn = followHolding(entries, market, published)
-  const [before, evening] = [dayBefore(instrument, newest), day].map((each) =>
-    eveningOf(instrument, positionOn(each.date), each),
-  )
+  const { daily, dailyOpening } = standingOn(instrument, positionOn, day)
   const position = positionOn(today)
   const rate = market.rateOn(today)
   const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
   const { quantity, value } = now
   const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
+  let yearly: { rate: number | undefined } | undefined
   return {
     quantity,
     value,
-    ...profitOfDay(before!, evening!),
+    daily,
+    dailyOpening,
     ...profitsOf(holding, instrument, position, now),
     quote,
     rate,
@@ -142,7 +142,11 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     costBaseline: position.costBaseline,
     profitBaseline: position.profitBaseline,
     quantityBaselineDate: position.quantityBaselineDate,
-    annualReturn: flows && returnOf(holding, flows, value, today),
+    // It takes longer than all else, and few ask for it.
+    get annualReturn() {
+      yearly ??= { rate: flows && returnOf(holding, flows, value, today) }
+      return yearly.rate
+    },
     flows,
     firstDate: entries[0]?.date,
     cleared: entries.length > 0 && quantity === 0,
@@ -160,13 +164,13 @@ export interface MarketDay {
   rate: number
 }
 
-const marketDay = (instrument: Instrument, date: string): MarketDay => ({
+export const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   date,
   price: priceOn(instrument, date),
   rate: exchangeRate(instrument.currency, date),
 })
 
-const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
+export const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))
@@ -209,6 +213,18 @@ export function profitOfDay(before: Evening, evening: Evening): Pick<Valuation, 
     // Weekends belong to the day after them.
     dailyOpening: cents(moneyOf(before.value.own + added('own'), before.value.cny + added('cny'))),
   }
+}
+
+/** How a holding stood at the end of one day, and what that day brought. */
+export function standingOn(
+  instrument: Instrument,
+  positionOn: (date: string) => Position,
+  day: MarketDay,
+): Pick<Valuation, 'quantity' | 'value' | 'daily' | 'dailyOpening'> {
+  const former = dayBefore(instrument, day.date)
+  const before = eveningOf(instrument, positionOn(former.date), former)
+  const evening = eveningOf(instrument, positionOn(day.date), day)
+  return { quantity: evening.quantity, value: evening.value, ...profitOfDay(before, evening) }
 }
 
 /** What a position has cost and has brought, as far as it is known and wanted. */

@@ -4,10 +4,10 @@ import type { Account } from '../../accounts/account'
 import type { Body } from '../../input/body'
 import type { Holding } from '../../kept/assets'
 import type { StoredIndexView } from '../../kept/indexes'
-import { indexes, type Index } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
+import { indexes, type Index } from '../../market/indexes'
 import { groupBy, mainCurrency } from '../display'
-import { totalsOf } from '../totals'
+import { worthOf } from '../totals'
 import { rangeStart } from '../trend'
 import { indexOfHolding, requireIndex } from './members'
 
@@ -33,7 +33,7 @@ function overviewItem(account: Account, index: Index, members: Holding[]): Index
   const { is_hidden, force_show } = viewOf(account, index)
   const has_position = members.some((holding) => !book.valuation(holding).cleared)
   const currency = mainCurrency(account)
-  const { value } = totalsOf(book, members, currency, today)
+  const value = worthOf(book, members, currency, today)
   return {
     index_code: index.code,
     index_name: index.name,
