@@ -20,3 +20,9 @@ export function formatSignedPercent(value: unknown): string {
   // Next to nothing is no loss.
   return `${number > 0 ? '+' : ''}${number.toFixed(2).replace('-0.00', '0.00')}%`
 }
+
+/** The rate of a day's profit. A service that doesn't tell one leaves the part that the profit is of the total. */
+export function dayRateText(told: unknown, profit: number | undefined, total?: number | null): string {
+  if (told !== undefined) return formatSignedPercent(told)
+  return profit !== undefined && total && total > 0 ? formatSignedPercent((profit / total) * 100) : ''
+}

@@ -3,7 +3,7 @@ import type { HomeStats } from '@/records/home'
 import type { CurrencySummary } from '@/records/portfolios'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
+import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 
 /** What the total-assets card says. Its texts go through the user's masks before they show. */
@@ -119,11 +119,12 @@ function describeDay(stats: HomeStats): Overview['day'] {
   const { holdingPnl, updatedCount = 0, totalCount = 0 } = stats
   const date = (stats.systemEffectiveDate || stats.effectiveDate || '').slice(5)
   const profit = moneyOf(stats, stats.displayHoldingPnl, holdingPnl)
+  const total = profit?.currency === 'CNY' ? stats.totalAssets : stats.displayTotalAssets
   return {
     label: date ? `每日收益（${date}）` : '每日收益',
     profit: signed(profit),
     tone: signClass(profit?.amount),
-    percent: formatSignedPercent(stats.dailyPnlRate),
+    percent: dayRateText(stats.dailyPnlRate, profit?.amount, total),
     progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
     incomplete: totalCount > 0 && updatedCount + (stats.pendingNoBaselineCount ?? 0) < totalCount,
     hint: (stats.pnlMode ?? 'settled') === 'settled' && totalCount > 0 && updatedCount < totalCount,

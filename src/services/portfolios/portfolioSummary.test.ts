@@ -133,8 +133,10 @@ describe('the profit rows', () => {
         { value: '+$38.60', colour: 'up', rate: '+0.97%' },
       ])
     }
-    const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null, holding_pnl_rate: -0.95 }
-    expect(profitRows(portfolio(inYuan), 'minimal', tabSummary)).toMatchObject([
+    // Where the service tells no rate, it is the part of the total.
+    const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null, total_amount: 30_000 }
+    const untold = { ...inYuan, holding_pnl_rate: undefined }
+    expect(profitRows(portfolio(untold), 'minimal', tabSummary)).toMatchObject([
       { value: '-¥285.90', colour: 'down', rate: '-0.95%' },
     ])
   })

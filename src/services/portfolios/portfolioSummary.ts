@@ -1,7 +1,7 @@
 import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
+import { dayRateText, formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 
 /**
@@ -222,10 +222,12 @@ function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
 
 function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const { holding_pnl: cny, display_holding_pnl: twin, total_count: count } = portfolio
+  const { amount, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
+  const total = takesTwin ? portfolio.display_total_amount : portfolio.total_amount
   return {
     label: '每日收益',
     ...profitValue(portfolio, { cny, twin, words: rules.noDailyProfit }, rules),
-    rate: formatSignedPercent(portfolio.holding_pnl_rate) || undefined,
+    rate: dayRateText(portfolio.holding_pnl_rate, amount, total) || undefined,
     note: count ? `已更新 ${portfolio.updated_count ?? 0}/${count}` : undefined,
   }
 }
