@@ -36,9 +36,8 @@ export interface Amounts {
 const amounts = ['value', 'daily', 'dailyOpening', 'position', 'cost', 'cumulative'] as const
 
 /**
- * All days of a holding with a price, oldest first; the last stands as the holding does now, unless that was traded since.
- * They stay in memory until the holding changes: figure by figure, since a large ledger has half a million of them, and is
- * added up in no time.
+ * All days of a holding with a price, oldest first. They stay in memory until the holding changes: figure by figure, since
+ * a large ledger has half a million of them, and is added up in no time.
  */
 export class HoldingDays implements Iterable<HoldingDay> {
   /** Counted as in the market's calendar. */
@@ -172,24 +171,21 @@ export function holdingDays(
   /** Those known today. */
   entries: Entry[],
   today: string,
-  now: Valuation,
+  { quote }: Valuation,
 ): HoldingDays {
   const instrument = findInstrument(holding.system_asset_id)
   const first = entries[0]?.date
-  if (!instrument || !first || !now.quote) return new HoldingDays(none, 'CNY')
+  if (!instrument || !first || !quote) return new HoldingDays(none, 'CNY')
   const published = latestQuote(instrument, today).date
   const course = courseOf(instrument, toDay(pricingDay(instrument, first)), toDay(published))
-  const typed = now.quote.date === published ? now.quote.price : undefined
+  const typed = quote.date === published ? quote.price : undefined
   const days = new HoldingDays(course, instrument.currency, typed)
-  const last = days.length - 1
-  if (last < 0) return days
-  // What was traded since belongs to a day that has no price yet.
-  const isNow = entries.at(-1)!.date <= published
+  if (!days.length) return days
 
   const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
   const former = dayBefore(instrument, toDate(course.days[0]!))
   let before = eveningOf(instrument, positionOn(former.date), former)
-  for (let place = 0; place <= last; place++) {
+  for (let place = 0; place < days.length; place++) {
     const day = days.marketOn(place)
     const position = positionOn(day.date)
     const evening = eveningOf(instrument, position, day)
@@ -204,7 +200,6 @@ export function holdingDays(
       position: floating,
       cost,
       cumulative,
-      ...(isNow && place === last && { position: now.position, cost: now.cost, cumulative: now.cumulative }),
     })
     before = evening
   }

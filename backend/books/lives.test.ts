@@ -282,16 +282,27 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
     'cumulative profit': [sum(assets.map((one) => one.cumulative_pnl)), overview.cumulative_pnl],
     'profit of the day': [home.holdingPnl, ofToday.total_pnl],
   }
-  if (profits.series[0]) pairs['profit trend'] = [profits.series[0].data.at(-1), overview.cumulative_pnl]
+  // What is told of an earlier day stands in the exchange rates of that day.
+  const isToday = (date: string | undefined) => date === today()
+  if (isToday(profits.latest_date))
+    pairs['profit trend'] = [profits.series[0]!.data.at(-1), overview.cumulative_pnl]
 
   let rows = 0
   const days: Amount[] = []
   for (const asset of assets) {
-    rows += (await get<Transaction[]>(`/transactions/?asset_id=${asset.id}&limit=2000`)).length
+    const entries = await get<Transaction[]>(`/transactions/?asset_id=${asset.id}&limit=2000`)
+    rows += entries.length
     const { series } = await get<{ series: HistoryDay[] }>(`/assets/${asset.id}/history-pnl`)
     days.push(...series.map((day) => Number(day.daily_pnl)))
     const last = series.at(-1)
-    if (last) pairs[`last day of ${asset.name}`] = [Number(last.cumulative_pnl), asset.cumulative_pnl]
+    const isNow = last && !entries.some(({ date }) => date.slice(0, 10) > last.date)
+    if (isNow)
+      pairs[`last day of ${asset.name}`] = [
+        Number(last.cumulative_pnl_original),
+        asset.cumulative_pnl_original,
+      ]
+    if (isNow && isToday(last.date))
+      pairs[`today of ${asset.name}`] = [Number(last.cumulative_pnl), asset.cumulative_pnl]
   }
   pairs.transactions = [rows, trades.total]
   pairs['profit of all days'] = [sum(days), years.total]
@@ -301,7 +312,7 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
   }
   for (const { id, name, total_amount } of portfolios) {
     const [newest] = await get<PortfolioDay[]>(`/portfolios/${id}/history`)
-    pairs[`history of ${name}`] = [newest?.totalAmount, total_amount]
+    if (isToday(newest?.date)) pairs[`history of ${name}`] = [newest?.totalAmount, total_amount]
   }
   for (const { currency, balance } of accounts) {
     const { summary } = await get<CashEntryPage>(`/cash/accounts/${currency}/entries`)

@@ -62,19 +62,23 @@ function readPages(account: Shelf): Pages {
   return pages
 }
 
-/** A fund of the user's own is priced by what files say of it, and on other days by what its trades say. */
+/**
+ * A fund of the user's own is priced by what files say of it, and on other days by what its trades say; a price that was
+ * typed over these holds for its day.
+ */
 function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   const prices = new Map<string, KnownPrice>()
+  const typed = new Set<string>()
   for (const id of heldFunds.get(fund.id) ?? []) {
     for (const entry of entries.get(id)?.values() ?? []) {
       const isTrade = entry.type === 'buy' || entry.type === 'sell' || entry.sub_type === 'reinvest'
-      if ((isTrade || entry.has_typed_price) && entry.original_price) {
-        const { date, original_price: price, create_time } = entry
-        prices.set(date, { date, price, known_on: create_time && dayInChina(create_time) })
-      }
+      const { date, original_price: price, create_time, has_typed_price } = entry
+      if (!price || !(has_typed_price || (isTrade && !typed.has(date)))) continue
+      if (has_typed_price) typed.add(date)
+      prices.set(date, { date, price, known_on: create_time && dayInChina(create_time) })
     }
   }
-  for (const known of fund.knownPrices) prices.set(known.date, known)
+  for (const known of fund.knownPrices) if (!typed.has(known.date)) prices.set(known.date, known)
   const knownPrices = [...prices.values()]
   knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
   return listOwnFund({ ...fund, knownPrices })

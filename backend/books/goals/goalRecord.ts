@@ -13,7 +13,7 @@ import { once } from '../once'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import { positionBase, rateOf } from '../rates'
 import { countedOf, totalsOf, type Counted } from '../totals'
-import { listGoals, membersOf } from './goals'
+import { linkedTo, listGoals, membersOf } from './goals'
 
 export function goalRecords(account: Account): Goal[] {
   const holdings = arrangedHoldings(account)
@@ -113,9 +113,11 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
   const { target_currency } = goal
   const counted = countedOf(book, members)
   const totals = totalsOf(book, members, target_currency, today)
+  // What was sold out since had its part in the day.
+  const { daily, dailyRate } = totalsOf(book, linkedTo(goal, book.holdings()), target_currency, today)
   return {
-    daily_pnl: totals.daily?.display ?? null,
-    daily_rate: totals.dailyRate ?? null,
+    daily_pnl: daily?.display ?? null,
+    daily_rate: dailyRate ?? null,
     holding_pnl: totals.position?.display ?? null,
     holding_rate: totals.positionRate ?? null,
     cumulative_pnl: totals.cumulative?.display ?? null,

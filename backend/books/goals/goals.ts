@@ -17,19 +17,20 @@ export const listGoals = (account: Account): StoredGoal[] =>
     .list('goals')
     .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
 
-/** What a goal counts, each holding once, however it was linked. What was sold out is no part of it. */
-export function membersOf(
-  account: Account,
-  { links }: StoredGoal,
-  holdings = arrangedHoldings(account),
-): Holding[] {
+/** Each holding once, however it was linked, and also when it is sold out. */
+export function linkedTo({ links }: StoredGoal, holdings: Holding[]): Holding[] {
   const linked = new Set(links.map(({ target_type, target_id }) => `${target_type} ${target_id}`))
   return holdings.filter(
-    (holding) =>
-      (linked.has(`asset ${holding.id}`) || linked.has(`portfolio ${holding.portfolio_id}`)) &&
-      account.book.valuation(holding).value.own !== 0,
+    ({ id, portfolio_id }) => linked.has(`asset ${id}`) || linked.has(`portfolio ${portfolio_id}`),
   )
 }
+
+/** What a goal counts. What was sold out is no part of it. */
+export const membersOf = (
+  account: Account,
+  goal: StoredGoal,
+  holdings = arrangedHoldings(account),
+): Holding[] => linkedTo(goal, holdings).filter((holding) => account.book.valuation(holding).value.own !== 0)
 
 function readGoal(body: Body) {
   const name = readText(body.name, '名称', 100).trim()

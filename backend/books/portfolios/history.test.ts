@@ -28,7 +28,7 @@ const addDollars = () =>
     original_amount: 1000,
   })
 
-test('the newest day of a history is what the portfolio shows, and each day the sum of its holdings', async () => {
+test('today is in the history as the portfolio shows it, and each day the sum of its holdings', async () => {
   const newest = async () => {
     const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
     const { total_amount } = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)
@@ -41,10 +41,11 @@ test('the newest day of a history is what the portfolio shows, and each day the 
   const both = await newest()
   expect(both.kept).toBe(both.shown)
   setDay('2026-03-12')
+  await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id: 'a-609101', quantity: 100 })
   await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
   const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
   const now = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)
-  expect(history[0]).toMatchObject({ assetCount: 2, totalAmount: now.total_amount, display_currency: 'USD' })
+  expect(history[0]).toMatchObject({ assetCount: 3, totalAmount: now.total_amount, display_currency: 'USD' })
   expect(history.map(({ date }) => date)).toEqual(
     history
       .map(({ date }) => date)

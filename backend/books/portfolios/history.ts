@@ -25,16 +25,11 @@ function recordedDays(book: Book, holding: Holding): Int32Array {
 
 /**
  * Tells how a holding stood on one of these dates after the other. On a day without a price the one before holds, and
- * the newest says what the portfolio's own page says, unless the holding was traded since.
+ * today says what the portfolio's own page says.
  */
-function followStanding(
-  book: Book,
-  holding: Holding,
-  newest: string,
-): (date: string) => Standing | undefined {
+function followStanding({ book, today }: Account, holding: Holding): (date: string) => Standing | undefined {
   const now = book.valuation(holding)
   const { steps } = now
-  const isNow = (steps.at(-1)?.date ?? '') <= newest
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
   // The exchange rate is that of the date also where the price is older.
@@ -44,7 +39,7 @@ function followStanding(
   })
   let [priced, changed, changedOn] = [0, 0, 0]
   return (date) => {
-    if (isNow && date === newest) return now
+    if (date === today) return now
     const day = toDay(date)
     while (priced < days.length && days[priced]! <= day) priced++
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
@@ -74,7 +69,7 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
     display_amount: 0,
   }))
   for (const holding of holdings) {
-    const standingOn = followStanding(book, holding, days.at(-1)!.date)
+    const standingOn = followStanding(account, holding)
     for (const day of days) {
       const value = standingOn(day.date)?.value
       if (!value?.own) continue
@@ -97,10 +92,9 @@ export function portfolioDay(account: Account, portfolioId: string, date: string
   const holdings = holdingsOf(book, portfolioId)
   const recorded = holdings.map((holding) => recordedDays(book, holding))
   if (!recorded.some((days) => days.includes(toDay(date)))) return []
-  const newest = toDate(Math.max(...recorded.map((days) => days.at(-1) ?? 0)))
   return holdings
     .flatMap((holding): PortfolioDayHolding[] => {
-      const standing = followStanding(book, holding, newest)(date)
+      const standing = followStanding(account, holding)(date)
       if (!standing?.value.own) return []
       const { quantity, value } = standing
       return [

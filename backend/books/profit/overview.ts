@@ -61,7 +61,7 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
 }
 
 /**
- * The last point is the total of now. What users value by hand has no past: it stands as it is on every day. A profit
+ * The point of today is the total of now. What users value by hand has no past: it stands as it is on every day. A profit
  * that no holding tells has no course.
  */
 export function profitTrend(
@@ -84,9 +84,7 @@ export function profitTrend(
   const days = told || priced.some(({ cny }) => cny) ? priced : []
   const line = (total: keyof Total) => ({
     name: metric === 'holding' ? '持仓收益' : '累计收益',
-    data: days.map((day, place) =>
-      place === days.length - 1 ? now[total] : sum([day[total], byHand[total]]),
-    ),
+    data: days.map((day) => (day.date === today ? now[total] : sum([day[total], byHand[total]]))),
   })
   return {
     latest_date: days.at(-1)?.date ?? '',

@@ -1,4 +1,5 @@
 import { toDate, toDay } from '../../../src/records/days'
+import { round } from '../../../src/records/numbers'
 import type { ProfitMetric } from '../../../src/records/profit'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
@@ -63,7 +64,8 @@ export function profitDays(account: Account, asked: Asked): ProfitDay[] {
       date,
       pnl: pnl[day]!,
       displayPnl: displayPnl[day]!,
-      opening: worth[day - 1]! + bought[day]!,
+      // Of what was sold out, sums leave traces that no profit may be held against.
+      opening: round(worth[day - 1]! + bought[day]!, 2),
     })
   })
   return found
