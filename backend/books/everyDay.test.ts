@@ -84,7 +84,7 @@ test.each(['a-980101-otc', 'a-609101', 'hk-09801', 'us-lksp'])(
       const traded = randomMoves(instrument, seed)
       const moves = isEntered ? enteredAsItStood(instrument, traded) : traded
       const entries = moves.map(({ entry }) => entry)
-      const days = holdingDays(holding, entries, today, valueHolding(holding, entries, today))
+      const days = holdingDays(holding, entries, today)
       expect(days.length).toBeGreaterThan(400)
       let [next, held, before, total] = [0, 0, 0, 0]
       const wrong = [...days].flatMap((day) => {

@@ -53,8 +53,6 @@ export class HoldingDays implements Iterable<HoldingDay> {
   constructor(
     private readonly course: Course,
     currency: string,
-    /** The price of the last day, where the user typed one over the market's. */
-    private readonly typed?: number,
   ) {
     // One piece of memory for all: of thousands of small ones each costs the engine a look for what it may clear away.
     // The less there is of it, the sooner it is filled.
@@ -93,8 +91,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
 
   marketOn(place: number): MarketDay {
     const { price, rate } = this.course
-    const typed = place === this.length - 1 ? this.typed : undefined
-    return { date: toDate(this.days[place]!), price: typed ?? price[place]!, rate: rate[place]! }
+    return { date: toDate(this.days[place]!), price: price[place]!, rate: rate[place]! }
   }
 
   at(place: number): HoldingDay {
@@ -151,15 +148,13 @@ export function holdingDayUpTo(
   holding: Holding,
   entries: Entry[],
   today: string,
-  { quote }: Valuation,
 ): DayStanding | undefined {
   const instrument = findInstrument(holding.system_asset_id)
   const first = entries[0]?.date
-  if (!instrument || !first || !quote) return undefined
+  if (!instrument || !first) return undefined
   const published = latestQuote(instrument, today).date
   const day = marketDay(instrument, published < date ? published : dayUpTo(instrument, date))
   if (day.date < pricingDay(instrument, first)) return undefined
-  if (day.date === published && quote.date === published) day.price = quote.price
   const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
   return { date: day.date, rate: day.rate, ...standingOn(instrument, positionOn, day) }
 }
@@ -171,15 +166,13 @@ export function holdingDays(
   /** Those known today. */
   entries: Entry[],
   today: string,
-  { quote }: Valuation,
 ): HoldingDays {
   const instrument = findInstrument(holding.system_asset_id)
   const first = entries[0]?.date
-  if (!instrument || !first || !quote) return new HoldingDays(none, 'CNY')
+  if (!instrument || !first) return new HoldingDays(none, 'CNY')
   const published = latestQuote(instrument, today).date
   const course = courseOf(instrument, toDay(pricingDay(instrument, first)), toDay(published))
-  const typed = quote.date === published ? quote.price : undefined
-  const days = new HoldingDays(course, instrument.currency, typed)
+  const days = new HoldingDays(course, instrument.currency)
   if (!days.length) return days
 
   const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)

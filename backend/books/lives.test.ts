@@ -295,7 +295,11 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
     const { series } = await get<{ series: HistoryDay[] }>(`/assets/${asset.id}/history-pnl`)
     days.push(...series.map((day) => Number(day.daily_pnl)))
     const last = series.at(-1)
-    const isNow = last && !entries.some(({ date }) => date.slice(0, 10) > last.date)
+    // Neither a later trade nor a price of the user's own belongs to a day of the market.
+    const isNow =
+      last &&
+      last.price === asset.original_price &&
+      !entries.some(({ date }) => date.slice(0, 10) > last.date)
     if (isNow)
       pairs[`last day of ${asset.name}`] = [
         Number(last.cumulative_pnl_original),

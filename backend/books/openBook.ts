@@ -173,7 +173,7 @@ export function openBook(account: Shelf): Book {
       let found = counted.get(holding.id)
       if (found?.on !== on) {
         const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        found = { on, day: holdingDayUpTo(on, holding, known, day, book.valuation(holding)) }
+        found = { on, day: holdingDayUpTo(on, holding, known, day) }
         counted.set(holding.id, found)
       }
       return found.day
@@ -183,7 +183,7 @@ export function openBook(account: Shelf): Book {
       let found = days.get(holding.id)
       if (!found) {
         const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        found = holdingDays(holding, known, day, book.valuation(holding))
+        found = holdingDays(holding, known, day)
         days.set(holding.id, found)
       }
       return found

@@ -118,10 +118,8 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const quote = quoteOf(instrument, entries, today)
   // A fund of the user's own has had no price since the file that brought it.
   const newest = instrument.knownPrices ? dayUpTo(instrument, quote.date) : published
-  const day = marketDay(instrument, newest)
-  if (quote.date === newest) day.price = quote.price
   const positionOn = followHolding(entries, market, published)
-  const { daily, dailyOpening } = standingOn(instrument, positionOn, day)
+  const { daily, dailyOpening } = standingOn(instrument, positionOn, marketDay(instrument, newest))
   const position = positionOn(today)
   const rate = market.rateOn(today)
   const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
