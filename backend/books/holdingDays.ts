@@ -116,17 +116,14 @@ export class HoldingDays implements Iterable<HoldingDay> {
     return placeOf(this.days, day)
   }
 
-  /** None where the market was closed, and before the holding began. */
-  on(date: string): HoldingDay | undefined {
+  has(date: string): boolean {
     const day = toDay(date)
-    const place = this.from(day)
-    return this.days[place] === day ? this.at(place) : undefined
+    return this.days[this.from(day)] === day
   }
 
-  /** The last day with a price by then. */
-  upTo(date: string): HoldingDay | undefined {
-    const place = this.from(toDay(date) + 1) - 1
-    return place < 0 ? undefined : this.at(place)
+  /** None where the market was closed, and before the holding began. */
+  on(date: string): HoldingDay | undefined {
+    return this.has(date) ? this.at(this.from(toDay(date))) : undefined
   }
 
   *[Symbol.iterator]() {

@@ -66,7 +66,8 @@ test('today is in the history as the portfolio shows it, and each day the sum of
 test('what is traded today changes no evening before it', async () => {
   const fund = await addFund()
   const rows = async () => {
-    const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+    const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+    const day = history.find(({ date }) => date === '2026-03-11')
     const path = `/portfolios/${portfolio}/history/details?date=${day!.date}`
     const { series } = await ask<ProfitHistory>('GET', `/assets/${fund.id}/history-pnl`)
     return [day, await ask('GET', path), series.at(-1)]

@@ -16,12 +16,9 @@ interface Standing {
   value: Money
 }
 
-/** The days on which a price came in or the user changed a value, oldest first. */
-function recordedDays(book: Book, holding: Holding): Int32Array {
-  const { days } = book.days(holding)
-  // What was only just bought has no price of its own yet.
-  return days.length ? days : Int32Array.from(book.valuation(holding).steps, ({ date }) => toDay(date))
-}
+/** A price came in on that day, or the user changed the holding. */
+const isRecorded = (book: Book, holding: Holding, date: string): boolean =>
+  book.days(holding).has(date) || book.valuation(holding).steps.some((step) => step.date === date)
 
 /**
  * Tells how a holding stood on one of these dates after the other. On a day without a price the one before holds, and
@@ -60,7 +57,11 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
   const { book } = account
   const display_currency = mainCurrency(account)
   const holdings = holdingsOf(book, portfolioId)
-  const recorded = new Set(holdings.flatMap((holding) => [...recordedDays(book, holding)]))
+  const recorded = new Set<number>()
+  for (const holding of holdings) {
+    for (const day of book.days(holding).days) recorded.add(day)
+    for (const { date } of book.valuation(holding).steps) recorded.add(toDay(date))
+  }
   const days = Array.from(Int32Array.from(recorded).sort(), (day) => ({
     date: toDate(day),
     assetCount: 0,
@@ -90,8 +91,7 @@ export function portfolioDay(account: Account, portfolioId: string, date: string
   const { book } = account
   const display_currency = mainCurrency(account)
   const holdings = holdingsOf(book, portfolioId)
-  const recorded = holdings.map((holding) => recordedDays(book, holding))
-  if (!recorded.some((days) => days.includes(toDay(date)))) return []
+  if (!holdings.some((holding) => isRecorded(book, holding, date))) return []
   return holdings
     .flatMap((holding): PortfolioDayHolding[] => {
       const standing = followStanding(account, holding)(date)
