@@ -39,6 +39,7 @@ export interface Valuation {
   value: Money
   /** Profit of the latest price day; none before the first full day. */
   daily?: Money
+  dailyDate?: string
   /** What that was made on: what there was the evening before, with what was bought since. */
   dailyOpening: Money
   position?: Money
@@ -130,6 +131,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     quantity,
     value,
     daily,
+    dailyDate: newest,
     dailyOpening,
     ...profitsOf(holding, instrument, position, now),
     quote,

@@ -182,7 +182,7 @@ function profitFields(
   const interestCny = interest && round(interest.today * rate, 2)
   return {
     ...(moneyMarket && yields(instrument, figures.quote!.date)),
-    effective_date: figures.quote?.date ?? (interest ? today : null),
+    effective_date: figures.dailyDate ?? (interest ? today : null),
     holding_pnl: interestCny ?? daily?.cny ?? null,
     holding_pnl_original: interest?.today ?? daily?.own ?? null,
     holding_pnl_rate: rateOf(settled(daily), settled(figures.dailyOpening)) ?? null,
