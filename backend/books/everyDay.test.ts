@@ -7,7 +7,6 @@ import { findInstrument, type Instrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
 import { newHolding } from './holding'
 import { holdingDays } from './holdingDays'
-import { valueHolding } from './valuation'
 
 const today = '2026-06-30'
 const profitBefore = 120
