@@ -12,7 +12,7 @@ import {
   readmitAnswer,
   type KeptAnswer,
 } from '@/utils/answers'
-import { call, recognise, type CallOptions } from '@/utils/call'
+import { call, quietly, recognise, type CallOptions } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
 /**
@@ -188,6 +188,12 @@ export function useAnswer<Question extends object, Answer>(
       tellIfOld()
       return !problem.value
     },
+    async renew() {
+      const { asked, entry } = current.value!
+      const answer = await send(asked, quietly)
+      changeAnswer(entry, () => answer)
+      return answer
+    },
     change(edit) {
       if (current.value) changeAnswer(current.value.entry, edit)
     },
@@ -217,6 +223,8 @@ export interface ShownAnswer<Question, Answer> {
   isAsking: ComputedRef<boolean>
   /** Asks anew; false when that failed, which the user has been told by then. */
   reload(): Promise<boolean>
+  /** For who writes on the ground of it: what is there now. Rejects when nobody can tell. */
+  renew(): Promise<Answer>
   /** Edits the answer in place, also one that is on its way. The next answer replaces it. */
   change(edit: (answer: Answer) => Answer): void
   /** Once nothing is on its way any more. */

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { statusOf } from '@/platform/http'
 import { expireAnswers, isGone } from '@/utils/answers'
-import { isKeyTaken, isUnclear, patience, type CallOptions } from '@/utils/call'
+import { isKeyTaken, isUnclear, quietly, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { randomId } from '@/utils/randomId'
 import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
@@ -58,6 +58,9 @@ export interface Written<Stored> {
 
 type AnyJob = WriteJob<unknown, unknown>
 
+/** A job, or what makes one out of what is stored by now; without one, nothing is written and the user knows why. */
+type Ordered<Stored, Same> = WriteJob<Stored, Same> | (() => Promise<WriteJob<Stored, Same> | undefined>)
+
 interface Attempt {
   key: string
   content: string
@@ -84,7 +87,7 @@ export function useWrite({ single = false, form = false } = {}) {
   onScopeDispose(() => void opening++)
 
   async function write<Stored, Same = unknown>(
-    job: WriteJob<Stored, Same>,
+    order: Ordered<Stored, Same>,
   ): Promise<Written<Stored> | undefined> {
     if (isWriting.value || (single && isStored.value)) return undefined
     isWriting.value = true
@@ -92,7 +95,8 @@ export function useWrite({ single = false, form = false } = {}) {
     const mine = opening
     try {
       if (await isCutOff()) return void showInfo(clientErrorToasts.E901)
-      const written = await run(job)
+      const job = typeof order === 'function' ? await prepare(order) : order
+      const written = job && (await run(job))
       if (!written) return undefined
       await job.onStored?.(written.answer)
       if (mine !== opening) return undefined
@@ -186,7 +190,14 @@ export function useWrite({ single = false, form = false } = {}) {
   }
 }
 
-const quietly = { errorDisplay: 'silent', timeout: patience } as const
+async function prepare<Job>(order: () => Promise<Job>): Promise<Job | undefined> {
+  try {
+    return await order()
+  } catch (failure) {
+    console.warn('[Write] 没有读到最新内容:', failure)
+    if (!hasBeenTold(failure)) tellRefusal(failure, { name: '', refused: '网络不稳，还没有保存，请重试' })
+  }
+}
 
 const adds = ({ findSame, takeBack }: AnyJob | WriteJob<never, never>) => Boolean(findSame ?? takeBack)
 

@@ -19,6 +19,8 @@ export interface CallOptions extends Pick<
 
 /** So long somebody looks at a button that waits for its answer, in milliseconds. */
 export const patience = 20_000
+/** For a call whose user waits, and hears from whoever makes it how it ended. */
+export const quietly = { errorDisplay: 'silent', timeout: patience } as const
 /** Many rows at once take longer, and their user knows. */
 export const forManyRows = 60_000
 

@@ -23,6 +23,7 @@ export interface RequestOptions {
   /** A list goes as so many pairs of one name. */
   params?: Record<string, string | number | boolean | string[] | null | undefined>
   header?: Record<string, string>
+  /** How long its user waits, in milliseconds: for all attempts together. */
   timeout?: number
   retryCount?: number | null
   /** A write that may be repeated: it is retried like a read. */
@@ -86,6 +87,7 @@ export async function isCutOff(): Promise<boolean> {
   )
 }
 
+const defaultTimeout = 60_000
 const backOffStep = 500
 const retriedStatuses = [502, 503, 504]
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -99,14 +101,15 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     method: options.method ?? 'GET',
     headers: headersOf(options),
     data: options.data,
-    timeout: options.timeout,
   }
   // A call without a token, such as a sign-in, belongs to no session that could end.
   const isOutdated = () => !isCurrent() && 'Authorization' in call.headers
   const retries = options.retryCount ?? (isWrite(options.method) && !options.idempotent ? 0 : 3)
+  const endsAt = performance.now() + (options.timeout ?? defaultTimeout)
 
   for (let attempt = 0; ; attempt++) {
-    const outcome = await httpRequest(call).catch((failure: TransportFailure) => failure)
+    const timeout = endsAt - performance.now()
+    const outcome = await httpRequest({ ...call, timeout }).catch((failure: TransportFailure) => failure)
     if (isOutdated()) throw outdated
     const answer = 'statusCode' in outcome ? outcome : undefined
     // An error page of a gateway on the way says nothing of the backend.
@@ -115,8 +118,8 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
       hearServiceTime(answer.headers.date)
     }
     if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
-    if (attempt < retries) {
-      const delay = backOffStep * (attempt + 1)
+    const delay = backOffStep * (attempt + 1)
+    if (attempt < retries && performance.now() + delay < endsAt) {
       const kind = answer ? 'Server' : 'Network'
       console.warn(
         `[Request] ${kind} failure: ${options.url}, retry ${attempt + 1}/${retries} in ${delay} ms`,

@@ -8,6 +8,13 @@ export interface ChosenMembers {
   assets: ReadonlySet<string>
 }
 
+/** As they are linked. */
+export const membersOf = (links: GoalLink[]) => {
+  const idsOf = (type: GoalLink['target_type']) =>
+    links.filter(({ target_type }) => target_type === type).map(({ target_id }) => target_id)
+  return { portfolios: idsOf('portfolio'), assets: idsOf('asset') }
+}
+
 type Offered = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
 
 /** By itself, or with its whole portfolio. */

@@ -1,6 +1,6 @@
 import { API_BASE_URL } from '@/config'
 import { phoneHost, type PickedFile } from '@/platform/host'
-import { uploadFile } from '@/platform/http'
+import { uploadFile, type HttpFailure } from '@/platform/http'
 import {
   attachmentLimits,
   getPolicyAttachmentDownload,
@@ -72,6 +72,8 @@ export async function uploadPolicyAttachment(
       onProgress,
     })
     if (statusCode >= 200 && statusCode < 300) return storedIn(data)
+    // Somebody on the way gave up waiting, or the service fell: the file may be stored.
+    if (statusCode >= 500) throw { errMsg: `uploadFile:fail ${statusCode}` } satisfies HttpFailure
     throw new Error(typeof data === 'string' ? '上传失败' : messageOf(data) || '上传失败')
   } catch (failure) {
     if (failure instanceof Error) throw failure

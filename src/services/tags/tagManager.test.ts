@@ -41,9 +41,9 @@ it('keeps what a type applies to beyond the form, and wants a name and a place',
 
 it('numbers the values that have a text', () => {
   const rows = [
-    { key: 0, id: '7', text: 'A' },
-    { key: 1, id: null, text: ' ' },
-    { key: 2, id: null, text: ' B ' },
+    { key: '7', id: '7', text: 'A' },
+    { key: '1', id: null, text: ' ' },
+    { key: '2', id: null, text: ' B ' },
   ]
   expect(valuesToSave(rows)).toEqual([
     { id: '7', value: 'A', color: null, order: 0 },

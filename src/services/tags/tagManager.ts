@@ -61,7 +61,7 @@ export const tagTypePayload = ({ name, scope, color }: TagTypeForm): TagTypePayl
 
 /** A line of the editor; a new value has no id yet. */
 export interface ValueRow {
-  key: number
+  key: string
   id: string | null
   text: string
 }
@@ -75,4 +75,4 @@ export function valuesToSave(rows: ValueRow[]): SentTagValue[] {
 }
 
 export const valueRows = (values: TagValue[]): ValueRow[] =>
-  values.map(({ id, value }, key) => ({ key, id, text: value }))
+  values.map(({ id, value }) => ({ key: id, id, text: value }))

@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { useExchangeRate } from '@/components/trades/useExchangeRate'
 import { useWrite, type WriteJob } from '@/composables/useWrite'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { createAsset, deleteAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
+import { createAsset, deleteAsset, getAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
 import type { CustomAssetPayload } from '@/records/catalogue'
 import { readFigure } from '@/records/numbers'
 import {
@@ -14,12 +14,19 @@ import {
   type CustomAssetForm,
 } from '@/services/assets/customAsset'
 import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
+import { call, quietly } from '@/utils/call'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { getTodayString } from '@/utils/format'
 import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
+import { ontoLatest, type Together } from '@/utils/ontoLatest'
 import { showSuccess } from '@/utils/toast'
+
+const together: Together<CustomAssetForm> = [
+  ['holding_pnl', 'holding_is_loss'],
+  ['cumulative_pnl', 'cumulative_is_loss'],
+  ['interest_enabled', 'annual_rate_display', 'interest_days_basis', 'start_date', 'maturity_date'],
+]
 
 /** A holding that the user values by hand: what stands in its form, and how it is saved. */
 export function useCustomAssetForm(portfolioId: () => string) {
@@ -124,19 +131,23 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return write(job)
   }
 
-  async function change(asset: Asset, draft: CustomAssetForm, portfolio: string) {
-    const body = customAssetChange(draft, portfolio, editCustomAssetForm(asset))
-    return write({
-      name: '这项资产',
-      draft: { ...draft, id: asset.id },
-      check: () => agreesToStartDate(asset, draft.start_date),
-      send: (once) => call(updateAsset, { id: asset.id, body }, once),
-      refused: '保存失败',
-      onStored() {
-        analytics.track('asset_update', { asset_id: asset.id, update_type: 'manual' })
-      },
+  const change = (asset: Asset, filled: CustomAssetForm) =>
+    write(async () => {
+      const stored = await call(getAsset, { id: asset.id }, quietly)
+      const known = editCustomAssetForm(stored)
+      const draft = ontoLatest(known, editCustomAssetForm(asset), filled, together)
+      const body = customAssetChange(draft, stored.portfolio_id, known)
+      return {
+        name: '这项资产',
+        draft: { ...draft, id: asset.id },
+        check: () => agreesToStartDate(stored, draft.start_date),
+        send: (once) => call(updateAsset, { id: asset.id, body }, once),
+        refused: '保存失败',
+        onStored() {
+          analytics.track('asset_update', { asset_id: asset.id, update_type: 'manual' })
+        },
+      }
     })
-  }
 
   /** True once the holding is stored. */
   async function save(): Promise<boolean> {
@@ -144,9 +155,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     if (!checkCustomAsset(draft, !edited.value)) return false
     const { success } = await formValidators.checkContentSafety(draft.name + draft.description)
     if (!success) return false
-    const written = await (edited.value
-      ? change(edited.value, draft, portfolioId())
-      : add(draft, portfolioId()))
+    const written = await (edited.value ? change(edited.value, draft) : add(draft, portfolioId()))
     if (written) showSuccess('保存成功')
     return Boolean(written)
   }

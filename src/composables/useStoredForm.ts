@@ -1,0 +1,44 @@
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { copyOf, ontoLatest, type Together } from '@/utils/ontoLatest'
+import type { ShownAnswer } from './useAnswer'
+
+/**
+ * A stored record while it is changed: what is stored fills the form, and news of it every field that was left alone.
+ * Whoever saves catches up first, so that nothing goes back over what others have changed. Where the answer has no
+ * question, the form is that of a new record.
+ */
+export function useStoredForm<Stored, Form extends object>(
+  answer: ShownAnswer<unknown, Stored>,
+  read: (stored: Stored) => Form,
+  empty: Form,
+  together?: Together<Form>,
+) {
+  const form = ref(empty) as Ref<Form>
+  /** As it is stored, as far as is known. */
+  const stored = shallowRef<Form>()
+  watch(
+    answer.data,
+    (known) => {
+      if (known === undefined) return
+      const news = read(known)
+      // A copy: what is changed in a list must not change what it is compared with.
+      form.value = copyOf(stored.value ? ontoLatest(news, stored.value, form.value, together) : news)
+      stored.value = news
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  return {
+    form,
+    stored,
+    /** For who draws it. */
+    filled: {
+      ...answer,
+      data: computed(() => (stored.value || answer.state.value === 'idle' ? form.value : undefined)),
+    },
+    /** The form with what is stored by now; rejects when nobody can tell. */
+    async catchUp(): Promise<Form> {
+      if (answer.state.value !== 'idle') await answer.renew()
+      return form.value
+    },
+  }
+}
