@@ -89,6 +89,8 @@ export interface StorageTable {
   home_tools_config: object
   /** Changed on this device, but not taken by the server yet. */
   home_settings_unsent: Record<string, unknown>
+  /** What these were before. */
+  home_settings_before: Record<string, unknown>
   home_module_order: string[]
   home_module_visibility: Record<string, boolean>
   home_module_layout_version: number

@@ -90,3 +90,30 @@ test('an arrangement of an older version is brought up to date once, for all dev
   await sendHomeChoices()
   expect(sent).toHaveLength(1)
 })
+
+test('what two phones arrange stands side by side, also where one of them has not read the settings yet', async () => {
+  const pins = (...ids: string[]) => ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
+  stored = { home_pinned_charts: pins('a', 'b'), home_module_visibility: { trend: true, profit: false } }
+  const { result } = await open()
+  result.choose('home_pinned_charts', pins('b', 'mine'))
+  result.choose('home_module_visibility', { trend: false, profit: false })
+  // Meanwhile on the other one:
+  stored = {
+    home_pinned_charts: pins('a', 'b', 'theirs'),
+    home_module_visibility: { trend: true, profit: true },
+  }
+  await sendHomeChoices()
+  const both = {
+    home_pinned_charts: pins('b', 'mine', 'theirs'),
+    home_module_visibility: { trend: false, profit: true },
+  }
+  expect(stored).toEqual(both)
+  await flushPromises()
+  expect(result.settings.value.pinnedCharts).toEqual(both.home_pinned_charts)
+
+  useUserStore().setAuth('token', { id: 'on a new phone' })
+  const fresh = onPage(() => useHomeChoices()).result
+  fresh.choose('home_pinned_charts', pins('new'))
+  await sendHomeChoices()
+  expect(stored.home_pinned_charts).toEqual(pins('new', 'b', 'mine', 'theirs'))
+})

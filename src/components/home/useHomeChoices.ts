@@ -1,19 +1,20 @@
 import { shallowRef, watch } from 'vue'
 import { useSettings } from '@/composables/useSettings'
 import { onShow } from '@/platform/pageLife'
-import { saveSettings } from '@/records/account'
+import { getSettings, saveSettings } from '@/records/account'
 import { pickHomeSettings } from '@/services/home/homeLayout'
 import {
   changeHomeSetting,
   markHomeSettingsSent,
   readHomeSettings,
+  settleHomeSettings,
   takeServerSettings,
   unsentHomeSettings,
   upgradeHomeSettings,
   type HomeSettingKey,
 } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
-import { call } from '@/utils/call'
+import { call, quietly } from '@/utils/call'
 import { randomId } from '@/utils/randomId'
 
 /** How the user arranged the home tab: as this device has it, with what other devices changed. */
@@ -68,12 +69,17 @@ async function sendAll(): Promise<boolean> {
     const changes = unsentHomeSettings(userInfo)
     if (!Object.keys(changes).length) return true
     if (!user.isLoggedIn) return false
+    let settled = changes
     try {
-      await call(saveSettings, { body: { settings: changes } }, { key: randomId(), errorDisplay: 'silent' })
+      if (Object.values(changes).some((value) => typeof value === 'object')) {
+        const { settings } = await call(getSettings, {}, quietly)
+        settled = settleHomeSettings(changes, settings, userInfo)
+      }
+      await call(saveSettings, { body: { settings: settled } }, { key: randomId(), ...quietly })
     } catch (error) {
       console.warn('[Home] 首页设置还没有同步:', error)
       return false
     }
-    markHomeSettingsSent(changes, userInfo)
+    markHomeSettingsSent(changes, settled, userInfo)
   }
 }

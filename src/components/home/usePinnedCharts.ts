@@ -2,23 +2,13 @@ import { computed } from 'vue'
 import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getCharts } from '@/records/charts'
-
-export interface PinnedChart {
-  chart_id: string | number
-  sort_order?: number
-}
+import { asPinned, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
 
 export const mostPinnedCharts = 3
 
-/** In their order, from what was stored. */
-export const readPinnedCharts = (stored: unknown): PinnedChart[] =>
-  (Array.isArray(stored) ? (stored as (PinnedChart | null)[]) : [])
-    .filter((one) => one !== null)
-    .toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
-
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
-  const pinned = computed(() => readPinnedCharts(stored()))
+  const pinned = computed(() => pinnedIds(stored()))
   const charts = useAnswer(
     'charts',
     () => (pinned.value.length ? { filter_type: 'all' } : undefined),
@@ -28,23 +18,22 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
   const nameOf = (chartId: string) =>
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 
-  const rows = computed(() =>
-    pinned.value.map(({ chart_id }) => ({ id: String(chart_id), name: nameOf(String(chart_id)) })),
-  )
+  const rows = computed(() => pinned.value.map((id) => ({ id, name: nameOf(id) })))
   /** Hidden and deleted ones have no place on the home tab. */
   const shown = computed(() =>
     rows.value.flatMap(
       ({ id }) => charts.data.value?.find((chart) => chart.id === id && !chart.is_hidden) ?? [],
     ),
   )
-  const arrange = (arranged: { id: string }[]) =>
-    keep(arranged.map(({ id }, sort_order) => ({ chart_id: id, sort_order })))
+  const arrange = (arranged: { id: string }[]) => keep(asPinned(arranged.map(({ id }) => id)))
 
   return {
     /** Without the charts nobody knows their names. */
     ...charts,
     rows,
     shown,
+    /** How many places are taken; a hidden chart takes none. */
+    taken: computed(() => (charts.data.value ? shown : pinned).value.length),
     arrange,
     remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),
   }

@@ -1,5 +1,6 @@
 import {
   currentHomeLayoutVersion,
+  defaultHomeModuleVisibility,
   homeSettingKeys,
   insertMissingHomeModules,
   isHomeLayoutCurrent,
@@ -10,6 +11,7 @@ import {
   type AssetCardSkin,
   type HomeSettings,
 } from './homeLayout'
+import { ontoLatest } from '@/utils/ontoLatest'
 import { storage, type User } from '@/utils/storage'
 
 /** How a user arranged the home tab: kept by the server, with a copy on the device that is read on every show. */
@@ -51,33 +53,76 @@ function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void 
   }
 }
 
+type Choices = Record<string, unknown>
+
 /** What this device changed and the server hasn't taken yet. */
-export function unsentHomeSettings(user: User): Record<string, unknown> {
-  const unsent: unknown = storage.get('home_settings_unsent', user)
-  return typeof unsent === 'object' ? { ...unsent } : {}
-}
+export const unsentHomeSettings = (user: User) => choicesIn(storage.get('home_settings_unsent', user))
+const formerHomeSettings = (user: User) => choicesIn(storage.get('home_settings_before', user))
+const choicesIn = (kept: unknown): Choices => (isGroup(kept) ? { ...kept } : {})
 
 /** The user's choice: in force at once, and to be sent. */
 export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
+  const unsent = unsentHomeSettings(user)
+  const before = formerHomeSettings(user)
+  if (!(key in unsent)) before[key] = readSetting(key, user) ?? null
   keepHomeSetting(key, value, user)
-  keepUnsent({ ...unsentHomeSettings(user), [key]: value }, user)
+  keepUnsent({ ...unsent, [key]: value }, before, user)
 }
 
-/** The server has these; what was chosen since is still to be sent. */
-export function markHomeSettingsSent(sent: Record<string, unknown>, user: User): void {
-  const isNewer = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(sent[key])
-  const newer = Object.entries(unsentHomeSettings(user)).filter(isNewer)
-  if (newer.length) keepUnsent(Object.fromEntries(newer), user)
-  else storage.remove('home_settings_unsent', user)
+/** What this device changed, done to what the server has by now: other devices have put something into a list, too. */
+export function settleHomeSettings(unsent: Choices, server: Choices, user: User): Choices {
+  const before = formerHomeSettings(user)
+  return Object.fromEntries(
+    Object.entries(unsent).map(([key, mine]) => [key, settle(key, server[key], before[key], mine)]),
+  )
 }
 
-function keepUnsent(unsent: Record<string, unknown>, user: User): void {
+function settle(key: string, now: unknown, before: unknown, mine: unknown): unknown {
+  if (key === homeSettingKeys.pinnedCharts) {
+    const [latest, former, wanted] = [now, before, mine].map((pinned) => ({ ids: pinnedIds(pinned) }))
+    return asPinned(ontoLatest(latest!, former!, wanted!).ids)
+  }
+  if (Array.isArray(mine)) return ontoLatest({ list: now }, { list: before }, { list: mine }).list
+  if (!isGroup(mine)) return mine
+  const atFirst = key === homeSettingKeys.moduleVisibility ? defaultHomeModuleVisibility : {}
+  return ontoLatest(isGroup(now) ? now : {}, { ...atFirst, ...(isGroup(before) && before) }, mine)
+}
+const isGroup = (value: unknown): value is Choices => typeof value === 'object' && value !== null
+
+/** The server has what was chosen, as `stored`; what was chosen since is still to be sent. */
+export function markHomeSettingsSent(chosen: Choices, stored: Choices, user: User): void {
+  const isSent = ([key, value]: [string, unknown]) => JSON.stringify(value) === JSON.stringify(chosen[key])
+  const unsent = Object.entries(unsentHomeSettings(user))
+  for (const [key] of unsent.filter(isSent)) keepHomeSetting(key as HomeSettingKey, stored[key], user)
+  const newer = Object.fromEntries(unsent.filter((choice) => !isSent(choice)))
+  if (Object.keys(newer).length) return keepUnsent(newer, { ...formerHomeSettings(user), ...chosen }, user)
+  storage.remove('home_settings_unsent', user)
+  storage.remove('home_settings_before', user)
+}
+
+function keepUnsent(unsent: Choices, before: Choices, user: User): void {
   try {
     storage.set('home_settings_unsent', unsent, user)
+    storage.set('home_settings_before', before, user)
   } catch (error) {
     console.warn('[Home] 保存首页设置到本地失败:', error)
   }
 }
+
+export interface PinnedChart {
+  chart_id: string | number
+  sort_order?: number
+}
+
+/** The charts on the home tab in their order, from what was stored. */
+export const pinnedIds = (stored: unknown): string[] =>
+  (Array.isArray(stored) ? (stored as (PinnedChart | null)[]) : [])
+    .filter((one) => one !== null)
+    .toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
+    .map(({ chart_id }) => String(chart_id))
+
+export const asPinned = (ids: string[]): PinnedChart[] =>
+  ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
 
 /** The device's copy takes over what the server knows, but for what is still to be sent. */
 export function takeServerSettings(answer: Record<string, unknown>, user: User): void {
