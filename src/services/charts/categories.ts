@@ -4,8 +4,8 @@ import type { TagValue } from '@/records/tags'
 export interface CategoryRow {
   /** Stays the same while the page lives. */
   key: string
-  /** Of one that is stored. */
-  id?: string
+  /** None yet for a new one. */
+  id: string | null
   value: string
   color: string
 }
@@ -24,7 +24,7 @@ export function categoryRows(values: TagValue[]): CategoryRow[] {
 export function newCategory(rows: CategoryRow[], key: string, random = Math.random()): CategoryRow {
   const free = newCategoryColors.filter((color) => rows.every((row) => row.color !== color))
   const colors = free.length ? free : newCategoryColors
-  return { key, value: '', color: colors[Math.floor(random * colors.length)] ?? defaultColor }
+  return { key, id: null, value: '', color: colors[Math.floor(random * colors.length)] ?? defaultColor }
 }
 
 export function moveRow(rows: CategoryRow[], from: number, to: number): CategoryRow[] {

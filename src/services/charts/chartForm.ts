@@ -8,6 +8,7 @@ import type {
 import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { scopesOf } from '@/services/tags/tags'
+import type { Together } from '@/utils/ontoLatest'
 import { shortName } from './charts'
 import { isLevelOptional, levelsOf, type ChartKind } from './families'
 import { everything, isScopeComplete, readScope } from './scope'
@@ -32,6 +33,19 @@ const places = 6
 export const mostLines = 5
 const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
+
+/** What a chart draws is one choice; its name and whose money it counts are others. */
+export const chartChoices: Together<ChartForm> = [
+  [
+    'scenario',
+    'chart_type',
+    'target_type',
+    'tag_type_id',
+    'selected_tag_value_ids',
+    'advanced_config',
+    'levels',
+  ],
+]
 
 export const emptyForm: ChartForm = {
   name: '',

@@ -1,37 +1,46 @@
 import { computed, shallowRef, type ShallowRef } from 'vue'
 import { joinAnswers } from '@/composables/joinAnswers'
-import type { DrawnAnswer } from '@/composables/useAnswer'
+import type { ShownAnswer } from '@/composables/useAnswer'
 import type { TagSelection } from '@/services/tags/tags'
+import { ontoLatest } from '@/utils/ontoLatest'
 
 /** The tags of one subject at a time: what is stored, until the user has chosen. */
 export function useTagSheet<Subject>(
   subject: ShallowRef<Subject | undefined>,
-  types: DrawnAnswer<unknown>,
-  stored: DrawnAnswer<unknown>,
+  types: ShownAnswer<unknown, unknown>,
+  stored: ShownAnswer<unknown, unknown>,
   selectionStored: () => TagSelection,
 ) {
   const show = shallowRef(false)
   const chosen = shallowRef<TagSelection>()
+  /** What was stored when the user began to choose. */
+  let before: TagSelection = new Map()
   const selection = computed({
     get: () => chosen.value ?? selectionStored(),
-    set: (tags) => (chosen.value = tags),
+    set(tags) {
+      if (!chosen.value) before = selectionStored()
+      chosen.value = tags
+    },
   })
 
-  const both = joinAnswers({ types, stored })
-  const answer: DrawnAnswer<unknown> = {
-    ...both,
-    // The whole choice is written back: it must not begin with an older one.
-    data: computed(() => (chosen.value || !stored.isAsking.value ? both.data.value : undefined)),
-  }
+  const answer = joinAnswers({ types, stored })
 
   function open(opened: Subject) {
     subject.value = opened
     chosen.value = undefined
     show.value = true
   }
+  /** The whole choice is written back: types that were left alone keep the value that they have by now. */
+  async function catchUp(): Promise<TagSelection> {
+    const mine = selection.value
+    const former = chosen.value ? before : mine
+    await Promise.all([types.renew(), stored.renew()])
+    const [latest, begun, wanted] = [selectionStored(), former, mine].map((tags) => Object.fromEntries(tags))
+    return new Map(Object.entries(ontoLatest(latest!, begun!, wanted!)))
+  }
   /** Nothing is asked any more once the sheet has left the screen. */
   function forget() {
     if (!show.value) subject.value = undefined
   }
-  return { show, selection, answer, open, forget }
+  return { show, selection, answer, open, catchUp, forget }
 }

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { Asset } from '@/records/assets'
-import { getCashAccounts, getCashLink, getCashSettings } from '@/records/cash'
+import { getCashAccounts, getCashLink, getCashSettings, type CashAccount } from '@/records/cash'
 import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 
@@ -19,10 +19,7 @@ export function useMoneySource(
   const wantsCash = () => offersCash && currency.value !== undefined
   const accounts = useAnswer(
     'cash accounts',
-    () =>
-      wantsCash()
-        ? { ensure: Boolean(holding()?.id), include_disabled: false, currency: currency.value }
-        : undefined,
+    () => (wantsCash() ? { include_disabled: true, currency: currency.value } : undefined),
     getCashAccounts,
   )
   const settings = useAnswer('cash settings', () => (wantsCash() ? {} : undefined), getCashSettings)
@@ -33,14 +30,17 @@ export function useMoneySource(
     getCashLink,
   )
 
-  /** The one that the pickers offer. */
-  const cashAccount = computed(
-    () => accounts.data.value?.find((each) => each.enabled && each.currency === currency.value) ?? null,
-  )
+  const known = computed(() => accounts.data.value?.find((each) => each.currency === currency.value))
+  /** The one that the pickers offer. Where there is none yet, choosing it opens it. */
+  const cashAccount = computed<CashAccount | null>(() => {
+    if (known.value) return known.value.enabled ? known.value : null
+    const isMissing = accounts.data.value && currency.value && holding()?.id
+    return isMissing ? { id: '', currency: currency.value!, enabled: true, balance: 0 } : null
+  })
   const proposal = computed(() =>
     proposedSource(
       holding() ?? {},
-      cashAccount.value,
+      cashAccount.value?.id ? cashAccount.value : null,
       settings.data.value,
       link.data.value?.mode,
       isFirstBuy(),

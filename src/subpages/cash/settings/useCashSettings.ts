@@ -12,6 +12,7 @@ import {
 import { analytics } from '@/utils/analytics'
 import { announceWrite } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { ontoLatest } from '@/utils/ontoLatest'
 import { showSuccess } from '@/utils/toast'
 
 export const linkModes = [
@@ -78,15 +79,26 @@ export function useCashSettings() {
     )
   }
 
-  const saveExceptions = (excluded_asset_ids: string[]) => {
-    const count_before = settings.value?.excluded_asset_ids?.length ?? 0
-    return saveSettings({ excluded_asset_ids }, '已保存', () =>
-      analytics.track('cash_excluded_assets_save', {
-        count_before,
-        count_after: excluded_asset_ids.length,
-        link_mode: linkMode.value,
-      }),
-    )
+  /** The whole list is sent: what others have put into it since it was opened stays there. */
+  async function saveExceptions(chosen: string[], opened: string[]) {
+    const written = await write(async () => {
+      const latest = (await stored.renew()).excluded_asset_ids ?? []
+      const excluded_asset_ids = ontoLatest({ ids: latest }, { ids: opened }, { ids: chosen }).ids
+      return {
+        name: '例外资产',
+        draft: excluded_asset_ids,
+        send: (once) => call(updateCashSettings, { body: { excluded_asset_ids } }, once),
+        refused: '保存失败，请重试',
+        onStored: () =>
+          analytics.track('cash_excluded_assets_save', {
+            count_before: latest.length,
+            count_after: excluded_asset_ids.length,
+            link_mode: linkMode.value,
+          }),
+      }
+    })
+    if (written) showSuccess('已保存')
+    return Boolean(written)
   }
 
   /** Shows an account or hides it; one that was never there is opened. */

@@ -8,6 +8,7 @@ import { createChart, deleteChart, getCharts, updateChart } from '@/records/char
 import { getPortfolios } from '@/records/portfolios'
 import { getTagTypes } from '@/records/tags'
 import {
+  chartChoices,
   defaultChartName,
   emptyForm,
   groupingTypes,
@@ -20,6 +21,7 @@ import {
 import { isScopeComplete } from '@/services/charts/scope'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
+import { ontoLatest } from '@/utils/ontoLatest'
 import { showSuccess } from '@/utils/toast'
 
 export const steps = [
@@ -37,13 +39,14 @@ export function useWizard(id: string | undefined) {
 
   const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
   const isKnown = shallowRef(!id)
+  let before = emptyForm
   watch(
     charts.data,
     (known) => {
       const chart = known?.find((each) => each.id === id)
       // What the user has changed since stays.
       if (!chart || isKnown.value) return
-      form.value = readChart(chart)
+      before = form.value = readChart(chart)
       isKnown.value = true
     },
     { immediate: true },
@@ -73,22 +76,34 @@ export function useWizard(id: string | undefined) {
   const { write, isTaken } = useWrite({ single: true })
   const leaveLater = useLeaveLater()
 
+  /** What was left alone is saved as others have it by now. */
+  async function catchUp() {
+    const chart = (await charts.renew()).find((each) => each.id === id)
+    if (!chart) return
+    const latest = readChart(chart)
+    form.value = ontoLatest(latest, before, form.value, chartChoices)
+    before = latest
+  }
+
   async function save() {
-    const { name } = form.value
-    const draft = toDraft(form.value, name.trim() ? name : proposedName.value)
-    if (!draft) return
-    const { scenario, target_type, chart_type } = draft
-    const stored = await write({
-      name: '图表',
-      draft,
-      send: async (once) =>
-        id ? call(updateChart, { id, body: draft }, once) : call(createChart, { body: draft }, once),
-      ...(!id && {
-        findSame: () => findChart(draft),
-        takeBack: (made: { id: string }, once: Once) => call(deleteChart, { id: made.id }, once),
-      }),
-      refused: '保存失败，请重试',
-      onStored: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
+    const stored = await write(async () => {
+      if (id) await catchUp()
+      const { name } = form.value
+      const draft = toDraft(form.value, name.trim() ? name : proposedName.value)
+      if (!draft) return undefined
+      const { scenario, target_type, chart_type } = draft
+      return {
+        name: '图表',
+        draft,
+        send: async (once) =>
+          id ? call(updateChart, { id, body: draft }, once) : call(createChart, { body: draft }, once),
+        ...(!id && {
+          findSame: () => findChart(draft),
+          takeBack: (made: { id: string }, once: Once) => call(deleteChart, { id: made.id }, once),
+        }),
+        refused: '保存失败，请重试',
+        onStored: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
+      }
     })
     if (!stored) return
     showSuccess('保存成功')

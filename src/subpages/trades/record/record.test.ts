@@ -174,6 +174,12 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   await type('卖出份额', '600')
   await settle(1000)
   expect(page.text()).toMatch(/持有 1,000\.00 份/)
+  // Looking opens no account; choosing it does.
+  expect(await call(getCashAccounts, {})).toEqual([])
+  await press('选择资金账户')
+  await press('现金账户')
+  await settle(1000)
+  expect(await call(getCashAccounts, {})).toHaveLength(1)
   expect(page.text()).toContain('余额 ¥0.00')
 
   topPage.value!.life.hide()

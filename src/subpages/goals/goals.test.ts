@@ -1,0 +1,68 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/records/assets'
+import { createGoal, getGoal, linkGoal, type GoalLink } from '@/records/goals'
+import { createPortfolio } from '@/records/portfolios'
+import { call } from '@/utils/call'
+import { request } from '@/utils/request'
+import { openPage, press } from '../../../tests/openPage'
+import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import Edit from './edit.vue'
+import SelectAssets from './select-assets.vue'
+
+let page: VueWrapper
+let id: string
+const assets: Record<string, string> = {}
+
+beforeEach(async () => {
+  await openApp('2026-03-04')
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  for (const name of ['存折', '金条', '邮票', '债券']) {
+    const amount = { original_amount: 1000, original_currency: 'CNY', exchange_rate: 1, amount: 1000 }
+    const body = { ...amount, name, portfolio_id, is_custom: true as const, custom_asset_form: 'other' }
+    assets[name] = (await call(createAsset, { body: body as never })).id
+  }
+  const body = { name: '退休', target_amount: 100_000, target_currency: 'CNY' }
+  id = (await call(createGoal, { body })).id
+})
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+const goal = () => call(getGoal, { id })
+const linksOf = (...names: string[]): GoalLink[] =>
+  names.map((name) => ({ target_type: 'asset', target_id: assets[name]! }))
+const members = async () => {
+  const { links } = await goal()
+  return Object.keys(assets).filter((name) => links.some(({ target_id }) => target_id === assets[name]))
+}
+/** Another phone of the user writes: this one hears nothing of it. */
+const elsewhere = (path: string, data: object) =>
+  request({ url: `/goal-accounts/${id}${path}`, method: 'PUT', data })
+
+test('what another phone adds to a goal stays, however late this one learns of it', async () => {
+  await call(linkGoal, { id, body: { links: linksOf('存折', '金条') } })
+  page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
+  await settle(1000)
+  await press('存折')
+  await press('邮票')
+  await elsewhere('/links', { links: linksOf('存折', '金条', '债券') })
+  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
+  await press('完成')
+  await settle(3000)
+  network.trouble = () => undefined
+  await arrive()
+  expect(await members()).toEqual(['金条', '邮票', '债券'])
+})
+
+test('a goal that is renamed here keeps the target that was set elsewhere', async () => {
+  page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
+  await settle(1000)
+  await page.get('input').setValue('养老')
+  await elsewhere('', { name: '退休', target_amount: 800_000, target_currency: 'USD', description: '早点' })
+  await press('保存')
+  await settle(1000)
+  const { name, target_amount, target_currency, description } = await goal()
+  expect([name, target_amount, target_currency, description]).toEqual(['养老', 800_000, 'USD', '早点'])
+})
