@@ -108,6 +108,8 @@ export interface StorageTable {
   home_tools_seen: string[]
   [result: `import_result_v1:${string}`]: object
   [draft: `vision_import_draft_${string}`]: object
+  /** By asset: rows of its past that were typed and not saved yet. */
+  [draft: `backfill_draft_${string}`]: { rows: object[]; batches: object[] }
 }
 
 /** The user's id; an id that isn't text counts as no user. */

@@ -44,6 +44,10 @@ test('a regular buy of the past and a typed one are there once, also when the an
     await typed.getByText(/实际支出/).waitFor()
     await page.getByRole('button', { name: '加行' }).click()
     await page.getByRole('article', { name: '第 5 行' }).getByRole('textbox').nth(1).fill('5')
+    // The phone dropped the page while its user looked something up.
+    await page.reload()
+    await page.getByText('已恢复上次没有保存的记录').waitFor()
+    await typed.getByText(/实际支出/).waitFor()
     await page.getByRole('button', { name: '全部保存' }).click()
     await page.getByText('已添加 4 笔。').waitFor()
     await page.getByText('第 5 行还不完整，留在了页面上。').waitFor()

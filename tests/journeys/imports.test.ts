@@ -116,7 +116,7 @@ test('holdings of a picture wait through a restart, and are imported with what w
     await page.getByText(/共 3 项，已选 2 项/).waitFor()
 
     await page.reload()
-    await page.getByText('截图导入持仓').waitFor()
+    await page.getByRole('button', { name: /继续上次的导入/ }).waitFor()
     await walk.open('subpages/my/data-import/import-history')
     await page.getByRole('button', { name: '继续编辑' }).click()
     // The picture is there to be compared with.

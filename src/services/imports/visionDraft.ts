@@ -40,6 +40,18 @@ export function readVisionDraft(recordId: string, user: User): VisionImportDraft
   return isFresh && Array.isArray(draft.items) && draft.items.length ? draft : undefined
 }
 
+/** The newest one, for who begins another import of the same portfolio. */
+export function latestVisionDraft(portfolioId: string, user: User) {
+  const owner = userScopedKey('', user)
+  const drafts = storageKeys().flatMap((key) => {
+    if (!key.startsWith(prefix) || !key.endsWith(owner)) return []
+    const id = key.slice(prefix.length, key.length - owner.length)
+    const draft = readVisionDraft(id, user)
+    return draft && (!portfolioId || draft.portfolioId === portfolioId) ? [{ id, ...draft }] : []
+  })
+  return drafts.toSorted((one, other) => other.savedAt - one.savedAt)[0]
+}
+
 export const draftSavedAt = (recordId: string, user: User) => readVisionDraft(recordId, user)?.savedAt ?? 0
 
 /** The pictures of a draft, to be shown again. */

@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { computed, onBeforeUnmount, ref, shallowRef, watch, type Ref } from 'vue'
 import { takeBackBatch } from '@/components/bulk/takeBackBatch'
 import { useAnswer } from '@/composables/useAnswer'
 import { useWrite } from '@/composables/useWrite'
@@ -30,10 +30,12 @@ import {
 import { executionLabel, ruleNames, type RecurringForm } from '@/services/bulk/recurringRule'
 import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
 import { toMarketCode } from '@/services/trades/transactionLabels'
+import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call, forManyRows } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { randomId } from '@/utils/randomId'
+import { storage } from '@/utils/storage'
 import { explain, showInfo, showSuccess } from '@/utils/toast'
 
 const quietFor = 1000
@@ -46,6 +48,8 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
   const newRow = () => emptyRow(nextKey++, getTodayString(), mode.value)
   const rows = ref<BackfillRow[]>([newRow()])
   const batches = ref<BackfillBatch[]>([])
+  useKeptRows(`backfill_draft_${assetId}`, rows, batches)
+  nextKey = Math.max(0, ...rows.value.map(({ key }) => key)) + 1
   /** Why a row couldn't be saved, by its key. */
   const errors = ref(new Map<number, string>())
 
@@ -307,6 +311,32 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     save,
     isWriting,
   }
+}
+
+/**
+ * Between two rows their user looks something up in another app, and the phone may drop this page meanwhile: what was
+ * typed stands there again until it is saved.
+ */
+function useKeptRows(
+  key: `backfill_draft_${string}`,
+  rows: Ref<BackfillRow[]>,
+  batches: Ref<BackfillBatch[]>,
+) {
+  const { userInfo } = useUserStore()
+  const kept = storage.get(key, userInfo)
+  if (Array.isArray(kept?.rows) && kept.rows.length) {
+    rows.value = kept.rows as BackfillRow[]
+    batches.value = kept.batches as BackfillBatch[]
+    showInfo('已恢复上次没有保存的记录')
+  }
+  watch(
+    [rows, batches],
+    () => {
+      if (rows.value.every(isUntouched)) storage.remove(key, userInfo)
+      else storage.keep(key, { rows: rows.value, batches: batches.value }, userInfo)
+    },
+    { deep: true },
+  )
 }
 
 function conflictsIn(failure: unknown): BatchConflict[] {
