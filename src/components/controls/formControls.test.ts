@@ -1,4 +1,4 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { h, nextTick, type Component, type VNode } from 'vue'
@@ -190,8 +190,16 @@ it('a sheet takes the back press, but stays while it must not be closed', async 
   expect(document.activeElement).toBe(document.querySelector('[role="dialog"]'))
   expect(offerBackPress(undefined)).toBe(true)
   expect(sheet.emitted('close')).toBeUndefined()
-  await sheet.setProps({ closable: true })
-  expect(offerBackPress(undefined)).toBe(true)
+  await sheet.setProps({ closable: true, saving: true })
+  // The result that comes meanwhile answers the question; before it does, the user may leave all the same.
+  offerBackPress(undefined)
+  expect(openLayers.dialogs[0]?.title).toBe('还在保存')
+  await sheet.setProps({ saving: false })
+  expect([openLayers.dialogs.length, sheet.emitted('close')]).toEqual([0, undefined])
+  await sheet.setProps({ saving: true })
+  offerBackPress(undefined)
+  openLayers.dialogs[0]!.close({ confirm: true, content: '' })
+  await flushPromises()
   expect(sheet.emitted('update:show')).toEqual([[false]])
   await sheet.setProps({ show: false })
   expect(offerBackPress(undefined)).toBe(false)
