@@ -109,7 +109,7 @@ export function useWrite({ single = false, form = false } = {}) {
   }
 
   async function run<Stored, Same>(job: WriteJob<Stored, Same>): Promise<Written<Stored> | undefined> {
-    if (job.check && !(await job.check())) return undefined
+    if (job.check && !(await prepare(job.check))) return undefined
     const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
     const isAlike = unclear?.content === content
     // In a form that was opened anew, what was filled in alike may be the same entry or another one.

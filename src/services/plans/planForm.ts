@@ -11,6 +11,7 @@ import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatRateValue, isOffExchangeFund } from '@/services/trades/feeMath'
 import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'
+import type { Together } from '@/utils/ontoLatest'
 
 /** A plan as its form holds it: amounts as typed, in the currency in which they are paid. */
 export interface PlanForm {
@@ -27,6 +28,12 @@ export interface PlanForm {
   skipsHolidays: number
   remark: string
 }
+
+export const planChoices: Together<PlanForm> = [
+  ['mode', 'amount', 'quantity'],
+  ['feeMode', 'fee'],
+  ['frequency', 'dayType', 'weekday', 'monthDay', 'startDate', 'skipsHolidays'],
+]
 
 export const emptyPlanForm = (startDate: string): PlanForm => ({
   mode: 'fixed_amount',

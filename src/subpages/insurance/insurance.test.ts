@@ -20,7 +20,7 @@ import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
-import { closeApp, loseAnswer, network, openApp, replaceLost, settle } from '../../../tests/signedInApp'
+import { arrive, closeApp, loseAnswer, network, openApp, replaceLost, settle } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 import Edit from './edit/edit.vue'
 import List from './list/list.vue'
@@ -172,13 +172,15 @@ test('what was not touched is not sent: a premium recorded meanwhile moves the d
 
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
   await settle(2000)
-  // This page doesn't hear of it in time.
+  // This page hears of it only while it saves.
   network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
   await pay('2026-12-22')
   type('保单名称', '终身重疾险')
   await press('保存')
   await settle(2000)
   network.trouble = () => undefined
+  await arrive()
+  await settle(2000)
   expect(await call(getInsurancePolicy, { id })).toMatchObject({
     name: '终身重疾险',
     next_payment_date: '2028-12-30',

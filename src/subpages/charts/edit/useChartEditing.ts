@@ -5,8 +5,9 @@ import { showToast } from '@/platform/dialogs'
 import { emitEvent, onEvent } from '@/platform/events'
 import { navigateTo } from '@/platform/pages'
 import { getCharts, updateChart, type ChartDraft } from '@/records/charts'
-import { isFormComplete, readChart, toDraft, type ChartForm } from '@/services/charts/chartForm'
+import { chartChoices, isFormComplete, readChart, toDraft, type ChartForm } from '@/services/charts/chartForm'
 import { call } from '@/utils/call'
+import { ontoLatest } from '@/utils/ontoLatest'
 
 /** A stored chart while it is changed. Its preview page shows the changes and asks for them to be saved from here. */
 export function useChartEditing(id: string) {
@@ -41,15 +42,29 @@ export function useChartEditing(id: string) {
     if (pending) emitEvent('chart-preview:config', pending)
   })
 
+  /** What was left alone is saved as others have it by now. */
+  async function catchUp() {
+    const chart = (await charts.renew()).find((each) => each.id === id)
+    if (!chart || !form.value) return
+    const latest = readChart(chart)
+    form.value = ontoLatest(latest, storedForm.value!, form.value, chartChoices)
+    stored.value = JSON.stringify(latest)
+  }
+
   const { write, isWriting } = useWrite()
   onEvent('chart-preview:save', async () => {
-    const { value: body } = draft
-    if (isWriting.value || !body) return
-    const written = await write({
-      name: '图表',
-      draft: body,
-      send: (once) => call(updateChart, { id, body }, once),
-      refused: '保存失败，请重试',
+    if (isWriting.value) return
+    const written = await write(async () => {
+      await catchUp()
+      const { value: body } = draft
+      return (
+        body && {
+          name: '图表',
+          draft: body,
+          send: (once) => call(updateChart, { id, body }, once),
+          refused: '保存失败，请重试',
+        }
+      )
     })
     if (written) note()
     emitEvent('chart-preview:save-result', { success: Boolean(written) })
