@@ -191,7 +191,9 @@ export function useAnswer<Question extends object, Answer>(
     async renew() {
       const { asked, entry } = current.value!
       const answer = await send(asked, quietly)
+      // An older one that is still on its way doesn't take its place.
       changeAnswer(entry, () => answer)
+      entry.answer.value = answer
       return answer
     },
     change(edit) {

@@ -195,7 +195,8 @@ async function prepare<Job>(order: () => Promise<Job>): Promise<Job | undefined>
     return await order()
   } catch (failure) {
     console.warn('[Write] 没有读到最新内容:', failure)
-    if (!hasBeenTold(failure)) tellRefusal(failure, { name: '', refused: '网络不稳，还没有保存，请重试' })
+    const refused = isUnclear(failure) ? '网络不稳，还没有保存，请重试' : '保存失败，请重试'
+    if (!hasBeenTold(failure)) tellRefusal(failure, { name: '', refused })
   }
 }
 

@@ -67,6 +67,16 @@ test.each<[string, RequestOptions, Parameters<typeof answers>, number]>([
   expect(calls).toHaveLength(attempts)
 })
 
+test('on a dead line all tries together take as long as their user waits', async () => {
+  setTransport(
+    (call) =>
+      new Promise((_, reject) => call.signal.addEventListener('abort', () => reject(new Error('aborted')))),
+  )
+  const begun = Date.now()
+  await end({ url: '/a', timeout: 20_000, errorDisplay: 'silent' })
+  expect(Date.now() - begun).toBeLessThanOrEqual(20_000)
+})
+
 test.each<[string, RequestOptions, 'timeout' | 'refused', string | undefined]>([
   ['no network', { url: '/a' }, 'refused', '网络不佳，请稍后重试'],
   ['a slow network', { url: '/a' }, 'timeout', '网络有点慢，请稍后重试'],

@@ -1,9 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { keepFile } from '@/platform/files'
 import { installPhoneHost, phoneHost, type PhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import type { PolicyAttachment } from '@/records/insurance'
-import { chooseAttachmentFile, fileSizeText, getFileSizeBucket, openAttachment } from './attachments'
+import {
+  chooseAttachmentFile,
+  fileSizeText,
+  getFileSizeBucket,
+  openAttachment,
+  uploadPolicyAttachment,
+} from './attachments'
 
 const browser = phoneHost()
 const on = (more: Partial<PhoneHost>) => installPhoneHost({ ...browser, ...more })
@@ -67,6 +74,20 @@ test('a phone opens a file itself; when it says that it cannot, the app fetches 
       : new Response('', { status: 410 }),
   )
   expect(await open()).toBe('下载失败（HTTP 410）')
+})
+
+test('a file that was stored, though somebody on the way gave up waiting, is uploaded', async () => {
+  const stored: object[] = []
+  let isStored = true
+  setTransport((request) => {
+    if (request.method === 'GET') return Response.json([...stored])
+    if (isStored) stored.push({ id: 'new', file_name: 'policy.pdf' })
+    return new Response('<html>', { status: 504 })
+  })
+  const path = keepFile(new Blob(['%PDF']))
+  expect(await uploadPolicyAttachment('7', path)).toMatchObject({ id: 'new' })
+  isStored = false
+  await expect(uploadPolicyAttachment('7', path)).rejects.toThrow('上传失败，请检查网络后重试')
 })
 
 test('sizes are read at a glance', () => {
