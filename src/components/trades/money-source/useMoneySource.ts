@@ -12,7 +12,12 @@ import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
  */
 export function useMoneySource(
   holding: () => Partial<Asset> | undefined,
-  { offersCash = true, isFirstBuy = (): boolean => false } = {},
+  {
+    offersCash = true,
+    isFirstBuy = (): boolean => false,
+    /** The form opens the account that it proposes once it is saved. */
+    opensAccount = false,
+  } = {},
 ) {
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
@@ -40,7 +45,7 @@ export function useMoneySource(
   const proposal = computed(() =>
     proposedSource(
       holding() ?? {},
-      cashAccount.value?.id ? cashAccount.value : null,
+      cashAccount.value?.id || opensAccount ? cashAccount.value : null,
       settings.data.value,
       link.data.value?.mode,
       isFirstBuy(),

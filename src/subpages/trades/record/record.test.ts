@@ -174,13 +174,13 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   await type('卖出份额', '600')
   await settle(1000)
   expect(page.text()).toMatch(/持有 1,000\.00 份/)
+  expect(page.text()).toContain('余额 ¥0.00')
   // Looking opens no account; choosing it does.
   expect(await call(getCashAccounts, {})).toEqual([])
-  await press('选择资金账户')
   await press('现金账户')
+  await press('默认')
   await settle(1000)
   expect(await call(getCashAccounts, {})).toHaveLength(1)
-  expect(page.text()).toContain('余额 ¥0.00')
 
   topPage.value!.life.hide()
   const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '500', price: '2' }
@@ -204,6 +204,21 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   useUserStore().setAuth(token, userInfo!)
   await settle()
   expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
+})
+
+test('where trades move cash by themselves, the first one opens the account', async () => {
+  await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  await open()
+  await press('卖出')
+  await type('卖出份额', '600')
+  await settle(1000)
+  await press('预览')
+  await settle()
+  expect(await call(getCashAccounts, {})).toEqual([])
+  submitButton()!.click()
+  await settle(2000)
+  expect(await call(getCashAccounts, {})).toMatchObject([{ currency: 'CNY', balance: expect.any(Number) }])
+  expect((await call(getCashAccounts, {}))[0]!.balance).toBeGreaterThan(500)
 })
 
 test('selling out with an earlier date offers what was held then', async () => {

@@ -37,7 +37,7 @@ export function useRecordForm() {
     const { rate, isAsking } = trade.exchange
     return rate.value ?? (isAsking.value ? null : rateNearEnough(asset.value))
   })
-  const money = useMoneySource(() => holding.data.value)
+  const money = useMoneySource(() => holding.data.value, { opensAccount: true })
   const remark = shallowRef('')
   /** The one that another page found, until the user begins another. */
   const dividendId = shallowRef(query.dividendId)

@@ -1,3 +1,4 @@
+import { openCashAccount } from '@/components/trades/money-source/openCashAccount'
 import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useLeaveLater } from '@/composables/useLeaveLater'
@@ -6,6 +7,7 @@ import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { redirectTo } from '@/platform/pages'
 import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { calibrationPage } from '@/services/assets/alignment'
 import { noSource } from '@/services/trades/moneySource'
@@ -21,7 +23,7 @@ import {
   toPayload,
   type RecordForm,
 } from '@/services/trades/recordForm'
-import { call, patience } from '@/utils/call'
+import { call, patience, quietly } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { explain } from '@/utils/toast'
 import { askWhichDividend } from './askWhichDividend'
@@ -54,6 +56,13 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const leaveLater = useLeaveLater()
   const { maskFormatted } = useDesensitize()
 
+  /** With the cash account that it names, which is opened by its first trade. */
+  async function withAccount(draft: RecordForm): Promise<RecordForm> {
+    if (draft.source.kind !== 'cash' || draft.source.id) return draft
+    const id = await openCashAccount(getAssetDisplayCurrency(draft.asset), quietly)
+    return { ...draft, source: id ? { kind: 'cash', id } : noSource }
+  }
+
   /** The trade as it goes on after the question about a negative balance, if it does. */
   async function settleMoney(draft: RecordForm): Promise<RecordForm | undefined> {
     const answer = await fund.askAboutNegativeBalance(draft)
@@ -82,7 +91,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
         return toPayload(draft)
       },
       async check() {
-        const settled = await settleMoney(draft)
+        const settled = await settleMoney(await withAccount(draft))
         if (!settled || !hasHolding(settled)) return false
         const clear = await askWhichDividend(settled, maskFormatted)
         if (clear) draft = clear
