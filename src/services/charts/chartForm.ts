@@ -1,10 +1,4 @@
-import type {
-  ChartDefinition,
-  ChartDraft,
-  ChartScenario,
-  ChartType,
-  HierarchyLevel,
-} from '@/records/charts'
+import type { ChartDefinition, ChartDraft, ChartScenario, ChartType, HierarchyLevel } from '@/records/charts'
 import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { scopesOf } from '@/services/tags/tags'

@@ -20,7 +20,15 @@ import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { expectComplaints } from '../../../tests/complaints'
 import { openPage, press, whereWeAre } from '../../../tests/openPage'
-import { arrive, closeApp, loseAnswer, network, openApp, replaceLost, settle } from '../../../tests/signedInApp'
+import {
+  arrive,
+  closeApp,
+  loseAnswer,
+  network,
+  openApp,
+  replaceLost,
+  settle,
+} from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 import Edit from './edit/edit.vue'
 import List from './list/list.vue'
