@@ -26,6 +26,11 @@ export function useAllocation() {
   const isGone = computed(() => charts.data.value !== undefined && !chart.value)
   return {
     chart,
+    /** As others may have changed it meanwhile. */
+    renewChart: async () => {
+      await charts.renew()
+      return chart.value
+    },
     kept: computed<Record<string, number>>(
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
