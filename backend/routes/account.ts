@@ -130,7 +130,8 @@ export const account = [
   }),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
-    assetCount: account.count('assets'),
+    // As on home: what was sold is none any more.
+    assetCount: account.book.holdings().filter((one) => !account.book.valuation(one).cleared).length,
     usageDays: Math.max(1, toDay(account.today) - toDay(userOf(account).since) + 1),
   })),
 

@@ -141,6 +141,8 @@ export interface DividendCalendarQuestion {
 export interface DividendTimelinePage {
   items: DividendEvent[]
   total: number
+  /** Those of them whose day is still to come. */
+  announced: number
   display_currency: string
 }
 

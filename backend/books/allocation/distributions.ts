@@ -1,6 +1,7 @@
 import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../src/records/allocation'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
+import { unclassified } from '../charts/parts'
 import { groupBy, mainCurrency } from '../display'
 import { wealthOf, type Wealth } from '../wealth'
 import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'
@@ -19,12 +20,16 @@ const colors = [
   ...['#5B8FF9', '#5AD8A6', '#F6BD16', '#E8684A', '#6DC8EC', '#9270CA', '#FF9D4D', '#269A99'],
   ...['#FF99C3', '#A0D911'],
 ]
+const unsetColor = '#C0C4CC'
 export const colorAt = (place: number) => colors[place % colors.length]!
 
-/** The slice in which something lies; none while the attribute isn't set. */
-function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } | undefined {
+/** Of what the attribute isn't set; it stands last, as in own charts. */
+const unset = { key: 'unset', name: unclassified }
+
+/** The slice in which something lies. */
+function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } {
   const value = owned[by]
-  if (!value) return undefined
+  if (!value) return unset
   if (by !== 'category') return { key: value, name: value }
   return classes.find(({ unites }) => unites.includes(value)) ?? otherClass
 }
@@ -37,16 +42,13 @@ export interface Slice {
 }
 
 export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
-  const groups = groupBy(
-    owned.filter((one) => sliceOf(one, by)),
-    (one) => sliceOf(one, by)!.key,
-  )
-  return [...groups]
+  const isLast = ({ key }: Slice) => Number(key === unset.key)
+  return [...groupBy(owned, (one) => sliceOf(one, by).key)]
     .map(([key, parts]) => {
       const sorted = parts.sort(largestFirst)
-      return { key, name: sliceOf(parts[0]!, by)!.name, parts: sorted, value: totalOf(parts) }
+      return { key, name: sliceOf(parts[0]!, by).name, parts: sorted, value: totalOf(parts) }
     })
-    .sort(largestFirst)
+    .sort((one, other) => isLast(one) - isLast(other) || largestFirst(one, other))
 }
 
 /** "占总资产 12.5%": as the app writes a share. */
@@ -59,7 +61,7 @@ const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
   slices.map(({ key, name, value }, place) => ({
     key,
     name,
-    color: colorAt(place),
+    color: key === unset.key ? unsetColor : colorAt(place),
     ratio: ratioOf(wealth, value.cny),
     value: value.cny,
     display_value: value.display,

@@ -50,6 +50,8 @@ test('a year is one in totals, calendar, timeline, ranking, history and ledger',
     year,
     analysis.this_year_count,
   ])
+  const { total, announced } = await get<DividendTimelinePage>(`${dividends}/timeline`)
+  expect([announced, total - announced]).toEqual([2, years.total_event_count])
   const ranked = analysis.asset_ranking
   expect(sum(ranked.map(({ this_year_earned }) => this_year_earned!))).toBe(year)
   const histories = await Promise.all(

@@ -203,6 +203,7 @@ export function dividendTimeline(
   return {
     items: events.slice(from, from + size),
     total: events.length,
+    announced: events.filter(({ ex_date }) => !isEarned(account, ex_date)).length,
     display_currency: mainCurrency(account),
   }
 }

@@ -6,6 +6,7 @@ import { openStore, type Store } from '../../storage/store'
 import { createHolding } from '../assets/creation'
 import { sum } from '../display'
 import { homeStats } from '../home/homeStats'
+import { profitOverview } from './overview'
 import { annualReturn, cumulativeProfit, holdingProfit, rankAssets, rankPortfolios } from './ranks'
 import { rankToday, updateStatus } from './ranksToday'
 import { unmaintainedAssets } from './unmaintained'
@@ -108,6 +109,8 @@ test('what was just added waits for its first profit, and for somebody to say wh
   const listed = (metric?: string) => unmaintainedAssets(account, metric).items.map(({ id }) => id)
   expect(listed('cost_price')).toContain(added.id)
   expect(unmaintainedAssets(account).total).toBe(before.unmaintained.total + 1)
+  const { total_assets } = profitOverview(account)
+  expect(unmaintainedAssets(account, 'cost_price').total).toBe(total_assets)
   today = '2026-12-23'
   expect(updateStatus(account).pending_assets.map(({ asset_id }) => asset_id)).not.toContain(added.id)
 

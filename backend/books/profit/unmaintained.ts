@@ -26,6 +26,7 @@ export function unmaintainedAssets(account: Account, metric?: string): Unmaintai
         cost_price_status: cost,
         cumulative_pnl_status: cumulativeStatus,
       },
+      isHeld: quantity > 0,
       cost_price: quantity > 0 && isMissing(cost),
       cum_pnl: isMissing(cumulativeStatus),
     }
@@ -35,7 +36,8 @@ export function unmaintainedAssets(account: Account, metric?: string): Unmaintai
   )
   return {
     items: wanted.map(({ item }) => item),
-    total: considered.length,
+    // What was sold has a cumulative profit, and no cost any more.
+    total: considered.filter(({ isHeld }) => isHeld || metric !== 'cost_price').length,
     cost_unmaintained_count: considered.filter(({ cost_price }) => cost_price).length,
     cumulative_unmaintained_count: considered.filter(({ cum_pnl }) => cum_pnl).length,
     display_currency: currency,

@@ -1,7 +1,7 @@
 import type { DividendEvent, DividendShare } from '@/records/dividends'
 import { readFigure } from '@/records/numbers'
 import type { demoData } from '@/services/home/demoFigures'
-import { formatMoney } from '@/utils/format'
+import { formatMoney, getTodayString } from '@/utils/format'
 
 const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
   upcoming: { label: '预分红', tone: 'waiting' },
@@ -41,6 +41,13 @@ export const dividendKey = ({
 /** An asset is one, whichever holdings of it paid; what the catalogue doesn't have is a holding alone. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
   system_asset_id || asset_id
+
+/** Until its day it counts in no total: the units may still be sold. */
+export const isAnnounced = ({ ex_date }: DividendEvent) => ex_date > getTodayString()
+
+/** "共 174 笔，另有 2 笔未除权": how many there are, of which some are only announced. */
+export const dividendCount = (all: number, announced: number) =>
+  `共 ${all - announced} 笔${announced ? `，另有 ${announced} 笔未除权` : ''}`
 
 /** What one unit brings: four decimals, where anything is known of it. */
 export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'

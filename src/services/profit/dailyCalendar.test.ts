@@ -90,5 +90,5 @@ test('longer periods name themselves, and those without a figure open nothing', 
   })
   const years = { total: 9, display_total: 8, display_currency: 'HKD', years: [{ year: 2022, ...part }] }
   expect(groupCells('year', { year: years })).toMatchObject([{ key: 'y-2022', label: '2022年', pnl: 2 }])
-  expect(calendarTotal('year', { year: years })).toEqual({ label: '累计收益合计', pnl: 8 })
+  expect(calendarTotal('year', { year: years })).toEqual({ label: '历年每日收益合计', pnl: 8 })
 })

@@ -98,7 +98,7 @@ export function calendarTotal(
   }
   if (view === 'year') {
     const total = year && { pnl: year.total, display_pnl: year.display_total }
-    return total && { label: '累计收益合计', pnl: shownProfit(total, year.display_currency) }
+    return total && { label: '历年每日收益合计', pnl: shownProfit(total, year.display_currency) }
   }
   const whole = answers[view]
   return (
