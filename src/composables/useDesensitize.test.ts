@@ -43,6 +43,18 @@ test.each([
   expect(masks(true, false).maskFormatted(text)).toBe(masked),
 )
 
+test('what tells as much as an amount is hidden with it, and what tells nothing stays', () => {
+  const texts = ['1.2万', '(+0.41%)', '--', '已回本', '']
+  expect(texts.map((text) => masks(true, false).maskFigure(text))).toEqual([
+    '****',
+    '(+****%)',
+    '--',
+    '已回本',
+    '',
+  ])
+  expect(texts.map((text) => masks(false, false).maskFigure(text))).toEqual(texts)
+})
+
 test('codes and signs', () => {
   const { maskCode, maskAmount } = masks(true, true)
   expect(['510300', 'AB', 'A', ''].map(maskCode)).toEqual(['5****0', 'A*', '*', '--'])

@@ -52,10 +52,10 @@ export function useDesensitize() {
   }
 
   /**
-   * The same for "1.2万": a hidden amount doesn't tell either that it has five digits. Where there is no figure, as in
-   * "--", there is none to hide.
+   * The same for amounts like "1.2万", which don't tell either that they have five digits, and for what tells as much
+   * beside them: prices, rates of profit and of debt. Where there is no figure, as in "--", there is none to hide.
    */
-  const maskCompact = (text: string) => (/\d/.test(text) ? maskFormatted(text).replace('*万', '*') : text)
+  const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text).replace('*万', '*') : text)
 
   /** Hides the names that a sentence of the service quotes. */
   const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)
@@ -67,7 +67,7 @@ export function useDesensitize() {
     maskCode,
     maskAmount,
     maskFormatted,
-    maskCompact,
+    maskFigure,
     maskQuoted,
   }
 }

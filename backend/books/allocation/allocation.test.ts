@@ -85,9 +85,9 @@ test.each(['CNY', 'USD'])(
     expect(sum([all!.system_amount!, all!.custom_amount!])).toBe(home.totalAssets)
     const { overview, equity } = modules
     const rings: [string, AllocationSlice[], number][] = [
-      ['overview-category', overview.categories!, home.totalAssets],
-      ['overview-market', overview.markets!, home.totalAssets],
-      ['overview-risk', overview.risks!, home.totalAssets],
+      ['overview-category', overview.categories!, home.totalAssets!],
+      ['overview-market', overview.markets!, home.totalAssets!],
+      ['overview-risk', overview.risks!, home.totalAssets!],
     ]
     const look = equityLookThrough(account, 'sw')
     rings.push(['equity-industry', look.industries!, look.summary.penetrated_amount!])

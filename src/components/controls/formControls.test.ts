@@ -4,11 +4,13 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { h, nextTick, type Component, type VNode } from 'vue'
 import { offerBackPress } from '@/platform/backPress'
 import { hideToast, openLayers } from '@/platform/dialogs'
+import { useUserStore } from '@/stores/user'
 import BaseSheet from './base-sheet/base-sheet.vue'
 import ClearableInput from './clearable-input/clearable-input.vue'
 import DatePicker from './date-picker/date-picker.vue'
 import DragSortList from './drag-sort-list/drag-sort-list.vue'
 import FormRow from './form-row/form-row.vue'
+import MoneyField from './money-field/money-field.vue'
 import PickedValue from './form-row/picked-value.vue'
 import PromptInput from './prompt-input/prompt-input.vue'
 
@@ -51,6 +53,20 @@ async function turn(wheel: number, key: string) {
     [wheel]?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   await nextTick()
 }
+
+test('a stored amount is hidden with all others until the user comes to its field, and stays as it is', async () => {
+  useUserStore().setHideAssets(true)
+  const field = show(MoneyField, { modelValue: '1234.50', stored: true, decimals: 2 })
+  const typed = show(MoneyField, { modelValue: '1234.50' })
+  const texts = () => [field, typed].map((one) => one.find('input').element.value)
+  expect(texts()).toEqual(['****', '1234.50'])
+  await field.find('input').trigger('focusin')
+  expect(texts()).toEqual(['1234.50', '1234.50'])
+  await field.find('input').trigger('focusout')
+  expect(field.emitted('update:modelValue') ?? []).toEqual([])
+  await field.setProps({ modelValue: '5' })
+  expect(texts()[0]).toBe('5')
+})
 
 test('a tap on the name of a row is one on its answer', async () => {
   const answer = vi.fn()

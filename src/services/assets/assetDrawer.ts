@@ -56,7 +56,7 @@ function signed(value: unknown, currency: string | null | undefined): Figure {
 const rate = (value: unknown): Figure[] =>
   value === null || value === undefined
     ? []
-    : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value) }]
+    : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value), masked: true }]
 
 const present = (rows: (DrawerRow | false | undefined)[]) =>
   rows.filter((row): row is DrawerRow => Boolean(row))

@@ -195,7 +195,7 @@ export function quoteChart(
         yAxis: { scale: true, ...(drawsCost && boundsAround([...known.map(({ value }) => value), cost!])) },
         tooltip: readingTooltip(dates, (index) => {
           const value = values[index]
-          const text = value == null ? '暂无数据' : `净值 ${symbol}${formatPrice(value)}`
+          const text = value == null ? '暂无数据' : `净值 ${mask(symbol + formatPrice(value))}`
           return [text, ...tradeNotes(days.get(dates[index] ?? ''), currency, mask)]
         }),
       },

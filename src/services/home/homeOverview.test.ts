@@ -48,7 +48,7 @@ test.each([
   ],
 ] as const)('the leading figure %s', (_, figures, mode, label, total, worthLine) => {
   expect(describeOverview(figures, mode)).toMatchObject({ label, total })
-  expect(describeOverview(figures, mode).worthLine).toBe(worthLine)
+  expect(describeOverview(figures, mode).worthLine?.join(' · ')).toBe(worthLine)
 })
 
 test("the day's profit, its rate and how many prices are in", () => {

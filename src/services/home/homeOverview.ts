@@ -48,7 +48,7 @@ export interface Overview {
   /** The same wealth in the one foreign currency that it is all in. */
   own?: Money & { text: string }
   /** The other of total assets and net worth, with the debt ratio; only for users with debts. */
-  worthLine?: string
+  worthLine?: string[]
   currencies: CurrencyRow[]
   day: {
     label: string
@@ -84,7 +84,7 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
     },
     // Who owns nothing has no ratio, but a net worth all the same.
     worthLine: hasDebts
-      ? [beside, debtRatio !== undefined && `资产负债率 ${debtRatio}%`].filter(Boolean).join(' · ')
+      ? [beside, ...(debtRatio === undefined ? [] : [`资产负债率 ${debtRatio}%`])]
       : undefined,
     currencies: currencyRows(stats),
     day: describeDay(stats),
