@@ -73,7 +73,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   const progress = await detail.locator('.goal b').innerText()
   await press(page, '返回')
   await on(page, tab).getByText(total).waitFor()
-  expect(await on(page, tab).locator('.share').innerText()).toBe(`占比 100.0% · 目标 ${progress}`)
+  expect(await on(page, tab).locator('.share').innerText()).toBe(`占组合合计 100.0% · 目标 ${progress}`)
 
   await press(page, '打开组合 旅行基金')
   await press(page, /^排序/)

@@ -111,7 +111,7 @@ test('a new portfolio is listed, and its page opens', async () => {
   await press('保存')
   await settle()
   expect(whereWeAre()).toMatchObject({ path: 'subpages/portfolio/detail/detail' })
-  expect(element.querySelector('article')?.textContent).toMatch(/养老.*占比 0\.0%.*¥0\.00/)
+  expect(element.querySelector('article')?.textContent).toMatch(/养老.*占组合合计 0\.0%.*¥0\.00/)
 })
 
 test('a portfolio whose answer was lost is found among those that came since', async () => {

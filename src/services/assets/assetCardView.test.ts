@@ -81,11 +81,11 @@ test.each<[string, Partial<Asset>, string, string]>([
 const words = (asset: Partial<Asset>) =>
   detailItems(holding(asset)).map((item) => `${item.label} ${item.text}`)
 test('details say what matters for each kind of holding', () => {
-  expect(words({})).toEqual(['份额 100.00', '成本价 ¥1.00', '最新价 ¥1.20', '占比 0.0%'])
+  expect(words({})).toEqual(['份额 100.00', '成本价 ¥1.00', '最新价 ¥1.20', '组合占比 0.0%'])
   expect(words({ cost_price_status: 'running' })[1]).toBe('成本价 计算中')
   expect(words({ cost_price_status: 'need_calibration' })[1]).toBe('成本价 去校准')
   expect(words({ cost_price_status: 'need_calibration', quantity: 0 })[1]).toBe('成本价 --')
-  expect(words(moneyFund)).toEqual(['份额 100.00', '万份收益 0.5000', '七日年化 2.1000%', '占比 0.0%'])
+  expect(words(moneyFund)).toEqual(['份额 100.00', '万份收益 0.5000', '七日年化 2.1000%', '组合占比 0.0%'])
   expect(words(deposit)).toEqual([])
   expect(
     words({ ...deposit, interest_enabled: true, annual_rate: 0.0275, custom_maturity_date: '2028-01-01' }),
@@ -165,7 +165,7 @@ test('a compact card says the same in one line', () => {
   expect(profitStrip(holding({ enable_cost_pnl: false }), smart)?.position?.guide?.kind).toBe('enable')
   expect(
     codeFacts({ ...holding({ ...deposit, custom_maturity_date: '2028-01-01' }), ratioStr: '5.0%' }, true),
-  ).toEqual(['到期 2028-01-01', '占比 5.0%'])
+  ).toEqual(['到期 2028-01-01', '组合占比 5.0%'])
 })
 
 test('a closed holding tells its history', () => {

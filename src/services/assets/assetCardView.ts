@@ -153,7 +153,7 @@ function costDetail(item: Asset): DetailItem {
 }
 
 export function detailItems(item: Asset): DetailItem[] {
-  const share: DetailItem = { label: '占比', text: item.ratioStr || '0.0%' }
+  const share: DetailItem = { label: '组合占比', text: item.ratioStr || '0.0%' }
   const quantity: DetailItem = {
     label: item.is_custom ? '份额' : getAssetUnit(item.type, item.unit).name,
     text: formatTrimmedNumber(item.quantity ?? 0, getQuantityDecimals(item.type)),
@@ -382,7 +382,7 @@ export function codeFacts(item: Asset, isCompact: boolean): string[] {
   const facts = days ? [`持有 ${days}`] : []
   if (isCompact && item.is_custom && item.custom_maturity_date)
     facts.push(`到期 ${item.custom_maturity_date}`)
-  if (isCompact || item.is_custom) facts.push(`占比 ${item.ratioStr || '0.0%'}`)
+  if (isCompact || item.is_custom) facts.push(`组合占比 ${item.ratioStr || '0.0%'}`)
   return facts
 }
 

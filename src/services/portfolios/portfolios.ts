@@ -37,9 +37,9 @@ export function sortPortfolios(portfolios: Portfolio[], sort: AssetSort): Portfo
   return portfolios
 }
 
-/** A portfolio's part of all that the user owns. */
+/** A portfolio's part of what all portfolios hold; total assets count cash, too. */
 export const portfolioShare = (portfolio: Portfolio, owned: number): string =>
-  `占比 ${shareText(shareOf(portfolio.total_amount ?? 0, owned))}`
+  `占组合合计 ${shareText(shareOf(portfolio.total_amount ?? 0, owned))}`
 
 const day = 86_400_000
 
