@@ -11,7 +11,7 @@ export const pageTable: [address: string, rows: Row[], area?: string][] = [
       ['portfolio/portfolio', '资产组合'],
       ['analysis/index', '分析中心'],
       ['analysis/profit/pages/holding-rank', ''],
-      ['analysis/profit/pages/daily-detail', ''],
+      ['analysis/profit/pages/daily-detail', '收益详情', 'needs:date'],
       ['analysis/profit/pages/today-rank', ''],
       ['analysis/profit/pages/cumulative-rank', ''],
       ['analysis/profit/pages/xirr-rank', ''],
@@ -132,7 +132,7 @@ export const pageTable: [address: string, rows: Row[], area?: string][] = [
     'subpages/analysis',
     [
       ['wizard/wizard', '图表向导'],
-      ['edit/edit', '编辑图表'],
+      ['edit/edit', '编辑图表', 'needs:id'],
       ['category-manage/category-manage', '管理分类标签'],
       ['target-setting/target-setting', '设置目标占比'],
       ['templates/templates', '图表模板库'],

@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import type axe from 'axe-core'
+import { expect, test } from 'vitest'
+import { pageTable } from '../../src/pageTable'
+import { ask } from './books'
+import { startWalk } from './support'
+
+/** By what screen readers find their way in a page. */
+const rules = [
+  ...['landmark-one-main', 'landmark-no-duplicate-main', 'landmark-main-is-top-level'],
+  ...['page-has-heading-one', 'empty-heading', 'list', 'listitem', 'definition-list', 'dlitem'],
+]
+
+test('every page has one main part, one heading with words, and sound lists', async () => {
+  const walk = await startWalk({ today: '2026-12-22', height: 4000 })
+  try {
+    const { page } = walk
+    await walk.signIn()
+    const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
+    const [holding] = await ask<{ id: string }[]>(page, '/assets/')
+    const [debt] = await ask<{ id: string }[]>(page, '/liabilities/')
+    const [goal] = await ask<{ id: string }[]>(page, '/goal-accounts/')
+    const [chart] = await ask<{ id: string }[]>(page, '/analysis/charts')
+    const subjects = new URLSearchParams({
+      portfolioId: portfolio!.id,
+      assetId: holding!.id,
+      liability_id: debt!.id,
+      goalId: goal!.id,
+      date: '2026-12-21',
+      index_code: '990300.SH',
+    })
+    const idOf: Record<string, string> = {
+      'subpages/portfolio/detail/detail': portfolio!.id,
+      'subpages/liability/detail/detail': debt!.id,
+      'subpages/goal-account/detail': goal!.id,
+      'subpages/analysis/edit/edit': chart!.id,
+    }
+    const pages = pageTable.flatMap(([address, rows]) => rows.map(([name]) => `${address}/${name}`))
+
+    await walk.open('pages/home/home')
+    await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
+    const faults: [string, string[]][] = []
+    // Operators have pages of their own, and who is signed in has none to sign in.
+    for (const path of pages.filter((one) => !/admin|login\/login/.test(one))) {
+      await page.evaluate((hash) => (location.hash = hash), `/${path}?${subjects}&id=${idOf[path] ?? ''}`)
+      await page.locator(`.page:not([inert])[data-page="${path}"] h1`).first().waitFor({ state: 'attached' })
+      await page.waitForFunction(() => !document.querySelector('.page:not([inert]) .skeleton-block'))
+      const found = await page.evaluate(async (values) => {
+        const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {
+          runOnly: { type: 'rule', values },
+        })
+        const headings = document.querySelectorAll('.page:not([inert]) h1').length
+        return [
+          ...violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`)),
+          ...(headings === 1 ? [] : [`${headings} main headings`]),
+        ]
+      }, rules)
+      if (found.length) faults.push([path, found])
+    }
+    expect(faults).toEqual([])
+  } finally {
+    await walk.end()
+  }
+})
