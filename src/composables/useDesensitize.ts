@@ -42,20 +42,20 @@ export function useDesensitize() {
     return `${number > 0 ? '+' : number < 0 ? '-' : ''}${symbol}${hidden}`
   }
 
-  /** Hides the figure in a text that is formatted already. */
+  /** Hides the figure in a text that is formatted already; "1.2万" doesn't tell either that it has five digits. */
   function maskFormatted(text: string | null | undefined): string {
     if (!text) return '--'
     if (!shouldHideAmount.value) return text
-    if (/\d/.test(text)) return text.replace(/\d[\d,.]*/, hidden)
+    if (/\d/.test(text)) return text.replace(/\d[\d,.]*[万亿]?/, hidden)
     const point = Math.max(text.lastIndexOf(','), text.lastIndexOf('.'))
     return point < 0 ? hidden : text.slice(0, point) + hidden + text.slice(point + 1)
   }
 
   /**
-   * The same for amounts like "1.2万", which don't tell either that they have five digits, and for what tells as much
-   * beside them: prices, rates of profit and of debt. Where there is no figure, as in "--", there is none to hide.
+   * The same for what tells as much as the amount beside it: prices, rates of profit and of debt. Where there is no
+   * figure, as in "--", there is none to hide.
    */
-  const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text).replace('*万', '*') : text)
+  const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text) : text)
 
   /** Hides the names that a sentence of the service quotes. */
   const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)

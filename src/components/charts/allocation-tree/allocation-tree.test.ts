@@ -83,6 +83,6 @@ test('a foreign currency, a missing total and a hidden amount', async () => {
   expect(cells()?.map(([text]) => text)).toEqual(['$1.2亿', '100.0%', '90%', '+10.0%', '-', '+$2.0万', '-'])
   useUserStore().userHideAssets = true
   await tree.vm.$nextTick()
-  const hidden = ['$****亿', '100.0%', '90%', '+10.0%', '****', '+$****万', '****']
+  const hidden = ['$****', '100.0%', '90%', '+10.0%', '****', '+$****', '****']
   expect(cells()?.map(([text]) => text)).toEqual(hidden)
 })
