@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { UserStats } from '../../src/records/account'
 import type { Asset } from '../../src/records/assets'
 import type { CashAccount } from '../../src/records/cash'
 import { shiftDays } from '../../src/records/days'
@@ -111,6 +112,11 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
       ])
     }
   }
+  const { assetCount } = await get<UserStats>('/auth/me/stats')
+  expect([today, assetCount]).toEqual([
+    today,
+    home.currencySummaries!.reduce((all, { asset_count }) => all + asset_count, 0),
+  ])
   // In another currency every figure is converted, not one of them.
   await post('/settings/', { key: 'display_main_currency', value: 'USD' })
   const shown = await get<HomeStats>('/assets/home-stats')
