@@ -2,7 +2,8 @@ import type { Asset } from '@/records/assets'
 import { readFigure, round } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
-import { formatHoldingDays, formatPrice, formatSignedMoney } from '@/utils/format'
+import { formatHoldingDays, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'
+import { getTodayString } from '@/utils/serviceDay'
 import { displayValueText, marketValueText } from './assetCardView'
 import { getAssetDisplayCurrency, pickMoney } from './holdingMoney'
 import { getAssetAliasOrName } from './holdingNames'
@@ -40,6 +41,10 @@ const plain = (label: string, text: string, sub = ''): OverviewFigure => ({
   tone: 'neutral',
   sub: sub ? { text: sub, tone: 'neutral' } : undefined,
 })
+
+/** A price that comes a day later tells of the day that it belongs to. */
+const dayLabel = ({ effective_date: day }: Asset) =>
+  !day || day === getTodayString() ? '今日收益' : `${monthDayOf(day)} 收益`
 
 export function overviewFigures(asset: Asset): OverviewFigure[] {
   const value = plain('持仓市值', marketValueText(asset), displayValueText(asset))
@@ -80,7 +85,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
           asset.position_pnl_rate,
         )
       : missing('持仓收益'),
-    profit('今日收益', daily.amount, daily.currency, asset.holding_pnl_rate),
+    profit(dayLabel(asset), daily.amount, daily.currency, asset.holding_pnl_rate),
     asset.xirr_enabled && xirr
       ? { label: '年化收益', text: xirr, tone: signClass(asset.xirr) }
       : missing('年化收益', asset.xirr_enabled),
@@ -100,7 +105,7 @@ export function exchangeRows(asset: Asset): ExchangeRow[] {
     tone: signClass(round(value, 2)),
   })
   const rows: [label: string, price: unknown, rate: unknown][] = [
-    ['今日收益', asset.asset_pnl, asset.fx_pnl],
+    [dayLabel(asset), asset.asset_pnl, asset.fx_pnl],
     ['持仓收益', asset.position_asset_pnl, asset.position_fx_pnl],
     ['累计收益', asset.cumulative_asset_pnl, asset.cumulative_fx_pnl],
   ]
