@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { defineComponent, h } from 'vue'
+import HelpMark from './help-mark.vue'
+
+test('a help mark that tells in a sheet of its own takes the margins of where it stands, too', async () => {
+  const help = { title: '收益口径', lines: ['按**净值**计算'] }
+  const Title = defineComponent({
+    // What the styles of one component reach.
+    __scopeId: 'data-v-title',
+    render: () => h(HelpMark, { about: '收益', help }),
+  })
+  const title = mount(Title, { attachTo: document.body, global: { plugins: [createPinia()] } })
+  expect(title.get('button').attributes()).toHaveProperty('data-v-title')
+  await title.get('button').trigger('click')
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('按净值计算')
+  title.unmount()
+})
