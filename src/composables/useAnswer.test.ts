@@ -151,6 +151,24 @@ test('a reload that fails after a write leaves the figures, says why, and is mad
   expect([line.data.value?.total, line.problem.value]).toEqual([101, ''])
 })
 
+test('once one part of a page can be read again, so are the others that failed, and no other', async () => {
+  fails = true
+  const { result: parts } = onPage(() =>
+    ['1m', '1y'].map((given) => useAnswer('line', () => ({ range: given }), getLine)),
+  )
+  await flushPromises()
+  const states = () => parts.map(({ state }) => state.value)
+  expect(states()).toEqual(['failed', 'failed'])
+  expect(await parts[0]!.reload()).toBe(false)
+  expect(asked).toEqual(['1m', '1y', '1m'])
+  fails = false
+  await parts[0]!.reload()
+  await flushPromises()
+  expect(states()).toEqual(['ready', 'ready'])
+  await parts[0]!.reload()
+  expect(asked.slice(3)).toEqual(['1m', '1y', '1m'])
+})
+
 test('hidden pages rest, and fresh answers are not asked for again', async () => {
   const { hide, show } = open({ freshFor: 60_000 })
   await flushPromises()

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import { showToast } from '@/platform/dialogs'
-import { findPage } from '@/platform/pageLife'
+import { findPage, type PageLife } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import {
@@ -47,6 +47,9 @@ export interface AnswerOptions<Question, Answer> {
 }
 
 type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
+
+/** Each asks again for an answer that its page couldn't read. */
+const retries = new WeakMap<PageLife, Set<() => unknown>>()
 
 const pollEvery = 2000
 const mostPolls = 90
@@ -168,14 +171,23 @@ export function useAnswer<Question extends object, Answer>(
     showToast({ title: serverReason(failure.value) || '刷新失败，显示的是上次结果' })
   }
 
+  const state = computed<AnswerState>(() => {
+    if (!current.value) return 'idle'
+    if (data.value !== undefined) return 'ready'
+    return failure.value === undefined || current.value.entry.isAsking.value ? 'waiting' : 'failed'
+  })
+  const ofPage = page && (retries.get(page) ?? new Set())
+  if (ofPage) {
+    retries.set(page, ofPage)
+    const retry = () => state.value === 'failed' && load()
+    ofPage.add(retry)
+    onScopeDispose(() => ofPage.delete(retry))
+  }
+
   return {
     data,
     shown: computed(() => (data.value === undefined ? undefined : current.value?.asked)),
-    state: computed(() => {
-      if (!current.value) return 'idle'
-      if (data.value !== undefined) return 'ready'
-      return failure.value === undefined || current.value.entry.isAsking.value ? 'waiting' : 'failed'
-    }),
+    state,
     problem,
     failure,
     isAsking: computed(() => current.value?.entry.isAsking.value ?? false),
@@ -186,7 +198,10 @@ export function useAnswer<Question extends object, Answer>(
       await settled()
       if (!entry || entry !== current.value?.entry) return false
       tellIfOld()
-      return !problem.value
+      if (problem.value) return false
+      // What one part of a page can read again, the others can, too: none waits for a tap of its own.
+      ofPage?.forEach((retry) => retry())
+      return true
     },
     async renew() {
       const { asked, entry } = current.value!

@@ -1,6 +1,5 @@
 import { computed } from 'vue'
 import { useAsset } from '@/components/assets/useAsset'
-import { joinAnswers } from '@/composables/joinAnswers'
 import { useAnswer } from '@/composables/useAnswer'
 import { getProfitHistory, getQuoteHistory } from '@/records/assetHistory'
 import { getPlans } from '@/records/plans'
@@ -33,10 +32,8 @@ export function useAssetStory(id: string) {
   const quotes = useAnswer('quote history', question, getQuoteHistory)
   const trades = useAnswer('all transactions', ofAsset, askAllTrades, { about: getTransactions })
   const plans = useAnswer('asset plans', ofAsset, getPlans)
-  const { reload } = joinAnswers({ asset, history, quotes, trades, plans })
   return {
-    /** Where the asset couldn't be read, the rest couldn't either: another try asks for all that is missing. */
-    asset: { ...asset, reload },
+    asset,
     history,
     quotes,
     trades,
