@@ -115,6 +115,19 @@ test('whoever held the units on the record day gets the dividend', async () => {
   expect(record!.amount).toBe(sum([record!.cash_div_tax * 1200]))
 })
 
+test('what several holdings of one asset get is one dividend, and all of it counts', async () => {
+  const { buy } = await open('2026-07-20')
+  const held = [await buy('a-609101', 1000), await buy('a-609101', 300), await buy('a-609101', 50)]
+  const { timeline, total_earned, asset_ranking } = await get<DividendAnalysis>(`${dividends}/`)
+  expect(timeline.map(({ quantity, sub_holdings }) => [quantity, sub_holdings.length])).toEqual([
+    [1350, 3],
+    [1350, 3],
+  ])
+  const all = (await Promise.all(held.map(({ id }) => records(id)))).flat()
+  const due = sum(all.map(({ amount }) => amount!))
+  expect([total_earned, asset_ranking[0]!.total_earned]).toEqual([due, due])
+})
+
 test('automatic booking takes what is paid after it was switched on, once, in cash or in units', async () => {
   const { buy } = await open('2026-05-04')
   const [bank, fund] = [await buy('a-609101', 1000), await buy('a-980301-otc', 5000)]
