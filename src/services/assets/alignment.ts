@@ -79,6 +79,9 @@ export function positionPreview(typed: string, asset: Asset): number | undefined
   const rate = isConnect ? readFigure(asset.exchange_rate) : 1
   if (cost === undefined || cost < 0 || quantity === undefined || value === undefined || !rate)
     return undefined
+  // A cost that is confirmed as it was shown changes nothing, and keeps the decimals and rates that weren't.
+  const known = readFigure(asset.position_pnl)
+  if (known !== undefined && cost === readFigure(asset.original_cost_price)) return known
   // Dividends come in the currency of the position, which is CNY already.
   const isOwn = isConnect && asset.position_currency !== 'CNY'
   const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isOwn ? rate : 1)
