@@ -1,5 +1,6 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import DateField from '@/components/controls/date-field/date-field.vue'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { createAsset, getAsset, type Asset } from '@/records/assets'
@@ -127,6 +128,17 @@ test('a refused profit is told, and the correction stands', async () => {
   network.trouble = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
   await pressAndSettle('提交')
   expect([(await books())[0], openLayers.dialogs.at(-1)?.title]).toEqual([60_000, '修正已记录，收益未更新'])
+})
+
+test('a correction of an earlier day is held against no value of today', async () => {
+  await begin()
+  await open()
+  await pressAndSettle('修正')
+  await type('请输入最新总资产', '49000')
+  expect(page.text()).toContain('-1,000.00（减值）')
+  page.getComponent(DateField).vm.$emit('update:modelValue', '2026-03-02')
+  await settle()
+  expect(page.text()).toContain('变动金额--')
 })
 
 test('a correction of a value that changed meanwhile is looked at again', async () => {

@@ -82,11 +82,11 @@ export function useCustomRecord() {
   const money = useMoneySource(() => holding.data.value, { offersCash: false })
 
   const currentValue = computed(() => currentValueOf(asset.value))
-  const change = computed(() =>
-    form.type === 'adjustment' && form.originalAmount
-      ? numberIn(form.originalAmount) - currentValue.value
-      : 0,
-  )
+  /** Against the value of today; what a correction of an earlier day changes is known to the preview. */
+  const change = computed(() => {
+    if (date.value !== today.value) return undefined
+    return form.originalAmount ? numberIn(form.originalAmount) - currentValue.value : 0
+  })
 
   function selectType(type: CustomTradeType) {
     // A correction begins with the value of today.
