@@ -86,7 +86,13 @@ function arrived(account: Account, dividend: HoldingDividend, entry: Entry | und
     : { actual_amount: amount, actual_currency: settled === currency ? null : settled }
 }
 
-function readDividend({ today }: Account, id: string, holding: Holding, body: Body): SaidDividend {
+function readDividend(
+  { today }: Account,
+  id: string,
+  holding: Holding,
+  body: Body,
+  received?: number | null,
+): SaidDividend {
   const ex_date = readDate(body.ex_date, '除息日')
   const above0 = (value: unknown, name: string) => {
     const number = readNumber(value, name) ?? 0
@@ -98,7 +104,9 @@ function readDividend({ today }: Account, id: string, holding: Holding, body: Bo
   const quantity = above0(body.quantity, '份额')
   const actual_amount = body.actual_amount ? above0(body.actual_amount, '实际到账') : null
   const isForeign = actual_currency !== null && actual_currency !== currency
-  if (actual_amount && !isForeign && actual_amount > round(cash_div_tax * quantity, 2)) {
+  // What is on record already may be more than the market tells of.
+  const isNew = actual_amount !== received
+  if (actual_amount && isNew && !isForeign && actual_amount > round(cash_div_tax * quantity, 2)) {
     fail(422, '实际到账不能大于应得分红')
   }
   const rate = body.exchange_rate ? above0(body.exchange_rate, '汇率') : null
@@ -158,11 +166,13 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const dividend = requireDividend(account, id)
   const { holding, exDate, record } = dividend
   const shown = rowOf(account, dividend)
-  const said = readDividend(account, id, holding, {
-    exchange_rate: shown.exchange_rate,
-    ...body,
-    ex_date: exDate,
-  })
+  const said = readDividend(
+    account,
+    id,
+    holding,
+    { exchange_rate: shown.exchange_rate, ...body, ex_date: exDate },
+    shown.actual_amount,
+  )
   const isSame = (...fields: (keyof SaidFigures)[]) => fields.every((field) => said[field] === shown[field])
   const isDueSame = isSame('cash_div_tax', 'quantity', 'currency', 'exchange_rate')
   const isReceivedSame = isSame('actual_amount', 'actual_currency')

@@ -64,6 +64,9 @@ describe('the form of a custom holding', () => {
       custom_start_date: '2025-01-10',
       manual_holding_pnl_original: -50,
     })
+    // No decimal of a rate gets lost, and it opens as it was typed.
+    expect(customAssetChange({ ...form, annual_rate_display: '1.755' }, 'p').annual_rate).toBe('0.01755')
+    expect(editCustomAssetForm({ annual_rate: 0.01755 }).annual_rate_display).toBe('1.755')
     expect(Object.keys(payload)).not.toEqual(expect.arrayContaining(['amount']))
     expect(payload).not.toHaveProperty('cumulative_pnl_original')
     // Renamed only: profits kept by hand stay of the day they were kept.

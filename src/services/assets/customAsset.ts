@@ -1,7 +1,7 @@
 import { showToast } from '@/platform/dialogs'
 import type { Asset, AssetChange } from '@/records/assets'
 import type { CustomAssetPayload } from '@/records/catalogue'
-import { readFigure } from '@/records/numbers'
+import { readFigure, round } from '@/records/numbers'
 import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
@@ -63,6 +63,12 @@ export function newCustomAssetForm(): CustomAssetForm {
   }
 }
 
+/** With so many decimals, and two more where the figure has them: a rate of 1.755 % stays one. */
+function withDecimals(value: number, decimals: number): string {
+  const exact = round(value, decimals + 2)
+  return exact === round(value, decimals) ? exact.toFixed(decimals) : String(exact)
+}
+
 export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
   const rate = readFigure(asset.annual_rate)
   const holding = readFigure(asset.manual_holding_pnl_original)
@@ -78,7 +84,7 @@ export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
     cumulative_pnl: cumulative === undefined ? '' : String(Math.abs(cumulative)),
     cumulative_is_loss: (cumulative ?? 0) < 0,
     interest_enabled: asset.interest_enabled === true,
-    annual_rate_display: rate ? (rate * 100).toFixed(2) : '',
+    annual_rate_display: rate ? withDecimals(rate * 100, 2) : '',
     interest_days_basis: asset.interest_days_basis || 360,
     form: asset.custom_asset_form ?? '',
     start_date: asset.custom_start_date ?? '',
@@ -148,7 +154,7 @@ export function customAssetChange(form: CustomAssetForm, portfolioId: string, be
     description: form.description,
     portfolio_id: portfolioId,
     is_custom: true,
-    annual_rate: rate === undefined ? null : (rate / 100).toFixed(4),
+    annual_rate: rate === undefined ? null : withDecimals(rate / 100, 4),
     interest_enabled: form.interest_enabled,
     interest_days_basis: form.interest_days_basis || 360,
     custom_asset_category: form.category,

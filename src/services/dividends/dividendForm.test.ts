@@ -49,6 +49,10 @@ test.each<[Partial<DividendForm>, object, string | undefined]>([
   expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
 })
 
+test('a receipt that is on record stays, whatever is due', () => {
+  expect(formProblem(filled, { tax: '', received: '501' }, 501)).toBeUndefined()
+})
+
 test('what goes along is what was typed, and null takes away what a correction finds', () => {
   const send = (change: Partial<DividendForm> = {}, more: object = {}, record?: DividendRecord) =>
     dividendPayload({ ...filled, ...change }, { asset, record }, { ...typed, ...more })

@@ -101,6 +101,7 @@ export interface TypedReceipt {
 export function formProblem(
   form: DividendForm,
   typed: TypedReceipt,
+  stored?: number | null,
 ): { field: Field; text: string } | undefined {
   const gross = grossOf(form)
   const isAbove0 = (value: string) => (readNumber(value) ?? 0) > 0
@@ -123,7 +124,8 @@ export function formProblem(
   if ((typed.tax && tax === undefined) || (tax ?? 0) < 0) return { field: 'tax', text: '请输入有效的红利税' }
   if ((tax ?? 0) >= gross) return { field: 'tax', text: '红利税须小于应得分红' }
   if (typed.received && !isAbove0(typed.received)) return { field: 'tax', text: '请输入有效的实际到账' }
-  if (!isExchanged(form) && (received ?? 0) > gross) {
+  // What is on record may be more than the market tells of.
+  if (!isExchanged(form) && (received ?? 0) > gross && received !== stored) {
     return { field: 'tax', text: '实际到账不能大于应得分红' }
   }
   return undefined
