@@ -32,13 +32,27 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
     layer,
     (element) => {
       if (!element) return
-      if (!element.contains(document.activeElement)) element.focus({ preventScroll: true })
+      if (!element.contains(document.activeElement)) takeFocus(element)
       element.addEventListener('keydown', (event) => {
         if (event.key === 'Tab') turnAround(event, element)
       })
     },
     { flush: 'post' },
   )
+}
+
+/** What is marked with `autofocus` has the focus as the layer opens, ready to be typed over; else the layer itself. */
+function takeFocus(layer: HTMLElement): void {
+  const field = layer.querySelector<HTMLInputElement>('input[autofocus], [autofocus] input')
+  if (!field) return layer.focus({ preventScroll: true })
+  // The phone moves what it will type into above its keyboard, so it has to find it where the layer will stand.
+  layer.style.setProperty('transition', 'none')
+  layer.style.setProperty('transform', 'none', 'important')
+  field.focus({ preventScroll: true })
+  field.select()
+  layer.style.removeProperty('transform')
+  layer.getBoundingClientRect()
+  layer.style.removeProperty('transition')
 }
 
 /** From the last stop the focus goes on to the first, and back. */

@@ -1,5 +1,4 @@
-import { shiftDays } from '@/records/days'
-import { getTodayString } from '@/utils/format'
+import { daysInMonth } from '@/records/days'
 
 /** Dates travel as text "YYYY-MM-DD"; "" means no date. Texts compare like the dates they name. */
 
@@ -19,14 +18,26 @@ export function readDate(text: string): CalendarDay | undefined {
   return year ? { year: Number(year), month: Number(month), day: Number(day) } : undefined
 }
 
-export const dayFromToday = (offset = 0): CalendarDay => readDate(shiftDays(getTodayString(), offset))!
+/** The first and the last day on offer: without a limit from twenty years back to thirty ahead. */
+export function daysOffered(minDate: string, maxDate: string, today: string): [first: string, last: string] {
+  const thisYear = Number(today.slice(0, 4))
+  return [minDate || `${thisYear - 20}-01-01`, maxDate || `${thisYear + 30}-12-31`]
+}
 
-/** First and last year that the wheel offers. */
-export function yearSpan(minDate: string, maxDate: string, thisYear: number): [first: number, last: number] {
-  const earliest = readDate(minDate)?.year ?? thisYear
-  const latest = readDate(maxDate)?.year
-  return [
-    Math.min(earliest, thisYear - 20),
-    latest === undefined ? thisYear + 30 : Math.max(latest, thisYear + 1),
-  ]
+/** The nearest day that exists and is on offer. */
+export function nearestDay(day: CalendarDay, [first, last]: [first: string, last: string]): CalendarDay {
+  const text = dateText({ ...day, day: Math.min(day.day, daysInMonth(day.year, day.month)) })
+  return readDate(text < first ? first : text > last ? last : text)!
+}
+
+/** What each wheel offers beside the others: its first and last. */
+export function wheelSpans(chosen: CalendarDay, offered: [first: string, last: string]) {
+  const [first, last] = [readDate(offered[0])!, readDate(offered[1])!]
+  const { year, month } = chosen
+  const isIn = (edge: CalendarDay) => edge.year === year && edge.month === month
+  return {
+    year: [first.year, last.year],
+    month: [year === first.year ? first.month : 1, year === last.year ? last.month : 12],
+    day: [isIn(first) ? first.day : 1, isIn(last) ? last.day : daysInMonth(year, month)],
+  } as const
 }
