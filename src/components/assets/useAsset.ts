@@ -2,8 +2,11 @@ import { useAnswer } from '@/composables/useAnswer'
 import { getAsset, type Asset } from '@/records/assets'
 import { isRecalculating } from '@/services/assets/recalculation'
 
-/** A holding to be shown: its id alone, or the whole record, which stands until the backend has answered. */
-export type OpenedAsset = Asset | Pick<Asset, 'id'>
+/**
+ * A holding to be shown: the whole record, which stands until the backend has answered, or its id with what the page
+ * calls it.
+ */
+export type OpenedAsset = Asset | { id: string; title?: string }
 
 /** One holding as the backend has it now; nothing is asked while nothing is opened. */
 export function useAsset(opened: () => OpenedAsset | undefined) {

@@ -22,9 +22,9 @@ export function useAssetDetailDrawer() {
 
   return {
     assetDetailDrawer,
-    /** Pages that have the whole record hand it over, so that the drawer is filled at once. */
-    openAssetDetail: (asset: Asset | string) =>
-      assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset } : asset),
+    /** Pages that have the whole record hand it over, so that the drawer is filled at once; others what they call it. */
+    openAssetDetail: (asset: Asset | string, title?: string) =>
+      assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset, title } : asset),
     onDrawerEditAction,
     /** To be bound to the drawer with `v-on`. */
     drawerAnswers: {

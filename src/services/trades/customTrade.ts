@@ -86,16 +86,17 @@ export function customPreviewRows(
   ]
   if (type === 'adjustment') {
     trade.push(
-      { label: '当前金额', text: money(current) },
+      { label: '当前金额', text: money(current), held: true },
       { label: '修正后总资产', text: money(total) },
       {
         label: '变动金额',
         text: `${change >= 0 ? '+' : ''}${money(change)}`,
         tone: change >= 0 ? 'up' : 'down',
+        held: true,
       },
     )
   } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(moved)) })
   if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
   if (note) trade.push({ label: '备注', text: note })
-  return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}` } }
+  return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}`, held: true } }
 }

@@ -17,6 +17,8 @@ export interface PreviewRow {
   tone?: Tone
   /** Nothing was chosen, or only a hint. */
   muted?: boolean
+  /** Tells of the holding, not of what was typed: hidden with all amounts. */
+  held?: boolean
   /** A state beside the label's figure. */
   status?: ProfitStatus
 }
@@ -92,7 +94,8 @@ export function tradeRows(input: PreviewInput): PreviewRow[] {
     const name = input.linkedAssetName
     rows.push({ label: '关联资产', text: name || '未关联任何资产', muted: !name })
   }
-  if (input.cashBalanceChange) rows.push({ label: '资金账户', text: input.cashBalanceChange, muted: true })
+  if (input.cashBalanceChange)
+    rows.push({ label: '资金账户', text: input.cashBalanceChange, muted: true, held: true })
   if (type === 'adjustment' && asset.is_custom) {
     const change = readFigure(amount.value) ?? 0
     rows.push(
@@ -101,6 +104,7 @@ export function tradeRows(input: PreviewInput): PreviewRow[] {
         label: '变动金额',
         text: formatSignedMoney(change, amount.symbol),
         tone: change >= 0 ? 'up' : 'down',
+        held: true,
       },
     )
   }
@@ -120,6 +124,7 @@ export function holdingRows(input: PreviewInput): PreviewRow[] {
       text: `${formatQuantity(preview.before_qty, asset)} → ${formatQuantity(preview.after_qty, asset)}`,
       note: change ? changeText : undefined,
       tone: toneOf(change),
+      held: true,
     },
     {
       label: '最新价',
@@ -129,6 +134,7 @@ export function holdingRows(input: PreviewInput): PreviewRow[] {
     {
       label: '当前市值',
       text: hasPrice ? `${before.symbol}${money(before.value)} → ${after.symbol}${money(after.value)}` : '--',
+      held: true,
     },
   ]
 }
@@ -144,6 +150,7 @@ export function profitRows({ preview }: PreviewInput): PreviewRow[] {
       label: '持仓收益',
       text: isKnown ? `${profit >= 0 ? '+' : ''}${money(profit)}` : needsCalibration ? '--（待校准）' : '--',
       tone: isKnown ? toneOf(profit) : 'neutral',
+      held: isKnown,
     },
   ]
 }
