@@ -226,6 +226,16 @@ it('a sheet takes the back press, but stays while it must not be closed', async 
   expect(offerBackPress(undefined)).toBe(false)
 })
 
+it('an amount that asks for it has the focus as its sheet opens, to be typed over', async () => {
+  const amount = h(MoneyField, { modelValue: '3540000.00', autofocus: true })
+  const props = { show: true, title: '更新估值' }
+  mount(BaseSheet, { props, slots: { default: () => [h('input'), amount] }, attachTo: document.body })
+  await nextTick()
+  await nextTick()
+  const field = document.activeElement as HTMLInputElement
+  expect(field.value.slice(field.selectionStart!, field.selectionEnd!)).toBe('3540000.00')
+})
+
 it('the sheet that opened last lies on top, also when it was drawn first', async () => {
   const [first, second] = [show(BaseSheet, { show: true, title: '先' }), show(BaseSheet, { show: false })]
   await nextTick()

@@ -228,14 +228,14 @@ test('the address may ask for the form of a custom holding, also when nothing co
 })
 
 test.each([
-  ['the tags', 'editTags', '设置资产标签'],
-  ['the particulars', 'showAsset', '资产信息'],
-])('the address may ask for %s of a holding, once', async (_, action, title) => {
+  ['the tags', 'editTags', '设置资产标签', '取消'],
+  ['the particulars', 'showAsset', '资产信息', '关闭'],
+])('the address may ask for %s of a holding, once', async (_, action, title, leave) => {
   await open(`&action=${action}&assetId=${car}`)
   const sheet = () => document.querySelector('[role="dialog"]')?.textContent ?? ''
   expect(sheet()).toMatch(title)
   expect(sheet()).toContain('旧车')
-  await press('关闭')
+  await press(leave)
   await comeBack()
   expect(document.body.textContent).not.toContain(title)
 })
