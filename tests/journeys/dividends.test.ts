@@ -93,7 +93,7 @@ test('a dividend of the past is entered, corrected and taken out again', async (
   expect(await newest()).toMatchObject({ quantity: 400, actual_amount: null })
 
   await place().getByRole('button', { name: '删除' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await page.getByText('删除成功').waitFor()
   expect([(await newest()).status, await total()]).toEqual(['pending', before])
 })
