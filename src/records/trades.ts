@@ -299,6 +299,9 @@ export interface TransactionSaved {
   duplicate_warning?: SameDayDuplicate | null
 }
 
+/** So many days ahead a movement of an own asset can be dated. */
+export const furthestAhead = 3652
+
 export const findSameDay = get(
   '/transactions/check-same-day',
   record<SameDayCheck>('duplicate'),

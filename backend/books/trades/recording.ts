@@ -1,7 +1,12 @@
 import { readCorrection } from '../../../src/records/corrections'
 import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
-import type { FeeDetail, SameDayDuplicate, TransactionPreviewResult } from '../../../src/records/trades'
+import {
+  furthestAhead,
+  type FeeDetail,
+  type SameDayDuplicate,
+  type TransactionPreviewResult,
+} from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
@@ -16,8 +21,6 @@ import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { followValue, isBeginning } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
-
-const furthestAhead = 3652
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
