@@ -231,12 +231,12 @@ test('tags are chosen from what is stored, and never look like none when they co
   const [use] = await call(getTagTypes, {})
   await call(saveTagValues, { id: use!.id, body: { values: [{ value: '备用' }, { value: '养老' }] } })
   const [{ values } = use!] = await call(getTagTypes, {})
+  fails = ({ url }) => url.includes('/tags/types')
   const element = await open()
   // Chosen on another device meanwhile.
   const tagData = [{ tagTypeId: use!.id, tagValueId: values[0]!.id }]
   await call(setPortfolioTags, { id, body: { tagData } })
 
-  fails = ({ url }) => url.includes('/tags/types')
   await press('管理组合 家底')
   await press('设置标签')
   await settle()

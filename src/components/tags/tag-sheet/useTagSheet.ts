@@ -28,6 +28,8 @@ export function useTagSheet<Subject>(
   function open(opened: Subject) {
     subject.value = opened
     chosen.value = undefined
+    // They were asked for with the page, which may be long ago.
+    if (types.problem.value) void types.reload()
     show.value = true
   }
   /** The whole choice is written back: types that were left alone keep the value that they have by now. */

@@ -200,8 +200,8 @@ test('a refused choice gives way to what is stored', async () => {
 
 test('tags that could not be read are asked for again, and never look like none', async () => {
   await call(createTagType, { body: { name: '用途' } })
-  await open()
   fails = ({ url }) => url.includes('/tags/types')
+  await open()
   await press('更多')
   await press('设置标签')
   await settle()
