@@ -58,7 +58,8 @@ export function useDesensitize() {
   const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text) : text)
 
   /** Hides each figure of a line, such as "100.00 → 87.50". */
-  const maskFigures = (text: string) => (shouldHideAmount.value ? text.replace(/\d[\d,.]*/g, hidden) : text)
+  const maskEachFigure = (text: string) =>
+    shouldHideAmount.value ? text.replace(/\d[\d,.]*/g, hidden) : text
 
   /** Hides the names that a sentence of the service quotes. */
   const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)
@@ -71,7 +72,7 @@ export function useDesensitize() {
     maskAmount,
     maskFormatted,
     maskFigure,
-    maskFigures,
+    maskEachFigure,
     maskQuoted,
   }
 }

@@ -44,7 +44,8 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
 /** What is marked with `autofocus` has the focus as the layer opens, ready to be typed over; else the layer itself. */
 function takeFocus(layer: HTMLElement): void {
   const field = layer.querySelector<HTMLInputElement>('input[autofocus], [autofocus] input')
-  if (!field) return layer.focus({ preventScroll: true })
+  // A hidden amount waits for its user, as the focus would show it.
+  if (!field || field.value.includes('****')) return layer.focus({ preventScroll: true })
   // The phone moves what it will type into above its keyboard, so it has to find it where the layer will stand.
   layer.style.setProperty('transition', 'none')
   layer.style.setProperty('transform', 'none', 'important')

@@ -234,6 +234,13 @@ it('an amount that asks for it has the focus as its sheet opens, to be typed ove
   await nextTick()
   const field = document.activeElement as HTMLInputElement
   expect(field.value.slice(field.selectionStart!, field.selectionEnd!)).toBe('3540000.00')
+  document.body.innerHTML = ''
+  useUserStore().setHideAssets(true)
+  const hidden = h(MoneyField, { modelValue: '3540000.00', autofocus: true, stored: true })
+  mount(BaseSheet, { props, slots: { default: () => hidden }, attachTo: document.body })
+  await nextTick()
+  await nextTick()
+  expect(document.querySelector('input')?.value).toBe('****')
 })
 
 it('the sheet that opened last lies on top, also when it was drawn first', async () => {

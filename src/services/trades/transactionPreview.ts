@@ -130,6 +130,7 @@ export function holdingRows(input: PreviewInput): PreviewRow[] {
       label: '最新价',
       text: hasPrice ? originalSymbol + formatAmount(readFigure(preview.current_price), 4) : '--',
       note: hasPrice ? formatDateTag(preview.price_date) : undefined,
+      held: hasPrice,
     },
     {
       label: '当前市值',

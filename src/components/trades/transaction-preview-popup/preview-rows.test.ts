@@ -33,5 +33,5 @@ test('with hidden amounts a preview tells what was typed, and nothing of the hol
   const own = customPreviewRows('buy', asset, { original_amount: 100 }, '¥')
   const rows = [...tradeRows(input), ...holdingRows(input), ...profitRows(input), ...own.trade, own.total]
   const text = mount(PreviewRows, { props: { rows } }).text()
-  expect(text.match(/\d[\d,.]*/g)).toEqual(['720.00', '12.50', '1.5000', '100.00'])
+  expect(text.match(/\d[\d,.]*/g)).toEqual(['720.00', '12.50', '100.00'])
 })
