@@ -48,9 +48,9 @@ test('of quick choices the last one stands on screen, and home leads to what its
   await front().locator('.hero-figure', { hasText: shown }).waitFor()
   await front().getByText(rate!).first().waitFor()
 
-  await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
   const held: Route[] = []
   await page.route('**/xirr/assets?**', (route) => void held.push(route))
+  await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
   for (const name of ['养老定投', '股票账户', '养老定投', '股票账户']) {
     await front().locator('.choices .portfolio').click()
     await page.getByRole('option', { name }).click()
