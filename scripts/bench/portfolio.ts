@@ -97,7 +97,7 @@ async function measure(walk: Walk) {
   await walk.signIn(owner)
   await walk.open('pages/portfolio/portfolio')
   // Soon after the start the code of portfolios is fetched ahead.
-  await page.waitForRequest(/\/assets\/portfolio-.*\.js/)
+  await page.waitForRequest(/\/assets\/portfolios-.*\.js/)
   await page.waitForLoadState('networkidle')
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
