@@ -4,9 +4,17 @@ const partsOf = (page: PageLife | undefined, parts: string) => [
   ...(page?.scroller.value?.closest('.page')?.querySelectorAll(parts) ?? []),
 ]
 
-/** Whoever leaves a sheet while it is saved goes on with the page below. */
+/** Of each locked part the save that locked it last: an earlier one doesn't free it. */
+const owners = new WeakMap<Element, symbol>()
+
+function free(part: Element) {
+  owners.delete(part)
+  part.removeAttribute('inert')
+}
+
+/** Whoever leaves a sheet while it is saved goes on with what lies below. */
 export const freePage = (page: PageLife | undefined) =>
-  partsOf(page, 'main').forEach((part) => part.removeAttribute('inert'))
+  partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(free)
 
 /**
  * What was confirmed is what is written: until it is, nothing changes on the page and in the sheets that lie open on it.
@@ -18,7 +26,11 @@ export function useFieldLock() {
   /** Locks what can be filled in now, until the returned function is called. */
   return function lockFields(): () => void {
     const open = partsOf(page, 'main, [role="dialog"] > .body').filter((part) => !part.hasAttribute('inert'))
-    for (const part of open) part.setAttribute('inert', '')
-    return () => open.forEach((part) => part.removeAttribute('inert'))
+    const save = Symbol()
+    for (const part of open) {
+      owners.set(part, save)
+      part.setAttribute('inert', '')
+    }
+    return () => open.filter((part) => owners.get(part) === save).forEach(free)
   }
 }

@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { onHide, onLoad, onShow } from '@/platform/pageLife'
+import { findPage, onHide, onLoad, onShow } from '@/platform/pageLife'
 import { analytics } from '@/utils/analytics'
 
 interface Options {
@@ -18,6 +18,7 @@ export function usePageReport(
 ): void {
   let shownAt = 0
   const isDue = shallowRef(false)
+  const page = findPage()
   const tell = () => (isDue.value = true)
   if (once) onLoad(tell)
   onShow(() => {
@@ -28,8 +29,10 @@ export function usePageReport(
     if (shownAt) analytics.updatePageDuration(Math.floor((Date.now() - shownAt) / 1000))
     shownAt = 0
   })
+  // What another page covers by now isn't what its user sees.
+  const isInFront = () => page?.visible.value ?? true
   watch(
-    () => (isDue.value ? properties() : undefined),
+    () => (isDue.value && isInFront() ? properties() : undefined),
     (known) => {
       if (!known) return
       isDue.value = false

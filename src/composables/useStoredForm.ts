@@ -16,17 +16,14 @@ export function useStoredForm<Stored, Form extends object>(
   const form = ref(empty) as Ref<Form>
   /** As it is stored, as far as is known. */
   const stored = shallowRef<Form>()
-  watch(
-    answer.data,
-    (known) => {
-      if (known === undefined) return
-      const news = read(known)
-      // A copy: what is changed in a list must not change what it is compared with.
-      form.value = copyOf(stored.value ? ontoLatest(news, stored.value, form.value, together) : news)
-      stored.value = news
-    },
-    { immediate: true, flush: 'sync' },
-  )
+  function take(known: Stored | undefined) {
+    if (known === undefined) return
+    const news = read(known)
+    // A copy: what is changed in a list must not change what it is compared with.
+    form.value = copyOf(stored.value ? ontoLatest(news, stored.value, form.value, together) : news)
+    stored.value = news
+  }
+  watch(answer.data, take, { immediate: true, flush: 'sync' })
   return {
     form,
     stored,
@@ -37,7 +34,8 @@ export function useStoredForm<Stored, Form extends object>(
     },
     /** The form with what is stored by now; rejects when nobody can tell. */
     async catchUp(): Promise<Form> {
-      if (answer.state.value !== 'idle') await answer.renew()
+      // By hand, too: nobody watches any more where the page was left meanwhile.
+      if (answer.state.value !== 'idle') take(await answer.renew())
       return form.value
     },
   }

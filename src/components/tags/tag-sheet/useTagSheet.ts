@@ -5,12 +5,13 @@ import type { TagSelection } from '@/services/tags/tags'
 import { ontoLatest } from '@/utils/ontoLatest'
 
 /** The tags of one subject at a time: what is stored, until the user has chosen. */
-export function useTagSheet<Subject>(
+export function useTagSheet<Subject, Types, Stored>(
   subject: ShallowRef<Subject | undefined>,
-  types: ShownAnswer<unknown, unknown>,
-  stored: ShownAnswer<unknown, unknown>,
-  selectionStored: () => TagSelection,
+  types: ShownAnswer<unknown, Types>,
+  stored: ShownAnswer<unknown, Stored>,
+  read: (stored: Stored | undefined, types: Types | undefined, subject: Subject | undefined) => TagSelection,
 ) {
+  const selectionStored = () => read(stored.data.value, types.data.value, subject.value)
   const show = shallowRef(false)
   const chosen = shallowRef<TagSelection>()
   /** What was stored when the user began to choose. */
@@ -36,8 +37,12 @@ export function useTagSheet<Subject>(
   async function catchUp(): Promise<TagSelection> {
     const mine = selection.value
     const former = chosen.value ? before : mine
-    await Promise.all([types.renew(), stored.renew()])
-    const [latest, begun, wanted] = [selectionStored(), former, mine].map((tags) => Object.fromEntries(tags))
+    // Whoever leaves the sheet meanwhile has opened it for another subject, or for none.
+    const { value: about } = subject
+    const [known, now] = await Promise.all([types.renew(), stored.renew()])
+    const [latest, begun, wanted] = [read(now, known, about), former, mine].map((tags) =>
+      Object.fromEntries(tags),
+    )
     return new Map(Object.entries(ontoLatest(latest!, begun!, wanted!)))
   }
   /** Nothing is asked any more once the sheet has left the screen. */
