@@ -70,7 +70,8 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         continue
       }
       const item = tradeItem(row, own, items.size + 1, owner === 'own' || isNamed)
-      const { row_index: _, ...said } = item
+      // Whose trades these are, only the first of several pictures may tell.
+      const { row_index: _, asset_match_warning: _warning, ...said } = item
       // Pictures of one long list overlap; within one picture two equal trades are two.
       const key = JSON.stringify(said)
       const isRepeated = [...items.keys()].some(

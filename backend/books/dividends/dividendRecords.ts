@@ -248,7 +248,7 @@ export function removeDividend(account: Account, id: string): number {
   const dividend = requireDividend(account, id)
   if (!dividend.isManual) fail(422, '系统记录的分红不能删除')
   const entry = transactionOf(dividend)
-  if (entry) removeEntry(account, entry.id)
   removeRecord(account, dividend.holding, id)
+  if (entry) removeEntry(account, entry.id)
   return entry ? 1 : 0
 }

@@ -1,0 +1,43 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { onPage } from '../../tests/onPage'
+import { useFormSheet } from './useFormSheet'
+
+interface Named {
+  id: string
+  name: string
+  note: string
+}
+
+test('whoever leaves a sheet while it is saved and opens it for another record changes neither by the other', async () => {
+  setActivePinia(createPinia())
+  const written: unknown[] = []
+  let answer!: (stored: Named) => void
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: ({ name, note }: Named) => ({ name, note }),
+      latest: () => new Promise<Named>((resolve) => (answer = resolve)),
+      job: (form, { id }) => ({
+        name: '这项',
+        draft: form,
+        send: async () => void written.push({ id, ...form }),
+      }),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open({ id: 'a', name: '甲', note: '' })
+  sheet.form.name = '甲二'
+  const saving = sheet.save()
+  await flushPromises()
+  sheet.open({ id: 'b', name: '乙', note: '' })
+  // Another phone has written a note meanwhile.
+  answer({ id: 'a', name: '甲', note: '新' })
+  await saving
+  expect(written).toEqual([{ id: 'a', name: '甲二', note: '新' }])
+  expect([sheet.isOpen, sheet.about, sheet.form]).toEqual([
+    true,
+    { id: 'b', name: '乙', note: '' },
+    { name: '乙', note: '' },
+  ])
+})
