@@ -59,12 +59,6 @@ export function splitProfit(money: Money, rate: number): { asset: number; fx: nu
 export const fromCny = (amount: number, currency: string, today: string) =>
   round(amount / exchangeRate(currency, today), 2)
 
-export const sum = (amounts: number[]) =>
-  round(
-    amounts.reduce((total, amount) => total + amount, 0),
-    2,
-  )
-
 export function groupBy<Item>(items: Item[], key: (item: Item) => string): Map<string, Item[]> {
   const groups = new Map<string, Item[]>()
   for (const item of items) {

@@ -1,6 +1,6 @@
 import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/assets'
 import { toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+import { round, sum } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
 import { followValue, isBeginning } from './ledger'
@@ -37,11 +37,7 @@ export function interestDays(holding: Holding, entries: Entry[], today: string):
   return days
 }
 
-export const totalInterest = (days: InterestDay[]) =>
-  round(
-    days.reduce((sum, { interest }) => sum + interest, 0),
-    2,
-  )
+export const totalInterest = (days: InterestDay[]) => sum(days.map(({ interest }) => interest))
 
 /**
  * Writes what each day earned in whole cents: what is left over is carried on, so that days add up to their months,

@@ -1,5 +1,5 @@
 import type { ChartNode } from './charts'
-import { round } from './numbers'
+import { sum } from './numbers'
 
 /** The targets of an allocation, as both sides lay them over its tree. */
 
@@ -17,10 +17,11 @@ export function withTargets(
     if (!node.children?.length) return { ...node, target_ratio: targets[targetKey(names)] ?? null }
     const children = withTargets(node.children, targets, names)
     const known = children.flatMap(({ target_ratio }) => target_ratio ?? [])
-    const total = round(
-      known.reduce((sum, target) => sum + target, 0),
-      1,
-    )
-    return { ...node, children, target_ratio: known.length ? total : null, target_derived: known.length > 0 }
+    return {
+      ...node,
+      children,
+      target_ratio: known.length ? sum(known, 1) : null,
+      target_derived: known.length > 0,
+    }
   })
 }

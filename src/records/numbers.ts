@@ -20,6 +20,13 @@ export function readFigure(value: unknown): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
+/** Rounded once, money to the cent. What isn't known adds nothing. */
+export const sum = (amounts: readonly (number | null | undefined)[], decimals = 2): number =>
+  round(
+    amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0),
+    decimals,
+  )
+
 /** What a share is taken of. What is overdrawn has no share itself, and never pushes one beyond 100 %. */
 export const ownedIn = (parts: number[]): number =>
   parts.reduce((owned, part) => owned + Math.max(0, part), 0)

@@ -1,4 +1,5 @@
 import type { FundHoldings, IndexDetail } from '../../../src/records/allocation'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { fundReport, indexContents } from '../../market/fundContents'
 import { findIndex } from '../../market/indexes'
@@ -8,8 +9,6 @@ import { companyNames } from './lookThrough'
 import { allOwned, largestFirst, totalOf } from './owned'
 
 /** What an index or a fund is made of, with what the user holds of it. */
-
-const sumOf = (weights: number[]) => Math.round(weights.reduce((sum, weight) => sum + weight, 0) * 100) / 100
 
 export function indexDetail(account: Account, code: string): IndexDetail {
   const currency = mainCurrency(account)
@@ -31,7 +30,7 @@ export function indexDetail(account: Account, code: string): IndexDetail {
       frequency: index.frequency,
       trade_date: date,
       component_count: weights.length,
-      weight_sum: sumOf(weights.map(({ weight }) => weight)),
+      weight_sum: sum(weights.map(({ weight }) => weight)),
     },
     constituents: weights.map(({ company, weight }) => ({
       code: company.code,
@@ -71,7 +70,7 @@ export function fundHoldings(account: Account, code: string): FundHoldings {
         disclosure: report.isWhole ? 'full' : 'top10',
         report_date: report.date,
         report_type: report.isWhole ? '全部持仓' : '前十大重仓股',
-        top10_ratio: sumOf(holdings.slice(0, 10).map(({ ratio }) => ratio)),
+        top10_ratio: sum(holdings.slice(0, 10).map(({ ratio }) => ratio)),
       }),
     },
     holdings,

@@ -1,5 +1,5 @@
 import type { ConcentrationReport, IndustryStandard, TopStock } from '../../../src/records/allocation'
-import { round } from '../../../src/records/numbers'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
 import { fundReport, indexContents, type Contents } from '../../market/fundContents'
@@ -142,10 +142,7 @@ export function concentration(shares: Share[], industries: Industry[], penetrate
   return {
     level: levels[verdict]!,
     metrics: {
-      industry_hhi: round(
-        squares.reduce((sum, square) => sum + square, 0),
-        0,
-      ),
+      industry_hhi: sum(squares, 0),
       top10_ratio,
       top3_industry_ratio,
       effective_count: shares.length,

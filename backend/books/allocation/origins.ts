@@ -7,6 +7,7 @@ import type {
   IndustryStandard,
 } from '../../../src/records/allocation'
 import { toDay } from '../../../src/records/days'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
 import { groupBy, mainCurrency } from '../display'
@@ -218,7 +219,7 @@ const sourceRows = (exposures: Exposure[], total: Total, today: string): Contrib
         display_value: value.display,
         source_type: methodOf(equity),
         ...(index && { index_code: index.code, index_name: index.name }),
-        weight_pct: Math.round(group.reduce((sum, { weight }) => sum + weight, 0) * 100) / 100,
+        weight_pct: sum(group.map(({ weight }) => weight)),
         ...(contents && { weight_kind: index ? 'index' : 'fund', weight_date: contents.date }),
         ...(days > staleAfter && { is_stale: true, stale_days: days }),
       }

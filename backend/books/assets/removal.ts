@@ -1,9 +1,10 @@
 import type { CashEntry, MoneyBack } from '../../../src/records/cash'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { cashSettings } from '../cash/cash'
-import { groupBy, settledIn, sum } from '../display'
+import { groupBy, settledIn } from '../display'
 import { removeMoney, unlinked } from '../trades/editing'
 
 /**

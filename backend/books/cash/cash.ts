@@ -1,10 +1,10 @@
 import type { CashAccount, CashEntry, CashSettings } from '../../../src/records/cash'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
 import type { StoredCashAccount } from '../../kept/cash'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { fromCny, mainCurrency, sum } from '../display'
+import { fromCny, mainCurrency } from '../display'
 
 export type CashMove = Omit<CashEntry, 'id' | 'currency'>
 

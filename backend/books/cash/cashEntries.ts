@@ -1,9 +1,9 @@
 import type { CashEntry, CashEntryFilter, CashEntryYear, CashFlows } from '../../../src/records/cash'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import { groupBy, sum } from '../display'
+import { groupBy } from '../display'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
 /** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its portfolio. */

@@ -1,9 +1,10 @@
 import type { CashInterestDay, CashInterestYear } from '../../../src/records/cash'
 import { toDate, toDay } from '../../../src/records/days'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import { groupBy, sum } from '../display'
+import { groupBy } from '../display'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 

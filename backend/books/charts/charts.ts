@@ -5,12 +5,11 @@ import type {
   ChartDraft,
   HierarchyLevel,
 } from '../../../src/records/charts'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredChart, StoredCategory } from '../../kept/charts'
-import { sum } from '../display'
 import { knownValues } from '../tags/tagTypes'
 import { readIds, readScope, scopeOfToday } from './scope'
 

@@ -1,10 +1,10 @@
 import type { ChartData, ChartSeries } from '../../../src/records/charts'
 import { isDate } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { TagType } from '../../../src/records/tags'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
-import { fromCny, sum } from '../display'
+import { fromCny } from '../display'
 import { rangeStart, trendDays, trendParts } from '../trend'
 import type { ChartPart } from './parts'
 

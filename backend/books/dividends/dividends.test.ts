@@ -14,10 +14,10 @@ import type {
   DividendRecord,
   DividendTimelinePage,
 } from '../../../src/records/dividends'
+import { sum } from '../../../src/records/numbers'
 import type { Transaction } from '../../../src/records/trades'
 import { openStore } from '../../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
-import { sum } from '../display'
 import { yearOfPayments } from './forecast'
 
 const get = <Answer>(path: string) => ask<Answer>('GET', path)

@@ -1,10 +1,10 @@
 import { shiftDays, toDate, toDay } from '../../../src/records/days'
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDayBefore } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { groupBy, mainCurrency, showIn, sum } from '../display'
+import { groupBy, mainCurrency, showIn } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
@@ -62,8 +62,8 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
     record_date: instrument && !isManual ? recordDay(instrument, exDate) : '',
     pay_date: payDate,
     cash_div_tax: perUnit,
-    quantity: round(
-      parts.reduce((total, { quantity }) => total + quantity, 0),
+    quantity: sum(
+      parts.map(({ quantity }) => quantity),
       4,
     ),
     amount,

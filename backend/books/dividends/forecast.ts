@@ -1,11 +1,11 @@
 import { shiftDays, toDay } from '../../../src/records/days'
 import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
-import { groupBy, mainCurrency, showIn, sum } from '../display'
+import { groupBy, mainCurrency, showIn } from '../display'
 import { allDividends, payingInstrument } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 

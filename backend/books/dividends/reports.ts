@@ -10,10 +10,11 @@ import type {
   RankedDividends,
   RankedShare,
 } from '../../../src/records/dividends'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
 import { findInstrument } from '../../market/instruments'
-import { groupBy, mainCurrency, showIn, sum } from '../display'
+import { groupBy, mainCurrency, showIn } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { assetOf, dividendEvents, percentOf } from './dividends'
 import { allDividends } from './holdingDividends'

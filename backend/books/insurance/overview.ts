@@ -8,8 +8,8 @@ import {
   type PolicyList,
   type PolicyListView,
 } from '../../../src/records/insurance'
+import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { sum } from '../display'
 import { inCny, nearDays, policyRecords, yearlyPremium } from './policyRecord'
 
 /** The totals of what is in force. */

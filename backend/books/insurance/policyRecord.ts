@@ -5,11 +5,11 @@ import {
   type InsurancePolicy,
   type PolicySubject,
 } from '../../../src/records/insurance'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { exchangeRate } from '../../market/currencies'
-import { groupBy, sum } from '../display'
+import { groupBy } from '../display'
 import { dueDay } from './dueDays'
 import { hasEnded, isPremium, valueOf } from './policyBook'
 

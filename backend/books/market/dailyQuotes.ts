@@ -6,7 +6,7 @@ import {
   type MarketCode,
   type QuoteConfidence,
 } from '../../../src/records/market'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
@@ -14,7 +14,7 @@ import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { accumulated, isMoneyMarketFund, newestPrice, priceOn } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'
-import { groupBy, mainCurrency, settledIn, showIn, sum } from '../display'
+import { groupBy, mainCurrency, settledIn, showIn } from '../display'
 import type { Money } from '../ledger'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'

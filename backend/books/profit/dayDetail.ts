@@ -1,7 +1,7 @@
+import { sum } from '../../../src/records/numbers'
 import type { DailyPortfolioRow, DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { sum } from '../display'
 import { portfolioDay } from '../portfolios/history'
 import { contributionsOf, type DayOfHolding } from './contributions'
 import { profitOfDay } from './periods'

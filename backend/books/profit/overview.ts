@@ -1,4 +1,4 @@
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type {
   MaintenanceReport,
   ProfitMetric,
@@ -9,7 +9,7 @@ import type { CoverageCounts } from '../../../src/records/profitRanks'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { groupBy, mainCurrency, sum, tellsExchangeParts } from '../display'
+import { groupBy, mainCurrency, tellsExchangeParts } from '../display'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { totalsOf, type Total } from '../totals'
 import { rangeStart } from '../trend'

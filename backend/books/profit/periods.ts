@@ -1,5 +1,5 @@
 import { daysInMonth } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type {
   ProfitMonth,
   ProfitMonths,
@@ -8,7 +8,7 @@ import type {
   ProfitYears,
 } from '../../../src/records/profit'
 import type { Account } from '../../accounts/account'
-import { mainCurrency, sum } from '../display'
+import { mainCurrency } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'
 
 /**

@@ -1,3 +1,4 @@
+import { sum } from '../../../src/records/numbers'
 import type {
   CumulativeAssetRow,
   HoldingAssetRow,
@@ -10,7 +11,6 @@ import type {
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { StoredPortfolio } from '../../kept/portfolios'
-import { sum } from '../display'
 import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portfolioRecord'
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'

@@ -1,3 +1,4 @@
+import { sum } from '../../../src/records/numbers'
 import type {
   PlanHealthLevel,
   PlanLevel,
@@ -12,7 +13,7 @@ import { fail } from '../../input/refusal'
 import type { StoredRebalancePlan } from '../../kept/rebalancing'
 import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
 import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
-import { mainCurrency, sum } from '../display'
+import { mainCurrency } from '../display'
 import { countedPolicies } from '../insurance/countedPolicies'
 import { allNodes, ownedIn, planTree } from './tree'
 

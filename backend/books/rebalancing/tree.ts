@@ -1,9 +1,10 @@
 import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
+import { sum } from '../../../src/records/numbers'
 import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
 import type { Account } from '../../accounts/account'
 import type { StoredRebalancePlan } from '../../kept/rebalancing'
 import { partOf, totalOf, type Owned } from '../allocation/owned'
-import { groupBy, sum } from '../display'
+import { groupBy } from '../display'
 
 /** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
 

@@ -1,5 +1,5 @@
 import { currencySymbols } from '../../../src/records/market'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type {
   ValuationAsset,
   ValuationRecord,
@@ -10,7 +10,7 @@ import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredValuation, StoredValue } from '../../kept/valuations'
-import { mainCurrency, sum } from '../display'
+import { mainCurrency } from '../display'
 import { worthToday } from '../possession'
 import { possessionOf } from './countedValuations'
 

@@ -1,5 +1,5 @@
 import type { AllocationSlice, IndustryExposure, SourceSplit } from '@/records/allocation'
-import { readFigure, round } from '@/records/numbers'
+import { readFigure, sum } from '@/records/numbers'
 import type { Slice } from '@/services/charts/charts'
 import { isGiven } from '@/utils/figures'
 import { formatConverted, formatShare } from '@/utils/format'
@@ -57,16 +57,12 @@ export function ringOf(parts: Part[], currency: string | undefined) {
 
 /** What several parts come to; only in CNY where one of them couldn't be converted. */
 export function sumOfParts(parts: Omit<Part, 'name'>[]) {
-  const sum = (amounts: Figure[]) =>
-    round(
-      amounts.reduce<number>((total, amount) => total + (readFigure(amount) ?? 0), 0),
-      2,
-    )
+  const total = (amounts: Figure[]) => sum(amounts.map(readFigure))
   const isConverted = parts.every(({ display_value }) => isGiven(display_value))
   return {
-    value: sum(parts.map(({ value }) => value)),
-    display_value: isConverted ? sum(parts.map(({ display_value }) => display_value)) : null,
-    ratio: sum(parts.map(({ ratio }) => ratio)),
+    value: total(parts.map(({ value }) => value)),
+    display_value: isConverted ? total(parts.map(({ display_value }) => display_value)) : null,
+    ratio: total(parts.map(({ ratio }) => ratio)),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { HistoryDay } from '@/records/assetHistory'
 import { daysInMonth } from '@/records/days'
-import { readFigure, round } from '@/records/numbers'
+import { readFigure, round, sum } from '@/records/numbers'
 import { shortCellAmount, type PnlCalendarView } from '@/services/profit/pnlCalendar'
 import { twoDigits } from '@/utils/format'
 import { isReinvested, type Trade } from './assetTrades'
@@ -33,11 +33,7 @@ export function linkedReturn(days: HistoryDay[]): number | undefined {
   return round((returns.reduce((product, each) => product * (1 + each / 100), 1) - 1) * 100, 2)
 }
 
-const sumOf = (days: HistoryDay[], isConnect: boolean) =>
-  round(
-    days.reduce((sum, day) => sum + (dayProfit(day, isConnect) ?? 0), 0),
-    2,
-  )
+const profitOf = (days: HistoryDay[], isConnect: boolean) => sum(days.map((day) => dayProfit(day, isConnect)))
 
 export function calendarDays(
   { series, trades, isConnect, today }: AssetCalendarSource,
@@ -79,7 +75,7 @@ export function calendarGroups(
   const group = (key: string, label: string, belongs: (date: string) => boolean) => {
     const days = series.filter(({ date }) => belongs(date))
     const hasData = days.length > 0
-    const pnl = hasData ? sumOf(days, isConnect) : undefined
+    const pnl = hasData ? profitOf(days, isConnect) : undefined
     return { key, label, pnl, rate: linkedReturn(days), hasData, clickable: false }
   }
   const monthOf = (date: string) => Number(date.slice(5, 7))
@@ -115,7 +111,7 @@ export function calendarSummary(
   const days = series.filter(({ date }) => date.startsWith(period))
   const isKnown =
     view === 'day' ? days.some((day) => dayProfit(day, isConnect) !== undefined) : days.length > 0
-  return isKnown ? { label, pnl: sumOf(days, isConnect), rate: linkedReturn(days) } : undefined
+  return isKnown ? { label, pnl: profitOf(days, isConnect), rate: linkedReturn(days) } : undefined
 }
 
 export const periodName = (view: PnlCalendarView, { year, month }: CalendarMonth) =>

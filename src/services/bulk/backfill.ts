@@ -1,6 +1,6 @@
 import type { Asset } from '@/records/assets'
 import { isDate, toDate, toDay, weekday } from '@/records/days'
-import { round } from '@/records/numbers'
+import { round, sum } from '@/records/numbers'
 import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/records/simpleTransactions'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
@@ -145,13 +145,7 @@ export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: stri
 
 /** What the rows of a batch come to, as they are now. */
 export function sumOfRows(rows: BackfillRow[], asset: Partial<Asset>): number {
-  const amounts = rows.map((row) =>
-    row.isAmountOnly ? numberIn(row.trade.size) : numberIn(figuresOf(row, asset).amount),
-  )
-  return round(
-    amounts.reduce((total, amount) => total + amount, 0),
-    2,
-  )
+  return sum(rows.map((row) => numberIn(row.isAmountOnly ? row.trade.size : figuresOf(row, asset).amount)))
 }
 
 /** Nothing was typed into it: it is no entry at all. */

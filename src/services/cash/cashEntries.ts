@@ -6,7 +6,7 @@ import type {
   CashFlows,
   CashLinkCandidate,
 } from '@/records/cash'
-import { round } from '@/records/numbers'
+import { round, sum } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, shortenAmount } from '@/utils/format'
 
@@ -91,15 +91,9 @@ export const yearsWithin = (years: CashEntryYear[], time: string): CashEntryYear
     .filter(({ months }) => months.length)
 
 export const sumFlows = (parts: CashFlows[]): CashFlows => ({
-  in_total: round(
-    parts.reduce((sum, { in_total }) => sum + in_total, 0),
-    2,
-  ),
-  out_total: round(
-    parts.reduce((sum, { out_total }) => sum + out_total, 0),
-    2,
-  ),
-  count: parts.reduce((sum, { count }) => sum + count, 0),
+  in_total: sum(parts.map(({ in_total }) => in_total)),
+  out_total: sum(parts.map(({ out_total }) => out_total)),
+  count: sum(parts.map(({ count }) => count)),
 })
 
 export const categoryOptions: { value: CashEntryCategory; label: string }[] = [

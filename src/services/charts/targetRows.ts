@@ -1,6 +1,6 @@
 import { targetKey } from '@/records/chartTargets'
 import type { ChartNode } from '@/records/charts'
-import { round } from '@/records/numbers'
+import { round, sum } from '@/records/numbers'
 
 /** The groups of an allocation, to each of the last level of which a target can be given. */
 export interface TargetRow {
@@ -42,11 +42,7 @@ export function shownRows(rows: TargetRow[], open: ReadonlySet<string>, search: 
 }
 
 /** One decimal, as targets have. */
-export const sumOfTargets = (targets: (number | undefined)[]): number =>
-  round(
-    targets.reduce<number>((sum, target) => sum + (target ?? 0), 0),
-    1,
-  )
+export const sumOfTargets = (targets: (number | undefined)[]): number => sum(targets, 1)
 
 export const sumBelow = (rows: TargetRow[], { key }: TargetRow, targets: Record<string, number>): number =>
   sumOfTargets(

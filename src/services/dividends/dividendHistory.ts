@@ -1,5 +1,5 @@
 import type { DividendHistory, DividendTotals, DividendYear, PastDividend } from '@/records/dividends'
-import { round } from '@/records/numbers'
+import { round, sum } from '@/records/numbers'
 import { formatQuantity } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'
@@ -17,12 +17,6 @@ export const portfoliosOf = ({ yearly_groups }: DividendHistory): string[] =>
     ),
   ].filter(Boolean)
 
-const sum = (amounts: (number | null | undefined)[]) =>
-  round(
-    amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0),
-    2,
-  )
-
 /** One portfolio's part of a dividend; nothing when it got none. */
 function partOf(record: PastDividend, portfolio: string): PastDividend | undefined {
   const shares = record.sub_holdings.filter((share) => share.portfolio_name === portfolio)
@@ -32,8 +26,8 @@ function partOf(record: PastDividend, portfolio: string): PastDividend | undefin
     ...record,
     amount,
     display_amount: sum(shares.map(({ display_earned }) => display_earned)),
-    quantity: round(
-      shares.reduce((units, { quantity }) => units + quantity, 0),
+    quantity: sum(
+      shares.map(({ quantity }) => quantity),
       4,
     ),
     sub_holdings: shares

@@ -1,6 +1,6 @@
 import { shiftMonths } from '@/records/days'
 import type { Liability, LiabilityTransaction, LiabilityType } from '@/records/liabilities'
-import { readFigure, round } from '@/records/numbers'
+import { readFigure, sum } from '@/records/numbers'
 
 interface DebtKind {
   value: LiabilityType
@@ -102,12 +102,7 @@ export interface DebtTotals {
 /** All open debts together, each at the rate by which it was converted. */
 export function debtTotals(liabilities: Liability[]): DebtTotals {
   const open = liabilities.filter(({ status }) => status === 'active')
-  const sum = (amounts: unknown[]) =>
-    round(
-      amounts.reduce<number>((total, amount) => total + figure(amount), 0),
-      2,
-    )
-  const cny = sum(open.map(({ cny_amount }) => cny_amount))
+  const cny = sum(open.map(({ cny_amount }) => figure(cny_amount)))
   const currency = liabilities[0]?.display_currency || 'CNY'
   const rates = new Map([['CNY', 1]])
   for (const { original_currency, cny_amount, outstanding_amount } of liabilities) {
@@ -122,7 +117,7 @@ export function debtTotals(liabilities: Liability[]): DebtTotals {
   const owed = sum(known.map((debt) => inCny(debt.outstanding_amount, debt)))
   return {
     currency,
-    total: currency === 'CNY' ? cny : sum(open.map((debt) => debt.display_outstanding_amount)),
+    total: currency === 'CNY' ? cny : sum(open.map((debt) => figure(debt.display_outstanding_amount))),
     cny,
     repaidPercent: borrowed > 0 ? (((borrowed - owed) / borrowed) * 100).toFixed(1) : '0.0',
   }

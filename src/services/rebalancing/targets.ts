@@ -1,4 +1,4 @@
-import { readFigure, round } from '@/records/numbers'
+import { readFigure, sum } from '@/records/numbers'
 import type { PlanNode, PlanTargets } from '@/records/rebalancing'
 import { isGiven } from '@/utils/figures'
 import { isUncategorizedName, nameOf, shownRatio } from './deviation'
@@ -57,15 +57,9 @@ export function cleanTarget(text: string): string {
   return decimals.length ? `${whole}.${decimals.join('').slice(0, 1)}` : whole
 }
 
-const sum = (amounts: number[]) =>
-  round(
-    amounts.reduce((total, amount) => total + amount, 0),
-    1,
-  )
-
 const sumBelow = ({ children }: TargetNode, texts: TargetTexts): number | undefined => {
   const set = children.map((child) => targetOf(child, texts)).filter(isGiven)
-  return set.length ? sum(set) : undefined
+  return set.length ? sum(set, 1) : undefined
 }
 
 /** None while nothing is set. */
@@ -84,7 +78,10 @@ export const ownTargets = (tree: TargetNode[], texts: TargetTexts): { name: stri
   })
 
 export const totalTarget = (tree: TargetNode[], texts: TargetTexts): number =>
-  sum(ownTargets(tree, texts).map(({ target }) => target))
+  sum(
+    ownTargets(tree, texts).map(({ target }) => target),
+    1,
+  )
 
 export const isOverWhole = (total: number) => total > 100.05
 
