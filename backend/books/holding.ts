@@ -1,6 +1,8 @@
 import type { Account } from '../accounts/account'
 import { fail } from '../input/refusal'
 import type { Holding } from '../kept/assets'
+import { findInstrument, type Instrument } from '../market/instruments'
+import { isMoneyMarketFund } from '../market/prices'
 
 export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_time'> = {
   system_asset_id: null,
@@ -35,4 +37,10 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
 
 export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
+}
+
+/** What has a price that moves, and pays dividends: neither custom assets, nor money-market funds, which pay in units. */
+export function pricedInstrument({ system_asset_id }: Holding): Instrument | undefined {
+  const instrument = findInstrument(system_asset_id)
+  return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined
 }

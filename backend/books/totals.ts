@@ -3,10 +3,9 @@ import { currencySymbols, type Currency } from '../../src/records/market'
 import { round, sum } from '../../src/records/numbers'
 import type { CurrencySummary } from '../../src/records/portfolios'
 import type { Holding } from '../kept/assets'
-import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund } from '../market/prices'
 import type { Book } from './book'
 import { groupBy, showIn, splitProfit } from './display'
+import { pricedInstrument } from './holding'
 import type { Money } from './ledger'
 import { priceProgress } from './profitDay'
 import { positionBase, rateOf } from './rates'
@@ -201,9 +200,7 @@ export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =
 
 /** Money-market funds have neither cost nor cumulative profit to look after. */
 function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
-  const countable = listed.filter(
-    ({ holding }) => !isMoneyMarketFund(findInstrument(holding.system_asset_id)!),
-  )
+  const countable = listed.filter(({ holding }) => pricedInstrument(holding))
   const active = countable.filter(({ figures }) => figures.quantity > 0)
   const having = (status: string) =>
     countable.filter(({ figures }) => figures.cumulative && figures.cumulativeStatus === status).length

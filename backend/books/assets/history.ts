@@ -12,6 +12,7 @@ import {
   moneyMarketYields,
   priceOn,
 } from '../../market/prices'
+import { pricedInstrument } from '../holding'
 import type { Money } from '../ledger'
 
 /**
@@ -53,8 +54,8 @@ const yearsOfQuotes = 10
 
 /** Ten years of prices, beside them the same with dividends left in. */
 export function quoteHistory({ book, today }: Account, holding: Holding): QuoteHistory {
-  const instrument = findInstrument(holding.system_asset_id)
-  if (!instrument || isMoneyMarketFund(instrument)) return { quotes: [], caliber: null, cost_line: null }
+  const instrument = pricedInstrument(holding)
+  if (!instrument) return { quotes: [], caliber: null, cost_line: null }
   const { unitCost } = book.valuation(holding)
   const isGold = instrument.type === 'gold'
   const isFund = !instrument.exchangeTraded

@@ -5,17 +5,11 @@ import { Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { dividendsBetween, priceOn, type DividendEvent } from '../../market/prices'
+import { pricedInstrument } from '../holding'
 import { tell } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
-import {
-  dividendId,
-  heldBefore,
-  holdingDividends,
-  paidWithin,
-  payingInstrument,
-  receivedOf,
-} from './holdingDividends'
+import { dividendId, heldBefore, holdingDividends, paidWithin, receivedOf } from './holdingDividends'
 
 /** Switched on, it books what is paid from the next day on: what came earlier, its user records or has recorded. */
 export function automaticBooking({ today }: Account, holding: Holding, on: boolean): Partial<Holding> {
@@ -31,7 +25,7 @@ export function dueDividends(account: Account) {
     if (!dividend_auto_record) return []
     // Switched on before it booked anything: it counts from now on.
     if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
-    const instrument = settled < today && payingInstrument(holding)
+    const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []
     const next = dividendsBetween(instrument, shiftDays(settled, -paidWithin), today).find(
       ({ payDate }) => payDate > settled && payDate <= today,
@@ -58,7 +52,7 @@ function bookOnce(account: Account, holding: Holding, { exDate, payDate }: Divid
   const dividend = holdingDividends(account, holding).find((each) => each.id === id)
   if (!dividend || dividend.entry || !holding.dividend_mode) return undefined
   const { due } = dividend
-  const price = priceOn(payingInstrument(holding)!, exDate)
+  const price = priceOn(pricedInstrument(holding)!, exDate)
   // Who has sold out by then gets money: new units would bring the holding back.
   const isHeld = heldBefore(account.book.valuation(holding).steps, shiftDays(payDate, 1)) > 0
   const mode = isHeld ? holding.dividend_mode : 'cash'

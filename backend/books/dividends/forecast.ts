@@ -6,7 +6,8 @@ import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
 import { groupBy, mainCurrency, showIn } from '../display'
-import { allDividends, payingInstrument } from './holdingDividends'
+import { pricedInstrument } from '../holding'
+import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
 /** The date of a yearly payment moves by some weeks. */
@@ -35,7 +36,7 @@ export function yearOfPayments(payments: Payment[], today: string): Payment[] {
 
 /** What the market paid, and what the user knows better or alone. */
 function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Payment[] {
-  const instrument = payingInstrument(holding)
+  const instrument = pricedInstrument(holding)
   const known = new Map(
     (instrument ? dividendsBetween(instrument, shiftDays(today, -365 - moves), today) : []).map(
       ({ exDate, perUnit }) => [exDate, perUnit],
@@ -61,7 +62,7 @@ export function dividendForecast(account: Account): DividendForecast {
   const dividends = groupBy(allDividends(account), ({ holding }) => holding.id)
   const held = book
     .holdings()
-    .filter((holding) => payingInstrument(holding) && !book.valuation(holding).cleared)
+    .filter((holding) => pricedInstrument(holding) && !book.valuation(holding).cleared)
   const items = [...groupBy(held, ({ system_asset_id }) => system_asset_id!).values()].map(
     (holdings): ForecastDividend => {
       const [first] = holdings as [Holding]

@@ -5,9 +5,10 @@ import type { Holding } from '../../kept/assets'
 import type { SaidDividend, StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
-import { findInstrument, type Instrument } from '../../market/instruments'
-import { dividendsBetween, isMoneyMarketFund, type DividendEvent } from '../../market/prices'
+import type { Instrument } from '../../market/instruments'
+import { dividendsBetween, type DividendEvent } from '../../market/prices'
 import { groupBy } from '../display'
+import { pricedInstrument } from '../holding'
 import { isBaseline, type Money } from '../ledger'
 import type { Valuation } from '../valuation'
 import { assignEntries, grossOf, isNear, type HoldingDividend } from './matching'
@@ -65,7 +66,7 @@ const firstCount = (entries: Entry[]) =>
 function dividendsOf(account: Account, holding: Holding, records: StoredDividend[]): HoldingDividend[] {
   const { book, today } = account
   const { steps } = book.valuation(holding)
-  const instrument = payingInstrument(holding)
+  const instrument = pricedInstrument(holding)
   const said = new Map(records.map((record) => [record.id, record]))
   const found: HoldingDividend[] = []
   const first = firstCount(book.entries(holding.id))
@@ -100,12 +101,6 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
 
 const byDate = (one: HoldingDividend, other: HoldingDividend) =>
   one.exDate < other.exDate ? -1 : one.exDate > other.exDate ? 1 : 0
-
-/** Money-market funds pay day by day, in units that the ledger counts by itself. */
-export function payingInstrument({ system_asset_id }: Holding): Instrument | undefined {
-  const instrument = findInstrument(system_asset_id)
-  return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined
-}
 
 /** Whoever held units at the end of the day before the ex-dividend date gets their dividend. */
 export function heldBefore(steps: Valuation['steps'], exDate: string): number {
@@ -267,7 +262,7 @@ const remembered = 5 * 365
 
 /** What the market paid while the user may have held the asset, but before the books know how much of it. */
 export function openDividends(account: Account, holding: Holding): DividendEvent[] {
-  const instrument = payingInstrument(holding)
+  const instrument = pricedInstrument(holding)
   const entries = account.book.entries(holding.id)
   const first = firstCount(entries)
   const earlier = entries[0]?.is_simple ? entries[0].date : undefined

@@ -5,20 +5,14 @@ import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredAnchor } from '../../kept/market'
 import { findInstrument } from '../../market/instruments'
-import { isMoneyMarketFund, newestPrice } from '../../market/prices'
+import { newestPrice } from '../../market/prices'
 import { groupBy } from '../display'
-import { requireHolding } from '../holding'
+import { pricedInstrument, requireHolding } from '../holding'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import { anchorRecord } from './anchors'
 
 /** What a user may set of an anchor. */
 type Change = Partial<Pick<StoredAnchor, 'anchor_price' | 'remark' | 'notify_enabled'>>
-
-/** What has a price that moves, and can be waited for. */
-function watchedBy({ system_asset_id }: Holding) {
-  const instrument = findInstrument(system_asset_id)
-  return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined
-}
 
 export const requireAnchor = (account: Account, id: string) =>
   account.get('price_anchors', id) ?? fail(404, '价格锚点不存在或已删除')
@@ -57,7 +51,7 @@ export function setAnchor(
   before: StoredAnchor | null = anchorsOf(account, holding).find(({ direction }) => direction === wanted) ??
     null,
 ): StoredAnchor {
-  if (!watchedBy(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
+  if (!pricedInstrument(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
   const direction = oneOf(wanted, ['buy', 'sell'], '方向')
   if (before) return changeAnchor(account, before, change)
   const { anchor_price } = change
@@ -111,7 +105,7 @@ export function editableAnchors(account: Account, portfolioId: string): Editable
     .filter((holding) => holding.portfolio_id === id)
     .sort((one, other) => isSoldOut(one) - isSoldOut(other))
     .flatMap((holding) => {
-      const instrument = watchedBy(holding)
+      const instrument = pricedInstrument(holding)
       if (!instrument) return []
       const quote = newestPrice(instrument, account.today)
       const anchors = (known.get(holding.id) ?? []).map((anchor) => anchorRecord(account, anchor))

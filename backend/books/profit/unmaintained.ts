@@ -1,8 +1,7 @@
 import type { ProfitStatus } from '../../../src/records/assets'
 import type { UnmaintainedAssets } from '../../../src/records/profitRanks'
 import type { Account } from '../../accounts/account'
-import { findInstrument } from '../../market/instruments'
-import { isMoneyMarketFund } from '../../market/prices'
+import { pricedInstrument } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 import { rankedHoldings } from './rankedHoldings'
 
@@ -12,8 +11,7 @@ const isMissing = (status: ProfitStatus) => status === 'none' || status === 'nee
 export function unmaintainedAssets(account: Account, metric?: string): UnmaintainedAssets {
   const { currency, place } = rankedHoldings(account)
   const considered = arrangedHoldings(account).flatMap((holding) => {
-    const instrument = findInstrument(holding.system_asset_id)
-    if (!instrument || isMoneyMarketFund(instrument)) return []
+    if (!pricedInstrument(holding)) return []
     const { value, quantity, position, cumulative, ...figures } = account.book.valuation(holding)
     const statusOf = (figure: unknown, status: ProfitStatus | null): ProfitStatus =>
       figure || status === 'need_calibration' ? (status ?? 'none') : 'none'
