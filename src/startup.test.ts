@@ -37,7 +37,7 @@ const Ledger = defineComponent(() => {
 
 /** A form below what is there already. */
 const PortfolioForm = defineComponent(() => {
-  const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
+  const portfolios = useAnswer(getPortfolios)
   const name = shallowRef('')
   const { write } = useWrite({ single: true })
   const save = () => {

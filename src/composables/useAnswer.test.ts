@@ -33,7 +33,7 @@ let asked: string[]
 
 const range = shallowRef('1m')
 const open = (options?: AnswerOptions<{ range: string }, Line>) =>
-  onPage(() => useAnswer('line', () => ({ range: range.value }), getLine, options))
+  onPage(() => useAnswer(getLine, () => ({ range: range.value }), options))
 const release = async () => {
   held.splice(0).forEach((go) => go())
   await flushPromises()
@@ -118,7 +118,7 @@ test('a write that finds its record gone shows what others made of the books mea
 test('a record that was deleted here stays on its page until that closes, and lists follow at once', async () => {
   const drop = remove('/transactions/:id', done)
   const { result: line } = open()
-  const { result: other } = onPage(() => useAnswer('line', () => ({ range: '1y' }), getLine))
+  const { result: other } = onPage(() => useAnswer(getLine, () => ({ range: '1y' })))
   await flushPromises()
   await call(drop, { id: '1m' })
   await flushPromises()
@@ -154,7 +154,7 @@ test('a reload that fails after a write leaves the figures, says why, and is mad
 test('once one part of a page can be read again, so are the others that failed, and no other', async () => {
   fails = true
   const { result: parts } = onPage(() =>
-    ['1m', '1y'].map((given) => useAnswer('line', () => ({ range: given }), getLine)),
+    ['1m', '1y'].map((given) => useAnswer(getLine, () => ({ range: given }))),
   )
   await flushPromises()
   const states = () => parts.map(({ state }) => state.value)

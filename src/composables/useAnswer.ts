@@ -42,7 +42,13 @@ export interface AnswerOptions<Question, Answer> {
   forEverybody?: boolean
   /** Says so whenever what stands on screen couldn't be renewed, not only after a reload by hand. */
   tellsWhenOld?: boolean
-  /** Of a function that asks: the endpoint whose writes make the answer old. Any change of the books does otherwise. */
+}
+
+/** What a function puts together, such as an answer that comes in pieces. */
+interface OwnAnswer {
+  /** By which it is known. What an endpoint answers is known by the endpoint. */
+  name: string
+  /** The endpoint whose writes make it old. Any change of the books does otherwise. */
   about?: Endpoint
 }
 
@@ -60,27 +66,28 @@ const mostPolls = 90
  * `problem`; `reload` is for pulling down and trying again, `change` for what the user did and the backend will say.
  */
 export function useAnswer<E extends Endpoint>(
-  name: string,
+  endpoint: E & (object extends GivenTo<E> ? unknown : never),
+): ShownAnswer<GivenTo<E>, AnswerOf<E>>
+export function useAnswer<E extends Endpoint>(
+  endpoint: E,
   question: () => GivenTo<E> | undefined,
-  ask: E,
   options?: AnswerOptions<GivenTo<E>, AnswerOf<E>>,
 ): ShownAnswer<GivenTo<E>, AnswerOf<E>>
 export function useAnswer<Question extends object, Answer>(
-  name: string,
-  question: () => Question | undefined,
   ask: Ask<Question, Answer>,
-  options?: AnswerOptions<Question, Answer>,
+  question: () => Question | undefined,
+  options: AnswerOptions<Question, Answer> & OwnAnswer,
 ): ShownAnswer<Question, Answer>
 export function useAnswer<Question extends object, Answer>(
-  name: string,
-  question: () => Question | undefined,
   source: Ask<Question, Answer> | Endpoint,
-  options: AnswerOptions<Question, Answer> = {},
+  question: () => Question | undefined = () => ({}) as Question,
+  options: AnswerOptions<Question, Answer> & Partial<OwnAnswer> = {},
 ): ShownAnswer<Question, Answer> {
   const user = useUserStore()
   const page = findPage()
   const isVisible = () => page?.visible.value ?? true
   const path = typeof source === 'function' ? (options.about?.path ?? '/') : source.path
+  const name = options.name ?? path
   const send: Ask<Question, Answer> =
     typeof source === 'function'
       ? source

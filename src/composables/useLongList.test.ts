@@ -37,7 +37,7 @@ let fails: boolean
 const type = shallowRef<string>()
 
 beforeEach(() => {
-  expectComplaints('[rows]')
+  expectComplaints('[/transactions/rows]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   type.value = undefined
@@ -69,7 +69,7 @@ afterEach(() => {
   setTransport()
 })
 
-const open = () => onPage(() => useLongList('rows', () => ({ type: type.value }), getRows)).result
+const open = () => onPage(() => useLongList(getRows, () => ({ type: type.value }))).result
 const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
 
 test('pieces follow one another, no row twice, and a failed piece leaves the ones above it', async () => {
@@ -99,7 +99,7 @@ test('after a write as much is there as before, and another filter begins at its
 
 test('a service that tells no total has more to come until a piece is not full', async () => {
   rows = rows.slice(0, 40)
-  const { result: list } = onPage(() => useLongList('pages', () => ({}), getPages, { byPage: 'size' }))
+  const { result: list } = onPage(() => useLongList(getPages, () => ({}), { byPage: 'size' }))
   await flushPromises()
   const seen = []
   for (let turn = 0; turn < 3; turn++) {
@@ -118,7 +118,7 @@ test.each([
   ['left', () => rows.splice(3, 5)],
 ])('pages hide no row behind those that %s on another phone', async (_, change) => {
   const options = { byPage: 'size' } as const
-  const { result: list } = onPage(() => useLongList('counted', () => ({}), getCountedPages, options))
+  const { result: list } = onPage(() => useLongList(getCountedPages, () => ({}), options))
   await flushPromises()
   change()
   while (list.hasMore.value) await list.loadMore()

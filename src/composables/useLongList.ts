@@ -37,9 +37,8 @@ interface Options<Item> extends Pick<AnswerOptions<never, never>, 'freshFor' | '
  * nothing jumps, and no row stands twice when the books grew meanwhile.
  */
 export function useLongList<E extends Endpoint>(
-  name: string,
-  question: () => Omit<GivenTo<E>, Place> | undefined,
   endpoint: E,
+  question: () => Omit<GivenTo<E>, Place> | undefined,
   {
     pageSize = 20,
     byPage,
@@ -77,7 +76,8 @@ export function useLongList<E extends Endpoint>(
     return found
   }
 
-  const list = useAnswer<Question, Slice<Item>>(name, question, askAll, { ...options, about: endpoint })
+  const name = `list ${endpoint.path}`
+  const list = useAnswer<Question, Slice<Item>>(askAll, question, { ...options, name, about: endpoint })
   const rows = computed(() => list.data.value?.items)
   const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
@@ -95,7 +95,7 @@ export function useLongList<E extends Endpoint>(
       const next = await ask(asked, items.value.length, { errorDisplay: 'silent' })
       if (shown.value === asked) await add(asked, next)
     } catch (failure) {
-      console.warn(`[${name}] 加载更多失败:`, failure)
+      console.warn(`[${endpoint.path}] 加载更多失败:`, failure)
       moreFailed.value = true
     }
     isLoadingMore.value = false

@@ -25,18 +25,17 @@ const isExpired = (answer: Parameters<typeof isFresh>[0]) => !isFresh(answer, 5 
 /** The figures of home and analysis by name. Nothing lies here: each is the answer that pages show and ask for. */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
-  const answerTo = <Answer>(name: string, asked: object, { path }: Endpoint) =>
+  const answerTo = <Answer>({ path }: Endpoint, asked: object, name = path) =>
     keptAnswer<Answer>(questionOf(user.ledgerOwner, name, asked), path)
-  const stats = () => answerTo<HomeStats>('home stats', {}, getHomeStats)
-  const trend = (time_range: string) => answerTo<HomeTrendData>('home trend', { time_range }, getHomeTrend)
+  const stats = () => answerTo<HomeStats>(getHomeStats, {})
+  const trend = (time_range: string) => answerTo<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')
   const charts = (tag_value_id: string) =>
     answerTo<ChartDefinition[]>(
-      'charts',
-      tag_value_id === 'all' ? { filter_type: 'all' } : { filter_type: 'tag', tag_value_id },
       getCharts,
+      tag_value_id === 'all' ? { filter_type: 'all' } : { filter_type: 'tag', tag_value_id },
     )
-  const settings = () => answerTo<AnswerOf<typeof getSettings>>('settings', {}, getSettings)
-  const chart = (id: string) => answerTo<DrawnChart>('chart data', { id }, getChartData)
+  const settings = () => answerTo<AnswerOf<typeof getSettings>>(getSettings, {})
+  const chart = (id: string) => answerTo<DrawnChart>(getChartData, { id })
 
   const homeData = reactive({
     trendTimeRange: '6m',

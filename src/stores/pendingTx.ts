@@ -25,6 +25,7 @@ export interface RefreshResult {
 
 const unchanged: RefreshResult = { ok: true, fetched: false }
 const copy = lastAnswer<object, PendingTransaction[]>('pending trades')
+const { path } = getPendingTransactions
 
 /** Entries that can be completed first, then the latest. */
 function sorted(list: PendingTransaction[] = []): PendingTransaction[] {
@@ -43,7 +44,7 @@ function sorted(list: PendingTransaction[] = []): PendingTransaction[] {
 export const usePendingTxStore = defineStore('pendingTx', () => {
   const user = useUserStore()
   const answer = computed<KeptAnswer<PendingTransaction[]>>(() =>
-    keptAnswer(questionOf(user.ledgerOwner, 'pending trades', {}), getPendingTransactions.path),
+    keptAnswer(questionOf(user.ledgerOwner, path, {}), path),
   )
   const items = computed(() => sorted(answer.value.answer.value))
   const hasSnapshot = computed(() => answer.value.answer.value !== undefined)
@@ -52,7 +53,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function hydrate(): void {
     const { value: kept } = answer
     readmitAnswer(kept)
-    if (user.ledgerOwner) kept.answer.value ??= copy.read({}, getPendingTransactions.path)
+    if (user.ledgerOwner) kept.answer.value ??= copy.read({}, path)
   }
 
   /** `quiet`: nobody asked for it, so nobody is told when it fails. */
@@ -65,7 +66,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     if (mine !== answer.value) return { ok: true, fetched: true, discarded: true }
     const { value: error } = mine.failure
     if (error !== undefined) return { ok: false, fetched: true, error }
-    copy.keep({}, items.value, getPendingTransactions.path)
+    copy.keep({}, items.value, path)
     return { ok: true, fetched: true }
   }
 
@@ -81,7 +82,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
     hydrate()
     changeAnswer(answer.value, edit)
-    if (hasSnapshot.value) copy.keep({}, items.value, getPendingTransactions.path)
+    if (hasSnapshot.value) copy.keep({}, items.value, path)
   }
 
   return {

@@ -21,10 +21,8 @@ afterEach(() => backend.end())
 test('what another device recorded comes on screen, and without news nothing is asked again', async () => {
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
-  const { result: accounts } = onPage(() => useAnswer('cash', () => ({ ensure: true }), getCashAccounts))
-  const { result: messages } = onPage(() =>
-    useAnswer('messages', () => ({ page: 1, page_size: 20 }), getNotifications),
-  )
+  const { result: accounts } = onPage(() => useAnswer(getCashAccounts, () => ({ ensure: true })))
+  const { result: messages } = onPage(() => useAnswer(getNotifications, () => ({ page: 1, page_size: 20 })))
   const balance = () => accounts.data.value?.[0]?.balance
   await Promise.all([accounts.settled(), messages.settled()])
   await lookForChanges()

@@ -18,7 +18,7 @@ async function attempt(what: string, save: () => Promise<void>): Promise<boolean
 export const settingsApi = {
   /** Asked once, until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
-    const question = questionOf(resolveUserId(getStoredUser()), 'setting', { key })
+    const question = questionOf(resolveUserId(getStoredUser()), getSetting.path, { key })
     const setting = keptAnswer<UserSetting>(question, getSetting.path)
     if (!useCache || !setting.askedAt) await settleAnswer(setting, () => call(getSetting, { key }))
     return (setting.answer.value?.value ?? fallback) as T | null

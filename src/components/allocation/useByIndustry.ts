@@ -8,14 +8,13 @@ type Question = { industry_standard: IndustryStandard }
 
 /** Figures by one classification of industries, until the user chooses the other. */
 export function useByIndustry<E extends Endpoint<string, never, Question>>(
-  name: string,
   endpoint: E,
   { first = 'sw', ...options }: AnswerOptions<Question, AnswerOf<E>> & { first?: IndustryStandard } = {},
 ) {
   const standard = shallowRef<IndustryStandard>(first)
   const question = () => ({ industry_standard: standard.value })
   const answer = useFormerAnswer(
-    useAnswer<Question, AnswerOf<E>>(name, question, endpoint as never, options),
+    useAnswer<Question, AnswerOf<E>>(endpoint as never, question, { ...options, name: endpoint.path }),
     ({ industry_standard }) => (standard.value = industry_standard),
   )
   return {

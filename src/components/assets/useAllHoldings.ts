@@ -6,4 +6,4 @@ import { getAssets } from '@/records/assets'
  * when the books have changed, and after a minute, since prices move.
  */
 export const useAllHoldings = (isWanted: () => boolean = () => true) =>
-  useAnswer('assets', () => (isWanted() ? {} : undefined), getAssets, { freshFor: 60_000 })
+  useAnswer(getAssets, () => (isWanted() ? {} : undefined), { freshFor: 60_000 })

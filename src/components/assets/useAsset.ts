@@ -14,7 +14,7 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
     const id = opened()?.id
     return id ? { id } : undefined
   }
-  return useAnswer('asset', question, getAsset, {
+  return useAnswer(getAsset, question, {
     pollWhile: isRecalculating,
     copy: {
       read({ id }) {

@@ -18,7 +18,7 @@ type Display = Partial<PortfolioDisplaySettings>
 /** How the holdings of one portfolio are ordered, and how dense their cards are: kept with the portfolio. */
 export function usePortfolioDisplay(portfolioId: () => string) {
   const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
-  const stored = useAnswer('portfolio display', question, getPortfolioDisplay, {
+  const stored = useAnswer(getPortfolioDisplay, question, {
     copy: lastAnswer('portfolio display', { most: 5 }),
   })
   const { waiting, choose } = useChoices()

@@ -10,7 +10,7 @@ const withoutGaps = (holding: Asset) =>
 
 /** The holdings of one portfolio, asked for again while the backend works out their costs and profits. */
 export const usePortfolioHoldings = (portfolioId: () => string) =>
-  useAnswer('assets', () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), getAssets, {
+  useAnswer(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), {
     copy: lastAnswer('assets', { most: 5, part: (holdings) => holdings.map(withoutGaps) }),
     pollWhile: (holdings) => holdings.some(isRecalculating),
     onPollingGivenUp: () => showToast({ title: '收益仍在计算中，稍后下拉刷新', duration: 2500 }),

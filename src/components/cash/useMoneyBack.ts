@@ -6,7 +6,7 @@ import { moneyBackText } from '@/services/cash/moneyBack'
 
 /** Tells, while one is asked whether something is to be deleted, what money comes back with it. */
 export function useMoneyBack(question: () => { asset_id: string } | { portfolio_id: string } | undefined) {
-  const answer = useAnswer('money back', question, getMoneyBack)
+  const answer = useAnswer(getMoneyBack, question)
   const { maskFormatted } = useDesensitize()
   return {
     isAsking: answer.isAsking,

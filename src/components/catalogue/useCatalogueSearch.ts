@@ -16,9 +16,8 @@ export function useCatalogueSearch(pause = typingPause) {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const answer = useAnswer(
-    'catalogue',
-    () => (isSearchable(searched.value) ? { keyword: searched.value, limit: searchLimit } : undefined),
     searchInstruments,
+    () => (isSearchable(searched.value) ? { keyword: searched.value, limit: searchLimit } : undefined),
     { freshFor: 60_000 },
   )
   const found = computed(() => answer.data.value ?? [])

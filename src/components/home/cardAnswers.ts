@@ -13,24 +13,23 @@ import { getPriceAnchorMonitor } from '@/records/market'
 const always = () => true
 
 export const useDebtSummary = (isWanted = always) =>
-  useAnswer('liability summary', () => (isWanted() ? {} : undefined), getLiabilitySummary, {
+  useAnswer(getLiabilitySummary, () => (isWanted() ? {} : undefined), {
     copy: lastAnswer('liability summary'),
   })
 
 export const useAnchorMonitor = (isWanted = always) =>
   useAnswer(
-    'price anchor monitor',
-    () => (isWanted() ? { direction: 'all' as const, status: 'all' as const, limit: 5 } : undefined),
     getPriceAnchorMonitor,
+    () => (isWanted() ? { direction: 'all' as const, status: 'all' as const, limit: 5 } : undefined),
     { copy: lastAnswer('price anchors') },
   )
 
 export const useDividendBrief = (isWanted = always) =>
-  useAnswer('dividend brief', () => (isWanted() ? {} : undefined), getDividendBrief, {
+  useAnswer(getDividendBrief, () => (isWanted() ? {} : undefined), {
     copy: lastAnswer('dividend brief'),
   })
 
 export const useConfigurationSummary = (isWanted = always) =>
-  useAnswer('configuration summary', () => (isWanted() ? {} : undefined), getConfigurationSummary, {
+  useAnswer(getConfigurationSummary, () => (isWanted() ? {} : undefined), {
     copy: lastAnswer('configuration summary'),
   })

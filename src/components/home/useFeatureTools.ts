@@ -9,7 +9,7 @@ import { useHomeChoices } from './useHomeChoices'
 /** The tools that the user may open, in their order, and how they arranged them. */
 export function useFeatureTools({ settings } = useHomeChoices()) {
   const user = useUserStore()
-  const quotes = useAnswer('daily quote entry', () => ({}), getDailyQuoteEntry, {
+  const quotes = useAnswer(getDailyQuoteEntry, () => ({}), {
     freshFor: 30_000,
     copy: lastAnswer('daily quote entry'),
   })

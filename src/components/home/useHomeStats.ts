@@ -4,4 +4,4 @@ import { lastAnswer } from '@/utils/lastAnswer'
 
 /** The user's headline figures: those of the last time at once, then fresh ones. */
 export const useHomeStats = () =>
-  useAnswer('home stats', () => ({}), getHomeStats, { freshFor: 60_000, copy: lastAnswer('home stats') })
+  useAnswer(getHomeStats, () => ({}), { freshFor: 60_000, copy: lastAnswer('home stats') })

@@ -9,12 +9,9 @@ export const mostPinnedCharts = 3
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
   const pinned = computed(() => pinnedIds(stored()))
-  const charts = useAnswer(
-    'charts',
-    () => (pinned.value.length ? { filter_type: 'all' } : undefined),
-    getCharts,
-    { copy: lastAnswer('pinned charts') },
-  )
+  const charts = useAnswer(getCharts, () => (pinned.value.length ? { filter_type: 'all' } : undefined), {
+    copy: lastAnswer('pinned charts'),
+  })
   const nameOf = (chartId: string) =>
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 

@@ -23,7 +23,8 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       throw failure
     }
   }
-  const answer = useAnswer<object, DailyQuotes>('daily quotes', () => ({}), ask, {
+  const answer = useAnswer<object, DailyQuotes>(ask, () => ({}), {
+    name: 'daily quotes',
     freshFor: 60_000,
     copy: lastAnswer('daily quotes', { isGood: areQuotesGood }),
     about: getDailyQuotes,

@@ -38,7 +38,7 @@ export function usePendingVersion({ showsNotes = false } = {}) {
       channel: getAppChannel() || undefined,
     }
   }
-  const check = useAnswer('version', question, checkVersion, {
+  const check = useAnswer(checkVersion, question, {
     freshFor: checkInterval,
     forEverybody: showsNotes,
   })

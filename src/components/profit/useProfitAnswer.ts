@@ -6,19 +6,25 @@ import { lastAnswer } from '@/utils/lastAnswer'
 /** What the analysis tab shows may be half an hour old, unless the books changed or the day did. */
 export const freshFor = 30 * 60_000
 
+interface Options<Question> {
+  /** Names the device's copy where one endpoint answers for several places. */
+  copy?: string
+  /** Whether the former answer stays for good when the new one fails. */
+  keeps?: (asked: Question) => boolean
+}
+
 /**
  * Asks for figures of the profit view. While another question is under way its predecessor's answer stays, and
- * `isBehind` says so; `keeps` tells whether it stays for good when the new one fails.
+ * `isBehind` says so.
  */
 export function useProfitAnswer<E extends Endpoint>(
-  name: string,
-  question: () => GivenTo<E> | undefined,
   endpoint: E,
-  keeps: (asked: GivenTo<E>) => boolean = () => false,
+  question: () => GivenTo<E> | undefined,
+  { copy = 'profit', keeps = () => false }: Options<GivenTo<E>> = {},
 ) {
-  const answer = useAnswer(name, question, endpoint, {
+  const answer = useAnswer(endpoint, question, {
     freshFor,
-    copy: lastAnswer<GivenTo<E>, AnswerOf<E>>(name),
+    copy: lastAnswer<GivenTo<E>, AnswerOf<E>>(copy),
   })
   type Known = { asked: GivenTo<E>; data: AnswerOf<E> } | undefined
   const known = computed<Known>((before) => {

@@ -36,10 +36,10 @@ export function useRanking(
 ) {
   const masks = useDesensitize()
   const answer = useProfitAnswer(
-    // A whole ranking leaves the device's copy of the short one alone.
-    `${order ? 'whole ' : ''}${kind} ranking of ${scope}s`,
-    question,
     rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
+    question,
+    // A whole ranking leaves the device's copy of the short one alone.
+    { copy: order ? 'whole' : 'short' },
   )
   const lists = computed(() => {
     const found = answer.known.value?.data

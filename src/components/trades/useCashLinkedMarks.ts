@@ -19,13 +19,12 @@ async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Prom
 /** Which of some transactions moved money of a cash account. What was known stays while the list grows. */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
   const answer = useAnswer(
-    'cash-linked trades',
+    askLinked,
     () => {
       const ids = entries().flatMap(({ id, is_pending }) => (id && !is_pending ? id : []))
       return ids.length ? { ids } : undefined
     },
-    askLinked,
-    { about: getCashEntries },
+    { name: 'cash-linked trades', about: getCashEntries },
   )
   const linked = shallowRef(new Set<string>())
   watch(answer.data, (ids) => ids && (linked.value = new Set(ids)), { immediate: true })

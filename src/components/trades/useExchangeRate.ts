@@ -10,10 +10,8 @@ export function useExchangeRate(currency: () => string | null | undefined, day?:
     const date = day?.()
     return date && date < getTodayString() ? { date } : {}
   }
-  const quote = useAnswer(
-    'exchange rate',
-    () => (isForeign.value ? { from: currency()!, to: 'CNY', ...earlierDay() } : undefined),
-    getExchangeRate,
+  const quote = useAnswer(getExchangeRate, () =>
+    isForeign.value ? { from: currency()!, to: 'CNY', ...earlierDay() } : undefined,
   )
   return {
     /** Null while the service hasn't said, or when it doesn't know: nothing foreign counts one to one. */

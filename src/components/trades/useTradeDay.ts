@@ -55,15 +55,14 @@ export function useTradeDates(given: {
   today: () => string
 }) {
   const dates = useAnswer(
-    'trade dates',
+    askDates,
     () => {
       const asset = given.asset()
       return (
         asset && { id: asset.id, instrument: instrumentOf(asset), type: given.type, today: given.today() }
       )
     },
-    askDates,
-    { freshFor, about: checkTradingDay },
+    { name: 'trade dates', freshFor, about: checkTradingDay },
   )
   return {
     proposed: computed(() => {
@@ -80,13 +79,13 @@ export function useTradeDates(given: {
 /** The price of one day, in the asset's own currency. */
 export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () => string) {
   const answer = useAnswer<PriceQuestion, { has_price: boolean; original_price: number | null }>(
-    'price of day',
+    askPrice,
     () => {
       const traded = asset()
       if (!traded?.code || !date()) return undefined
       return traded.id ? { id: traded.id, date: date() } : { date: date(), instrument: instrumentOf(traded) }
     },
-    askPrice,
+    { name: getPriceOn.path },
   )
   const { data, state, isAsking } = answer
   return {

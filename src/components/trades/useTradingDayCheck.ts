@@ -13,7 +13,7 @@ interface Priced {
 /** Tells when a chosen date is no trading day; the user keeps it, which answers true, or chooses again. */
 export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
   const chosen = shallowRef<{ date: string; market: string }>()
-  const day = useAnswer('trading day', () => chosen.value, checkTradingDay)
+  const day = useAnswer(checkTradingDay, () => chosen.value)
 
   return async function checkDate(date: string): Promise<boolean> {
     const { market, byNetValue } = getAsset()

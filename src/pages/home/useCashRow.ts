@@ -8,7 +8,7 @@ import { analytics } from '@/utils/analytics'
 
 /** What lies on the user's cash accounts. */
 export function useCashRow(isWanted: () => boolean) {
-  const summary = useAnswer('cash summary', () => (isWanted() ? {} : undefined), getCashSummary, {
+  const summary = useAnswer(getCashSummary, () => (isWanted() ? {} : undefined), {
     freshFor: 60_000,
     copy: lastAnswer('cash summary'),
   })

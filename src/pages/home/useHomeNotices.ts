@@ -55,7 +55,7 @@ interface DueNotice {
 export function useHomeNotices(open: (notice: ImportantNotice) => boolean | undefined) {
   const user = useUserStore()
 
-  const unread = useAnswer('unread count', () => ({}), getUnreadCount)
+  const unread = useAnswer(getUnreadCount)
   const important = computed(() => unread.data.value?.important_unread ?? 0)
   const badge = computed(() =>
     important.value > 99 ? '99+' : important.value ? String(important.value) : '',
@@ -79,7 +79,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     timers.clear()
   })
 
-  const messages = useAnswer('important unread', () => ({}), getImportantUnread)
+  const messages = useAnswer(getImportantUnread)
   /** One message for each show of the page, and for each one that the user has taken note of. */
   let isMessageDue = false
   let messageTimer: ReturnType<typeof setTimeout> | undefined

@@ -20,7 +20,8 @@ const askTrend = async (question: Question, display: CallOptions) =>
 /** The course of the user's total assets over the chosen range. */
 export function useHomeTrend() {
   const range = shallowRef(readRange())
-  const answer = useAnswer('home trend', () => ({ time_range: range.value }), askTrend, {
+  const answer = useAnswer(askTrend, () => ({ time_range: range.value }), {
+    name: 'home trend',
     about: getHomeTrend,
     freshFor: 5 * 60_000,
     copy: lastAnswer<Question, HomeTrendData>('home trend'),

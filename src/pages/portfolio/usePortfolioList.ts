@@ -16,7 +16,7 @@ import { lastAnswer } from '@/utils/lastAnswer'
 export function usePortfolioList() {
   const user = useUserStore()
   const totals = useTotalsInStep<Portfolio[]>()
-  const list = useAnswer('portfolios', () => ({}), getPortfolios, {
+  const list = useAnswer(getPortfolios, () => ({}), {
     copy: lastAnswer('portfolios'),
     pollWhile: totals.areBehind,
   })

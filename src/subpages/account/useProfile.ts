@@ -12,7 +12,8 @@ export function useProfile() {
   const user = useUserStore()
   // Whoever deletes their account is no longer known before the page has told them: that is no expired sign-in.
   const ask = (_: object, options: CallOptions) => call(getMe, {}, { ...options, skipAuthHandler: true })
-  const { problem, isAsking, reload } = useAnswer('profile', () => (user.isLoggedIn ? {} : undefined), ask, {
+  const { problem, isAsking, reload } = useAnswer(ask, () => (user.isLoggedIn ? {} : undefined), {
+    name: 'profile',
     about: getMe,
     forEverybody: true,
     copy: {

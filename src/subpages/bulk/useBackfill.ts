@@ -137,16 +137,12 @@ export function useBackfill(assetId: string, asset: () => Partial<Asset>) {
     { deep: true },
   )
   onBeforeUnmount(() => clearTimeout(timer))
-  const duplicates = useAnswer(
-    'simple duplicates',
-    () => {
-      const items = asked.value.map((row) => duplicateQuestion(row, asset()))
-      return assetId && items.some(({ tx_date }) => tx_date)
-        ? { body: { asset_id: assetId, items } }
-        : undefined
-    },
-    checkSimpleDuplicates,
-  )
+  const duplicates = useAnswer(checkSimpleDuplicates, () => {
+    const items = asked.value.map((row) => duplicateQuestion(row, asset()))
+    return assetId && items.some(({ tx_date }) => tx_date)
+      ? { body: { asset_id: assetId, items } }
+      : undefined
+  })
   const duplicateOf = ({ key }: BackfillRow) => {
     const place = asked.value.findIndex((row) => row.key === key)
     return place < 0 ? undefined : duplicates.data.value?.items.find(({ index }) => index === place)

@@ -25,11 +25,7 @@ import { showInfo } from '@/utils/toast'
 export function useVisionRows(portfolioId: () => string, changed: () => void) {
   const rows = shallowRef<VisionImportItem[]>([])
   const selected = computed(() => rows.value.filter((row) => row.selected))
-  const held = useAnswer(
-    'assets',
-    () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined),
-    getAssets,
-  )
+  const held = useAnswer(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined))
 
   const find = (index: number) => rows.value.find(({ row_index }) => row_index === index)
 

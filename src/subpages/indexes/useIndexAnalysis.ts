@@ -18,7 +18,8 @@ async function ask(asked: Question, options: CallOptions): Promise<IndexAnalysis
 
 /** What an index has cost over a range, by its code or by the plan that older links name. */
 export const useIndexAnalysis = (question: () => Question | undefined) =>
-  useAnswer('index analysis', question, ask, {
+  useAnswer(ask, question, {
+    name: 'index analysis',
     about: getIndexAnalysis,
     copy: lastAnswer<Question, IndexAnalysis>('index analysis', { most: 4 }),
   })

@@ -19,7 +19,7 @@ const rows = () => page.findAll('.message-row')
 
 /** A user who owes something to many, all due today. */
 beforeEach(async () => {
-  expectComplaints('[messages]')
+  expectComplaints('[/notifications/]')
   await openApp(today)
   for (let place = 1; place <= 22; place++) {
     const due = { repayment_day: 20, advance_days: 0, start_date: '2026-12-01' }

@@ -6,8 +6,8 @@ import { portfolioTagTypes } from '@/services/rebalancing/creation'
 
 /** What the user can choose from when saying which holdings a plan counts. */
 export function useScopeChoices() {
-  const types = useAnswer('all tag types', () => ({}), getTagTypes)
-  const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
+  const types = useAnswer(getTagTypes)
+  const portfolios = useAnswer(getPortfolios)
   return {
     /** Or can't be, for now. */
     areTypesKnown: computed(() => types.state.value !== 'waiting'),

@@ -17,12 +17,11 @@ type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 /** How the trades of the shown holding move money. */
 export function useCashLink({ item, save }: ShownHolding) {
   const listed = computed(() => (item.value?.system_asset_id ? item.value : undefined))
-  const answer = useAnswer('cash link', () => listed.value && { id: listed.value.id }, getCashLink)
+  const answer = useAnswer(getCashLink, () => listed.value && { id: listed.value.id })
   const currency = computed(() => getAssetDisplayCurrency(listed.value))
   const accounts = useAnswer(
-    'cash accounts',
-    () => listed.value && { include_disabled: false, currency: currency.value },
     getCashAccounts,
+    () => listed.value && { include_disabled: false, currency: currency.value },
   )
   const cashAccount = computed(
     () => accounts.data.value?.find((one) => one.enabled && one.currency === currency.value) ?? null,

@@ -13,11 +13,9 @@ export function useInterest({ item }: ShownHolding) {
     const { id, is_custom: isCustom, interest_enabled: earns } = item.value ?? {}
     return id && isCustom && earns ? { id } : undefined
   }
-  const principal = useAnswer('principal changes', deposit, getPrincipalChanges)
-  const detail = useAnswer(
-    'interest detail',
-    () => (detailed.value === item.value?.id ? deposit() : undefined),
-    getInterestDetail,
+  const principal = useAnswer(getPrincipalChanges, deposit)
+  const detail = useAnswer(getInterestDetail, () =>
+    detailed.value === item.value?.id ? deposit() : undefined,
   )
 
   function showDetail() {

@@ -20,7 +20,12 @@ export function useChartData(
 ) {
   let waits = firstAfter
   const answer = useAnswer<Question, ChartDataAnswer>(
-    'chart data',
+    async (question, options) => {
+      const wait = waits
+      waits = 0
+      if (wait) await pause(wait)
+      return call(getChartData, question, options)
+    },
     () => {
       const { id, scenario } = chart()
       const { range, year } = time()
@@ -28,13 +33,7 @@ export function useChartData(
       // A composition is of today, whatever range the charts around it have.
       return { id, ...(scenario === 'trend' && range && { time_range: range }) }
     },
-    async (question, options) => {
-      const wait = waits
-      waits = 0
-      if (wait) await pause(wait)
-      return call(getChartData, question, options)
-    },
-    { freshFor, copy: lastAnswer(`chart:${chart().id}`), about: getChartData },
+    { name: getChartData.path, freshFor, copy: lastAnswer(`chart:${chart().id}`), about: getChartData },
   )
   const drawn = computed(() => {
     if (!answer.data.value?.success) return undefined

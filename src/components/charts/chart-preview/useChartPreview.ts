@@ -5,14 +5,10 @@ import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
 
 /** What a chart that isn't stored yet would show. */
 export function useChartPreview(draft: () => ChartDraft | undefined) {
-  const answer = useAnswer(
-    'chart preview',
-    () => {
-      const body = draft()
-      return body && { body }
-    },
-    previewChart,
-  )
+  const answer = useAnswer(previewChart, () => {
+    const body = draft()
+    return body && { body }
+  })
   const drawn = computed(() => {
     if (!answer.data.value) return undefined
     const found = readChartData(answer.data.value, '当前选择的范围内暂无数据')

@@ -23,13 +23,10 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   })
   onScopeDispose(stop)
 
-  const answer = useAnswer(
-    'scope matches',
-    () =>
-      asked.value
-        ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
-        : undefined,
-    matchScope,
+  const answer = useAnswer(matchScope, () =>
+    asked.value
+      ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
+      : undefined,
   )
   const isCurrent = computed(() => asked.value === wanted.value)
   return {

@@ -55,7 +55,7 @@ export function usePriceAnchors() {
   /** The holding on screen. */
   const opened = shallowRef<Asset>()
   const asset = useAsset(() => opened.value)
-  const anchors = useAnswer('price anchors', () => opened.value && { id: opened.value.id }, getPriceAnchors)
+  const anchors = useAnswer(getPriceAnchors, () => opened.value && { id: opened.value.id })
 
   const sheet = useFormSheet({
     /** What the user changes; every other field follows what is stored. */

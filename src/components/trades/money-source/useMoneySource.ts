@@ -22,17 +22,13 @@ export function useMoneySource(
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
   const wantsCash = () => offersCash && currency.value !== undefined
-  const accounts = useAnswer(
-    'cash accounts',
-    () => (wantsCash() ? { include_disabled: true, currency: currency.value } : undefined),
-    getCashAccounts,
+  const accounts = useAnswer(getCashAccounts, () =>
+    wantsCash() ? { include_disabled: true, currency: currency.value } : undefined,
   )
-  const settings = useAnswer('cash settings', () => (wantsCash() ? {} : undefined), getCashSettings)
+  const settings = useAnswer(getCashSettings, () => (wantsCash() ? {} : undefined))
 
-  const link = useAnswer(
-    'cash link',
-    () => (wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined),
-    getCashLink,
+  const link = useAnswer(getCashLink, () =>
+    wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined,
   )
 
   const known = computed(() => accounts.data.value?.find((each) => each.currency === currency.value))

@@ -26,12 +26,12 @@ export function useAssetStory(id: string) {
   const asset = useAsset(() => (id ? { id } : undefined))
   const question = () => (id ? { id } : undefined)
   const ofAsset = () => (id ? { asset_id: id } : undefined)
-  const history = useAnswer('profit history', question, getProfitHistory, {
+  const history = useAnswer(getProfitHistory, question, {
     pollWhile: ({ backfill_status }) => backfill_status === 'pending',
   })
-  const quotes = useAnswer('quote history', question, getQuoteHistory)
-  const trades = useAnswer('all transactions', ofAsset, askAllTrades, { about: getTransactions })
-  const plans = useAnswer('asset plans', ofAsset, getPlans)
+  const quotes = useAnswer(getQuoteHistory, question)
+  const trades = useAnswer(askAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
+  const plans = useAnswer(getPlans, ofAsset)
   return {
     asset,
     history,

@@ -25,8 +25,8 @@ const silent = { errorDisplay: 'silent' } as const
 export function useProfitSettings(id: string) {
   const question = () => (id ? { id } : undefined)
   const answer = useAsset(question)
-  const config = useAnswer('profit config', question, getProfitConfig)
-  const xirr = useAnswer('xirr config', question, getXirrConfig)
+  const config = useAnswer(getProfitConfig, question)
+  const xirr = useAnswer(getXirrConfig, question)
   const profits = useWrite()
   const annual = useWrite()
 

@@ -11,8 +11,6 @@ interface Cash {
 /** The user's cash accounts, first as this device remembers them. */
 export const useCash = () =>
   useAnswer<object, Cash>(
-    'cash',
-    () => ({}),
     async (_question, display) => {
       const [settings, accounts] = await Promise.all([
         call(getCashSettings, {}, display),
@@ -20,5 +18,6 @@ export const useCash = () =>
       ])
       return { settings, accounts }
     },
-    { about: getCashAccounts, copy: lastAnswer('cash') },
+    () => ({}),
+    { name: 'cash', about: getCashAccounts, copy: lastAnswer('cash') },
   )

@@ -23,8 +23,8 @@ type LinkMode = (typeof linkModes)[number]['value']
 
 /** How cash takes part in the books. One change is saved at a time; it shows at once, and goes when it is refused. */
 export function useCashSettings() {
-  const stored = useAnswer('cash settings', () => ({}), getCashSettings)
-  const known = useAnswer('cash accounts', () => ({ include_disabled: true }), getCashAccounts)
+  const stored = useAnswer(getCashSettings)
+  const known = useAnswer(getCashAccounts, () => ({ include_disabled: true }))
   const changing = shallowRef<CashSettings>({})
   const settings = computed(() => stored.data.value && { ...stored.data.value, ...changing.value })
   /** The account that is just being shown or hidden. */

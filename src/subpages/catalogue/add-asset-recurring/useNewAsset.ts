@@ -12,7 +12,7 @@ import { call } from '@/utils/call'
 /** An asset of the catalogue that is added with its plan: leaving the page before adds nothing. */
 export function useNewAsset(query: Record<string, string | undefined>) {
   const isNew = query.mode !== 'existing'
-  const portfolios = useAnswer('portfolios', () => (isNew ? {} : undefined), getPortfolios)
+  const portfolios = useAnswer(getPortfolios, () => (isNew ? {} : undefined))
   const portfolioId = shallowRef(query.portfolioId ?? '')
   const portfolio = computed(() => {
     const { value: known = [] } = portfolios.data

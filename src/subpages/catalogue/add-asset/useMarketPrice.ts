@@ -35,7 +35,8 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     }
   }
 
-  const answer = useAnswer('market price', () => (asset.code ? instrumentOf(asset) : undefined), ask, {
+  const answer = useAnswer(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
+    name: 'market price',
     about: getMarketPrices,
     freshFor: 5 * 60_000,
   })

@@ -11,7 +11,7 @@ import { ontoLatest } from '@/utils/ontoLatest'
 
 /** A stored chart while it is changed. Its preview page shows the changes and asks for them to be saved from here. */
 export function useChartEditing(id: string) {
-  const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
+  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
   const form = shallowRef<ChartForm>()
   /** As it is stored. */
   const stored = shallowRef('')

@@ -18,8 +18,8 @@ function parse<T extends object>(text: string | undefined, none: T): T {
 export function useAllocation() {
   const { query } = usePage()
   const id = query.chartId === 'preview' ? undefined : query.chartId
-  const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
-  const answer = useAnswer('chart data', () => (id ? { id } : undefined), getChartData)
+  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
+  const answer = useAnswer(getChartData, () => (id ? { id } : undefined))
 
   const chart = computed(() => charts.data.value?.find((each) => each.id === id))
   const given = id ? undefined : parse<ChartNode[]>(query.treeData, [])

@@ -37,7 +37,7 @@ export function useWizard(id: string | undefined) {
   const step = shallowRef(0)
   const form = shallowRef<ChartForm>(emptyForm)
 
-  const charts = useAnswer('all charts', () => (id ? {} : undefined), getCharts)
+  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
   const isKnown = shallowRef(!id)
   let before = emptyForm
   watch(
@@ -52,8 +52,8 @@ export function useWizard(id: string | undefined) {
     { immediate: true },
   )
 
-  const types = useAnswer('tag types', () => ({}), getTagTypes)
-  const portfolios = useAnswer('portfolios', () => ({}), getPortfolios)
+  const types = useAnswer(getTagTypes)
+  const portfolios = useAnswer(getPortfolios)
   const allTypes = computed(() => types.data.value ?? [])
 
   const proposedName = computed(() => defaultChartName(form.value, allTypes.value))

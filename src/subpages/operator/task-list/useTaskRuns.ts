@@ -17,7 +17,7 @@ const submitted = '已提交，结果见任务执行状态'
 
 /** Starts tasks by hand, and tells how those ended that were started here. */
 export function useTaskRuns() {
-  const status = useAnswer('task runs', () => ({}), getTaskExecutionStatus, {
+  const status = useAnswer(getTaskExecutionStatus, () => ({}), {
     pollWhile: (answer) => activeRuns(answer).length > 0,
   })
   const active = computed(() => activeRuns(status.data.value))

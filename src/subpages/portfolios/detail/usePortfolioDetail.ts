@@ -19,7 +19,7 @@ const listed = (id: string) =>
 export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsInStep<Portfolio>()
-  const portfolio = useAnswer('portfolio', () => (id ? { id } : undefined), getPortfolio, {
+  const portfolio = useAnswer(getPortfolio, () => (id ? { id } : undefined), {
     copy: { ...copy, read: (asked, path) => copy.read(asked, path) ?? listed(id) },
     pollWhile: totals.areBehind,
   })

@@ -41,7 +41,7 @@ export function useHoldingSearch(scope?: AssetScope) {
     const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
-  const answer = useAnswer('tag filter', () => question.value, filterByTags)
+  const answer = useAnswer(filterByTags, () => question.value)
 
   /** What was found last stays while the next search runs. */
   const latest = shallowRef<TagFilterAnswer>()

@@ -59,7 +59,7 @@ const toPayload = ({ exchangeRate, ...draft }: Draft) =>
 export function useCustomRecord() {
   const { query } = usePage()
   const today = computed(getTodayString)
-  const holding = useAnswer('asset', () => (query.assetId ? { id: query.assetId } : undefined), getAsset)
+  const holding = useAnswer(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
   const asset = computed(() => holding.data.value ?? notYetKnown)
   const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
   const remark = shallowRef('')

@@ -28,7 +28,7 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
   })
 
   // What was just stored is no duplicate of itself.
-  const answer = useAnswer('same day', () => (isDone() ? undefined : asked.value), findSameDay)
+  const answer = useAnswer(findSameDay, () => (isDone() ? undefined : asked.value))
   const duplicate = computed(() => answer.data.value?.duplicate ?? null)
 
   /** Looks without waiting for a pause in typing. */

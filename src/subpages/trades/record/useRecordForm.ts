@@ -16,7 +16,7 @@ export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中..
 /** The form for recording a trade or dividend: what the user typed, completed by what the backend knows. */
 export function useRecordForm() {
   const { query } = usePage()
-  const holding = useAnswer('asset', () => (query.assetId ? { id: query.assetId } : undefined), getAsset)
+  const holding = useAnswer(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
   const asset = computed(() => holding.data.value ?? notYetKnown)
 
   const dividend = useDividend({
@@ -43,17 +43,13 @@ export function useRecordForm() {
   const dividendId = shallowRef(query.dividendId)
 
   /** A sale with an earlier date can't take what was bought since. Income of a money market fund is no entry. */
-  const entries = useAnswer(
-    'entries',
-    () => {
-      const { id, is_custom } = asset.value
-      const isEarlier = trade.type.value === 'sell' && trade.date.value < trade.today.value
-      return id && isEarlier && !is_custom && !isMoneyMarketFund(asset.value)
-        ? { asset_id: id, limit: 2000 }
-        : undefined
-    },
-    getTransactions,
-  )
+  const entries = useAnswer(getTransactions, () => {
+    const { id, is_custom } = asset.value
+    const isEarlier = trade.type.value === 'sell' && trade.date.value < trade.today.value
+    return id && isEarlier && !is_custom && !isMoneyMarketFund(asset.value)
+      ? { asset_id: id, limit: 2000 }
+      : undefined
+  })
 
   const form = computed<RecordForm>(() => {
     const type = trade.type.value
