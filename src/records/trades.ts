@@ -118,6 +118,7 @@ export interface Transaction {
   original_price?: number | null
   amount?: number | null
   original_amount?: number | null
+  /** A cash dividend before tax, in the currency that settled it: CNY where "settlement_currency" says so, else its own. */
   gross_amount?: number | null
   fee?: number | null
   original_fee?: number | null

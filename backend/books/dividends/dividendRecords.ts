@@ -11,7 +11,7 @@ import { exchangeRate, isCurrency } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { removeEntry } from '../trades/editing'
-import { moved, statedAmount } from '../trades/recording'
+import { moved, statedAmount, statedMoney } from '../trades/recording'
 import { bookDividend } from './booking'
 import {
   dividendId,
@@ -22,7 +22,7 @@ import {
   removeRecord,
   saveRecord,
 } from './holdingDividends'
-import { grossOf, type HoldingDividend } from './matching'
+import type { HoldingDividend } from './matching'
 
 /** The dividends of one holding, newest first, with those that still lack their units. */
 export function dividendRecords(account: Account, holding: Holding): DividendRecord[] {
@@ -217,7 +217,7 @@ function book(
   const { holding, record } = dividend
   const before = transactionOf(dividend)
   const mode = oneOf(body.dividend_type, ['cash', 'reinvest'], '分红方式')
-  const due = before && keeps.due ? grossOf(holding, before) : dividend.due
+  const due = before && keeps.due ? statedMoney(holding, before) : dividend.due
   const isKept = before && keeps.received && before.sub_type === 'cash'
   const received = isKept
     ? { own: before.original_amount ?? 0, cny: before.amount ?? 0 }

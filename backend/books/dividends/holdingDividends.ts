@@ -10,8 +10,9 @@ import { dividendsBetween, type DividendEvent } from '../../market/prices'
 import { groupBy } from '../display'
 import { pricedInstrument } from '../holding'
 import { isBaseline, type Money } from '../ledger'
+import { statedMoney } from '../trades/recording'
 import type { Valuation } from '../valuation'
-import { assignEntries, grossOf, isNear, type HoldingDividend } from './matching'
+import { assignEntries, isNear, type HoldingDividend } from './matching'
 
 const saysFigures = (record: StoredDividend | undefined): record is SaidDividend =>
   record?.quantity !== undefined
@@ -163,7 +164,7 @@ function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): 
   const entry = account.book.entry(record.id)
   if (!entry) return undefined
   const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
-  const gross = grossOf(holding, entry)
+  const gross = statedMoney(holding, entry)
   const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
   return isSame ? own : undefined
 }
@@ -176,7 +177,7 @@ function ofEntry(
   record: StoredDividend | undefined,
 ): HoldingDividend {
   const exDate = entry.date
-  const due = grossOf(holding, entry)
+  const due = statedMoney(holding, entry)
   // Entered on the day of its payment, all may be sold already.
   const quantity = heldBefore(steps, exDate) || heldBefore(steps, shiftDays(exDate, -paidWithin))
   return {

@@ -1,11 +1,9 @@
 import { toDay } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
 import type { Holding } from '../../kept/assets'
 import type { StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
-import { exchangeRate } from '../../market/currencies'
 import type { Money } from '../ledger'
-import { statedAmount } from '../trades/recording'
+import { statedMoney } from '../trades/recording'
 
 /** One dividend that a holding got or will get. */
 export interface HoldingDividend {
@@ -27,15 +25,6 @@ export interface HoldingDividend {
   entry?: Entry
 }
 
-/** What a transaction says of a dividend before tax: in CNY through Hong Kong Connect, else in the holding's currency. */
-export function grossOf(holding: Holding, entry: Entry): Money {
-  const stated = statedAmount(holding, entry)
-  const rate = entry.exchange_rate || exchangeRate(holding.original_currency, entry.date)
-  return holding.is_hk_connect
-    ? { own: round(stated / rate, 2), cny: round(stated, 2) }
-    : { own: round(stated, 2), cny: round(stated * rate, 2) }
-}
-
 /** So many days before its ex-dividend date and after its payment a transaction may still record a dividend. */
 const [early, late] = [10, 20]
 
@@ -46,7 +35,7 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
 
 /** Taxes, fees and rates take their part, but a dividend of another size is another one. */
 function isOfItsSize(entry: Entry, { holding, due }: HoldingDividend): boolean {
-  const { cny } = grossOf(holding, entry)
+  const { cny } = statedMoney(holding, entry)
   return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
 

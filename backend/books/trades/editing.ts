@@ -4,12 +4,13 @@ import type { BatchDeleted } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
 import { readDate, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
-import { linkedHalf, moved, readEntry, saveChecked } from './recording'
+import { linkedHalf, moved, readEntry, saveChecked, statedAmount } from './recording'
 
 /** An entry that is bound to no other. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -40,6 +41,15 @@ function keptMoney(
   return { [own]: inOwn, [cny]: inCny }
 }
 
+/** Of a dividend before tax: typed in the currency that settles its holding today, noted in the one that settled it then. */
+function notedGross(holding: Holding, before: Entry, typed: number | null | undefined) {
+  const { gross_amount, settlement_currency, exchange_rate: rate } = before
+  const wasConnect = settlement_currency === 'CNY'
+  if (!typed || !rate || wasConnect === holding.is_hk_connect) return typed
+  if (gross_amount && Math.abs(typed - statedAmount(holding, before)) < 0.005) return gross_amount
+  return round(wasConnect ? typed * rate : typed / rate, 2)
+}
+
 /** Booked at the rate of its day, and not at one that a broker charged: on another day it costs what that day says. */
 function hasRateOfDay({
   date,
@@ -67,7 +77,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
   // What a holding settles in CNY has cost the CNY that it shows, whatever the day.
-  const hasOwnRate = requireHolding(account, asset_id).is_hk_connect || !hasRateOfDay(before)
+  const holding = requireHolding(account, asset_id)
+  const hasOwnRate = holding.is_hk_connect || !hasRateOfDay(before)
   const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const changed = {
     date,
@@ -99,9 +110,9 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     ...times,
     id,
     settlement_currency,
+    ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read.gross_amount) }),
     ...(type === 'dividend' && { dividend_id }),
   }
-  const holding = requireHolding(account, entry.asset_id)
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.
     removeMoney(account, before)

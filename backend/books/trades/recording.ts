@@ -19,7 +19,7 @@ import type { Book } from '../book'
 import { bookCash, requireCashAccount } from '../cash/cash'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
-import { followValue, isBeginning } from '../ledger'
+import { followValue, isBeginning, type Money } from '../ledger'
 import { valueHolding, type Valuation } from '../valuation'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
@@ -366,8 +366,23 @@ export function linkedHalf(
   }
 }
 
-/** What the user stated: of a dividend the amount before tax. */
-export const statedAmount = (holding: Holding, entry: Entry) => entry.gross_amount || amountIn(holding, entry)
+/**
+ * What the user stated: of a dividend the amount before tax. That was noted in the currency which settled it then, whatever
+ * settles the holding today.
+ */
+export function statedMoney(holding: Holding, entry: Entry): Money {
+  const { gross_amount: gross, settlement_currency, exchange_rate, original_currency, date } = entry
+  const rate = exchange_rate || exchangeRate(original_currency ?? holding.original_currency, date)
+  const isCny = gross ? settlement_currency === 'CNY' : holding.is_hk_connect
+  const stated = gross || amountIn(holding, entry)
+  return isCny
+    ? { own: round(stated / rate, 2), cny: round(stated, 2) }
+    : { own: round(stated, 2), cny: round(stated * rate, 2) }
+}
+
+/** The same in the currency that settles the holding today. */
+export const statedAmount = (holding: Holding, entry: Entry) =>
+  statedMoney(holding, entry)[holding.is_hk_connect ? 'cny' : 'own']
 
 /** An entry of the same day, direction and amount, and quantity where both have one. */
 export function findDuplicate(account: Account, query: Body): SameDayDuplicate | null {

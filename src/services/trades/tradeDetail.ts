@@ -6,7 +6,7 @@ import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatDateTime, formatMoney, parseServerDate } from '@/utils/format'
 import { weekdayOf } from './recordDates'
-import { moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
+import { grossAmountIn, moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
 import { isBaselineType, remarkOf } from './tradeRow'
 import { dateKindOf, dividendLabel, getTransactionTypeLabel } from './transactionLabels'
 
@@ -53,7 +53,7 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   }
   if (entry.type !== 'dividend') return [mainRow('金额', moneyText(actual))]
   if (entry.sub_type === 'reinvest') return [mainRow('分红总额', moneyText(actual))]
-  const gross = { ...actual, value: Number(entry.gross_amount ?? actual.value) || 0 }
+  const gross = { ...actual, value: grossAmountIn(entry, actual.currency) || actual.value }
   const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
   return [
     row('分红总额（应得）', moneyText(gross)),

@@ -1,3 +1,4 @@
+import { round } from '@/records/numbers'
 import type { Transaction } from '@/records/trades'
 import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMoney'
 import { formatMoney } from '@/utils/format'
@@ -29,6 +30,13 @@ export function tradeAmountIn(entry: Partial<Transaction>, currency: string): nu
   if (own === currency) return value
   return own === 'CNY' ? value / rate : value * rate
 }
+
+/**
+ * A dividend before tax, beside others: it was noted in the currency that settled it then, whatever settles its holding
+ * today. 0 where nobody said.
+ */
+export const grossAmountIn = ({ gross_amount: gross, ...entry }: Partial<Transaction>, currency: string) =>
+  round(tradeAmountIn({ ...entry, is_hk_connect: false, amount: gross, original_amount: gross }, currency), 2)
 
 /** What it cost, in the same currency where that is known. An own fee of 0 is a real 0. */
 export function tradeFee(entry: Partial<Transaction>): TradeMoney {

@@ -3,8 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import DatePicker from '@/components/controls/date-picker/date-picker.vue'
 import { openLayers } from '@/platform/dialogs'
-import { createAsset, getAsset, type Asset } from '@/records/assets'
+import { createAsset, getAsset, updateAsset, type Asset } from '@/records/assets'
 import { searchInstruments } from '@/records/catalogue'
+import { getDividendAnalysis } from '@/records/dividends'
 import { createPortfolio } from '@/records/portfolios'
 import { createTransaction, getTransaction, getTransactions } from '@/records/trades'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
@@ -82,6 +83,38 @@ test('a buy through Hong Kong Connect is corrected in CNY, and its cost keeps th
   await settle()
   expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20, quantity: 100 })
   expect((await call(getAsset, { id: asset.id })).position_cost! - before).toBeCloseTo(8, 1)
+})
+
+test.each<[string, boolean, string[]]>([
+  ['on', true, ['90.00', '¥90.00', '¥81.00']],
+  ['off', false, ['111.11', '¥100.00', '¥90.00']],
+])('a taxed dividend stays what it was when Hong Kong Connect is switched %s', async (_, on, shown) => {
+  const asset = await hold('09826', { is_hk_connect: !on, first_tx_amount: 480 })
+  const paid = { date: '2026-03-02', dividendType: 'cash', exchangeRate: 0.9, hkConnect: !on } as const
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({
+      asset: { ...asset, exchange_rate: 0.9 },
+      type: 'dividend',
+      ...paid,
+      originalAmount: 100,
+      dividendActualAmount: 90,
+    }),
+  })
+  const before = [await call(getTransaction, { id }), await call(getDividendAnalysis)] as const
+  await call(updateAsset, { id: asset.id, body: { is_hk_connect: on } })
+  await edit(id)
+  expect(valueOf('分红总额（应得）')).toBe(shown[0])
+  await press('保存')
+  await settle()
+  const { gross_amount, original_amount, amount, settlement_currency } = before[0]
+  expect(await call(getTransaction, { id })).toMatchObject({
+    gross_amount,
+    original_amount,
+    amount,
+    settlement_currency,
+  })
+  expect((await call(getDividendAnalysis)).total_earned).toBe(before[1].total_earned)
+  for (const text of shown.slice(1)) expect(page!.text()).toContain(text)
 })
 
 test('a corrected sale warns only when more is sold than there was without it', async () => {

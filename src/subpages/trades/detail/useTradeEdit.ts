@@ -5,8 +5,10 @@ import type { DividendMode } from '@/records/assets'
 import { readCorrection, writeCorrection } from '@/records/corrections'
 import type { TransactionDetail, TransactionType } from '@/records/trades'
 import { positiveText } from '@/services/trades/dividend'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { figureText, numberIn } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
+import { grossAmountIn } from '@/services/trades/tradeMoney'
 
 /** The form that corrects a stored transaction; it begins with what is in the books. */
 export function useTradeEdit(entry: TransactionDetail) {
@@ -30,7 +32,7 @@ export function useTradeEdit(entry: TransactionDetail) {
   // Dividends
 
   const received = stored.kept?.amount ?? ''
-  const gross = Number(entry.gross_amount) || 0
+  const gross = grossAmountIn(entry, getAssetDisplayCurrency({ ...asset, is_hk_connect: isHkConnect }))
   const typedTotal = shallowRef(gross ? figureText(gross, 2) : received)
   const typedUnits = shallowRef(numberIn(stored.size) ? stored.size : undefined)
   const units = computed({
