@@ -166,7 +166,8 @@ function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): 
   const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
   const gross = statedMoney(holding, entry)
   const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
-  return isSame ? own : undefined
+  // At the rate at which it was booked, whatever that of its day says by now.
+  return isSame ? { ...own, due: gross } : undefined
 }
 
 /** A dividend that the market doesn't know: its transaction says all that there is to know. */
