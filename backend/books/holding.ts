@@ -1,3 +1,4 @@
+import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { fail } from '../input/refusal'
 import type { Holding } from '../kept/assets'
@@ -34,6 +35,10 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
   manual_cumulative_pnl_original: null,
   manual_pnl_updated_at: null,
 }
+
+/** What an amount buys, with as many decimals as platforms count: whoever sells all that they show has sold out. */
+export const unitsFor = ({ type }: Holding, amount: number, price: number) =>
+  round(amount / price, ['stock', 'stock_us', 'stock_hk', 'gold'].includes(type ?? '') ? 4 : 2)
 
 export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')

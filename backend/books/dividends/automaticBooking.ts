@@ -1,11 +1,10 @@
 import { shiftDays } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { dividendsBetween, priceOn, type DividendEvent } from '../../market/prices'
-import { pricedInstrument } from '../holding'
+import { pricedInstrument, unitsFor } from '../holding'
 import { tell } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
@@ -62,7 +61,7 @@ function bookOnce(account: Account, holding: Holding, { exDate, payDate }: Divid
     due,
     received: receivedOf(account, dividend),
     remark: '自动记账',
-    shares: { price, quantity: round(due.own / price, 4) },
+    shares: { price, quantity: unitsFor(holding, due.own, price) },
     funding: mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {},
   }
   try {

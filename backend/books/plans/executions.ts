@@ -8,7 +8,7 @@ import type { StoredExecution, StoredPlan } from '../../kept/plans'
 import type { Entry } from '../../kept/trades'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
-import { requireHolding } from '../holding'
+import { requireHolding, unitsFor } from '../holding'
 import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
@@ -43,8 +43,7 @@ export function sizeAt(execution: StoredExecution, holding: Holding, price: numb
     : round(fixed + amount * rate, 2)
   if (fee >= amount) fail(422, '手续费须小于金额')
   if (!price) return { quantity: 0, fee, amount }
-  const decimals = ['stock', 'stock_us', 'stock_hk', 'gold'].includes(holding.type ?? '') ? 4 : 2
-  const quantity = round((isIncoming(type) ? amount - fee : amount) / price, decimals)
+  const quantity = unitsFor(holding, isIncoming(type) ? amount - fee : amount, price)
   return { quantity, fee, amount: isIncoming(type) ? amount : round(quantity * price, 2) }
 }
 
