@@ -140,6 +140,20 @@ const cases: Case[] = [
     cumulative: 120,
   },
   {
+    story: 'whoever confirms that nothing is left knows what the next units cost',
+    entries: () => [
+      buy(100, 1000),
+      sell(100, 1200),
+      entry({ type: 'calibration', quantity: 0 }),
+      buy(50, 600),
+    ],
+    price: 13,
+    quantity: 50,
+    cost: 600,
+    position: 50,
+    cumulative: 250,
+  },
+  {
     story: 'rounding leaves nothing of a holding that was sold out',
     entries: () => [buy(100.12345, 1000), sell(100.1234, 1000)],
     price: 10,

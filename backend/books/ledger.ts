@@ -151,11 +151,11 @@ function take(position: Position, entry: Entry, market: Market, last: string | u
     return
   }
   position.firstDate ??= entry.date
-  const isConfirmed = isBaseline(entry) && !position.quantity && position.clearedDate !== undefined
+  // Whoever confirms that nothing is left didn't sell it on that day.
+  const soldOn = isBaseline(entry) && !position.quantity ? position.clearedDate : undefined
   apply(position, entry, market)
   if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
-  // Whoever confirms that nothing is left didn't sell it on that day.
-  if (!position.quantity && entry.type !== 'dividend' && !isConfirmed) closePosition(position, entry)
+  if (!position.quantity && entry.type !== 'dividend') closePosition(position, soldOn ?? entry.date)
   position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 
@@ -240,8 +240,8 @@ function takeOut(position: Position, date: string, money: Money) {
 }
 
 /** With the last unit gone, the next buy begins a position of its own. */
-function closePosition(position: Position, entry: Entry) {
-  position.clearedDate = entry.date
+function closePosition(position: Position, date: string) {
+  position.clearedDate = date
   position.cost = nothing()
   position.dividends = nothing()
 }
