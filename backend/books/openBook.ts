@@ -33,6 +33,8 @@ interface Pages {
   revision: number
 }
 
+const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+
 /** The minute of the day at which its first closing prices are out. */
 const closingPrices = 15 * 60 + 30
 
@@ -141,7 +143,10 @@ export function openBook(account: Shelf): Book {
       let found = sorted.get(holdingId)
       if (!found) {
         found = [...(entries.get(holdingId)?.values() ?? [])]
-        found.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0))
+        found.sort(
+          (one, other) =>
+            compare(one.date, other.date) || compare(one.create_time ?? '', other.create_time ?? ''),
+        )
         sorted.set(holdingId, found)
       }
       return found

@@ -32,7 +32,7 @@ export interface StoredExecution {
   /** At which the amount was confirmed in CNY, where that was done for this one run. */
   exchange_rate?: number | null
   /** What its trade said before that was taken back. */
-  booked?: { date?: string; quantity: number; amount: number; fee: number }
+  booked?: { date?: string; create_time?: string; quantity: number; amount: number; fee: number }
   /** None where the user had recorded the trade already. */
   transaction_id: string | null
   failure_reason: string | null

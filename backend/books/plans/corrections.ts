@@ -104,6 +104,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
 function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
   const booked = {
     date: trade.date,
+    create_time: trade.create_time,
     quantity: trade.quantity ?? 0,
     amount: trade.original_amount ?? 0,
     fee: trade.original_fee ?? 0,

@@ -94,6 +94,9 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   try {
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
+    // Taken back and restored, it stands among the trades of its day where it stood.
+    const { create_time } = execution.booked ?? {}
+    if (create_time) account.book.saveEntry({ ...entry, create_time })
     return { ...execution, status: 'executed', transaction_id: entry.id }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error

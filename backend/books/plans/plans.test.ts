@@ -203,6 +203,28 @@ test('a run through Hong Kong Connect that is taken up again books what was conf
   expect((await trade()).booked).toEqual(booked)
 })
 
+test('a run that is taken back and restored stands before a later sale of its day, and costs what it did', async () => {
+  const fund = await addListed('a-980101-otc', { original_cost_price: 1 })
+  await plan(fund, { frequency: 'daily' })
+  setDay('2026-09-22')
+  const [, run] = await records()
+  setDay('2026-09-23')
+  const sale = { type: 'sell', date: '2026-09-21', quantity: 900, original_amount: 1500 }
+  await ask('POST', '/transactions/', { asset_id: fund.id, portfolio_id, ...sale })
+  const standing = async () => {
+    const { quantity, position_cost, position_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
+    return { quantity, position_cost, position_pnl }
+  }
+  const before = await standing()
+  setDay('2026-09-24')
+  await ask('PUT', `/recurring-plans/${run!.plan_id}`, { status: 'paused' })
+  const later = await standing()
+  await ask('POST', `/recurring-plans/records/${run!.id}/revoke`, { reason: '实际未扣款', remark: '' })
+  await ask('POST', `/recurring-plans/records/${run!.id}/unrevoke`)
+  expect(before.quantity).toBeGreaterThan(100)
+  expect(await standing()).toEqual(later)
+})
+
 test('a run of a Saturday that is taken back stands under its own day, and is booked on Monday again', async () => {
   const fund = await addFund()
   await plan(fund, { frequency: 'daily', execution_day_type: 'calendar_day', skip_non_trading_day: 0 })
