@@ -53,7 +53,8 @@ export interface Valuation {
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
-  readonly annualReturn?: number
+  /** Worked out when it is asked for: it takes longer than all else, and few want it. */
+  annualReturn?(): number | undefined
   /** The flows that the annual return comes from; none where they don't tell the whole story. */
   flows?: { date: string; own: number; cny: number }[]
   firstDate?: string
@@ -142,8 +143,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     costBaseline: position.costBaseline,
     profitBaseline: position.profitBaseline,
     quantityBaselineDate: position.quantityBaselineDate,
-    // It takes longer than all else, and few ask for it.
-    get annualReturn() {
+    annualReturn() {
       yearly ??= { rate: flows && returnOf(holding, flows, value, today) }
       return yearly.rate
     },

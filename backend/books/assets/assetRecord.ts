@@ -76,7 +76,7 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     ...profitFields(holding, figures, sources, instrument),
     enable_cost_pnl: holding.enable_cost_pnl,
     enable_cumulative_pnl: holding.enable_cumulative_pnl,
-    xirr: holding.xirr_enabled ? (figures.annualReturn ?? null) : null,
+    xirr: holding.xirr_enabled ? (figures.annualReturn?.() ?? null) : null,
     xirr_enabled: holding.xirr_enabled,
     ...timeFields(figures, sources.today, portfolio?.settings.enable_holding_days ?? false),
     dividend_mode: holding.dividend_mode,

@@ -138,9 +138,9 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
       dividend_count: dividends.length,
     },
     efficiency: {
-      annualized: fraction(figures.annualReturn),
+      annualized: fraction(figures.annualReturn?.()),
       annualized_unavailable_reason:
-        figures.annualReturn !== undefined
+        figures.annualReturn?.() !== undefined
           ? null
           : (days ?? 0) < 365
             ? 'holding_less_than_one_year'
@@ -184,7 +184,7 @@ function profitSwitches(holding: Holding, figures: Valuation): NonNullable<FlowA
     row(
       'xirr',
       holding.xirr_enabled,
-      figures.annualReturn,
+      figures.annualReturn?.(),
       figures.flows ? '持有满一年后可开启' : '交易记录不完整',
     ),
   ]

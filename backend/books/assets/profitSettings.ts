@@ -58,12 +58,12 @@ export function xirrConfig({ book, today }: Account, holding: Holding): XirrConf
   const status = () => {
     if (!traded.length) return 'no_transaction'
     if (days !== null && days < 365) return 'not_eligible'
-    return figures.annualReturn === undefined ? 'incomplete' : 'ready'
+    return figures.annualReturn?.() === undefined ? 'incomplete' : 'ready'
   }
   return {
     asset_id: holding.id,
     xirr_enabled: holding.xirr_enabled,
-    xirr: holding.xirr_enabled ? (figures.annualReturn ?? null) : null,
+    xirr: holding.xirr_enabled ? (figures.annualReturn?.() ?? null) : null,
     tx_count: traded.length,
     first_tx_date: traded[0]?.date ?? null,
     last_tx_date: traded.at(-1)?.date ?? null,

@@ -76,13 +76,13 @@ test('a taxed dividend is known by what was paid out and by what arrived, also w
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own
-  expect(before.annualReturn).toBeUndefined()
+  expect(before.annualReturn?.()).toBeUndefined()
   const items = [{ direction: 'buy', tx_date: '2024-12-22', amount: Math.round(worth / 1.21), fee: 5 }]
   expect(() => batch(items)).toThrow('请填写价格和份额')
   const { items: saved } = batch(items, { mode: 'auto' })
   const after = account.book.valuation(account.book.holding(fund.id)!)
   expect(after).toMatchObject({ quantity: 1000, value: before.value, position: before.position })
-  expect(after.annualReturn).toBeCloseTo(10, 0)
+  expect(after.annualReturn?.()).toBeCloseTo(10, 0)
 
   const { fee: _fee, ...resent } = items[0]!
   changeSimple(account, saved[0]!.id, { ...resent, remark: '首笔' })

@@ -72,8 +72,10 @@ export const cumulativeProfit: Measure<Own<CumulativeAssetRow>> = {
 }
 
 export const annualReturn: Measure<Own<XirrAssetRow>> = {
-  ofHolding: ({ annualReturn: xirr }, { xirr_enabled }) =>
-    xirr_enabled && xirr !== undefined ? { xirr } : undefined,
+  ofHolding: (figures, { xirr_enabled }) => {
+    const xirr = xirr_enabled ? figures.annualReturn?.() : undefined
+    return xirr === undefined ? undefined : { xirr }
+  },
   ofPortfolio: ({ portfolio }, account) => ({ xirr: portfolioReturn(account, portfolio) }),
   figure: ({ xirr }) => xirr,
 }
