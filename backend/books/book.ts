@@ -2,8 +2,8 @@ import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
 import type { Instrument, OwnFund } from '../market/instruments'
 import type { CashBook } from './cash/cashBook'
-import type { DayStanding, HoldingDays } from './holdingDays'
-import type { Valuation } from './valuation'
+import type { HoldingDays } from './holdingDays'
+import type { DayStanding, Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
 export interface Book {

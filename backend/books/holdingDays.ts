@@ -7,11 +7,8 @@ import { latestQuote, pricingDay } from '../market/prices'
 import { followHolding, type Money } from './ledger'
 import {
   dayBefore,
-  dayUpTo,
   eveningOf,
-  marketDay,
   marketOf,
-  standingOn,
   profitOfDay,
   profitsOf,
   type MarketDay,
@@ -134,26 +131,6 @@ export class HoldingDays implements Iterable<HoldingDay> {
 function setMoney({ own, cny }: Amounts, place: number, money: Money | undefined) {
   own[place] = money ? money.own : NaN
   cny[place] = money ? money.cny : NaN
-}
-
-/** What the totals of a day ask of each holding. */
-export type DayStanding = Pick<HoldingDay, 'date' | 'rate' | 'quantity' | 'value' | 'daily' | 'dailyOpening'>
-
-/** The last of a holding's days up to a date, without working out all that came before it. */
-export function holdingDayUpTo(
-  date: string,
-  holding: Holding,
-  entries: Entry[],
-  today: string,
-): DayStanding | undefined {
-  const instrument = findInstrument(holding.system_asset_id)
-  const first = entries[0]?.date
-  if (!instrument || !first) return undefined
-  const published = latestQuote(instrument, today).date
-  const day = marketDay(instrument, published < date ? published : dayUpTo(instrument, date))
-  if (day.date < pricingDay(instrument, first)) return undefined
-  const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
-  return { date: day.date, rate: day.rate, ...standingOn(instrument, positionOn, day) }
 }
 
 const none: Course = { days: new Int32Array(), price: new Float64Array(), rate: new Float64Array() }

@@ -34,20 +34,24 @@ export interface Baseline {
   passed: boolean
 }
 
-export interface Position {
+/** What it takes to say what the days of a holding have brought. */
+export interface Standing {
   quantity: number
-  /** What the units held now have cost, fees included; none when it can't be known. */
-  cost?: Money
-  /** Cash dividends of the units held now. */
-  dividends: Money
-  /** All cash dividends since the beginning. */
-  allDividends: Money
   /** What went in and hasn't come back yet: buys less sales and cash dividends. */
   invested: Money
   /** All that was paid for units since the beginning. */
   paid: Money
   /** What units that were counted, not traded, were worth on their day: they are neither gain nor loss. */
   counted: Money
+}
+
+export interface Position extends Standing {
+  /** What the units held now have cost, fees included; none when it can't be known. */
+  cost?: Money
+  /** Cash dividends of the units held now. */
+  dividends: Money
+  /** All cash dividends since the beginning. */
+  allDividends: Money
   /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
   enteredWith?: Money
   /** A correction came after the last baseline, so that only the user can tell cost and profit. */
@@ -139,6 +143,33 @@ export function followHolding(
     }
     const grown = growth(market, last, upToNews(date))
     return grown === 1 ? position : { ...position, quantity: position.quantity * grown }
+  }
+}
+
+/**
+ * Follows a holding up to today, and notes on the way how it stood on the last days: whoever asks for one of them later
+ * needn't have it followed again.
+ */
+export function followToday(
+  entries: Entry[],
+  market: Market,
+  published: string,
+  { since, today }: { since: string; today: string },
+): { position: Position; standingOn(date: string): Standing } {
+  const positionOn = followHolding(entries, market, published)
+  const changes = entries.filter(({ date }) => date > since)
+  const notes = [since, ...changes.map(({ date }) => date)].map((date) => {
+    const { quantity, invested, paid, counted } = positionOn(date)
+    return { date, quantity, invested, paid, counted }
+  })
+  return {
+    position: positionOn(today),
+    standingOn(date) {
+      const note = notes.findLast((one) => one.date <= date)
+      if (!note) return followHolding(entries, market, published)(date)
+      const grown = growth(market, note.date, date < published ? date : published)
+      return grown === 1 ? note : { ...note, quantity: note.quantity * grown }
+    },
   }
 }
 
@@ -308,7 +339,7 @@ function setQuantity(position: Position, quantity: number, entry: Entry, worth: 
 }
 
 /** What all days brought: what is there, less what went in and hasn't come back. */
-export const earned = ({ invested, counted }: Position, value: Money): Money =>
+export const earned = ({ invested, counted }: Standing, value: Money): Money =>
   subtract(subtract(value, invested), counted)
 
 /** Profit since the beginning: what the days brought, with what the holding was entered with. */

@@ -12,9 +12,9 @@ import {
 } from '../market/instruments'
 import type { Book } from './book'
 import { openCashBook } from './cash/cashBook'
-import { holdingDays, holdingDayUpTo, type DayStanding, type HoldingDays } from './holdingDays'
+import { holdingDays, type HoldingDays } from './holdingDays'
 import { profitDay } from './profitDay'
-import { valueHolding, type Valuation } from './valuation'
+import { valueHolding, type DayStanding, type Valuation } from './valuation'
 
 interface Pages {
   holdings: Map<string, Holding>
@@ -174,11 +174,10 @@ export function openBook(account: Shelf): Book {
     },
     countedDay(holding) {
       const on = book.profitDay
-      const { counted, day } = read()
+      const { counted } = read()
       let found = counted.get(holding.id)
       if (found?.on !== on) {
-        const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        found = { on, day: holdingDayUpTo(on, holding, known, day) }
+        found = { on, day: book.valuation(holding).dayUpTo?.(on) }
         counted.set(holding.id, found)
       }
       return found.day

@@ -1,5 +1,5 @@
 import type { ProfitStatus } from '../../src/records/assets'
-import { dayInChina, toDate, toDay } from '../../src/records/days'
+import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry, ToldProfits } from '../kept/trades'
@@ -12,6 +12,7 @@ import {
   latestQuote,
   newestPrice,
   priceOn,
+  pricingDay,
   type Quote,
 } from '../market/prices'
 import { annualReturn } from './annualReturn'
@@ -19,7 +20,7 @@ import { interestDays, totalInterest } from './interest'
 import {
   cumulativeProfit,
   earned,
-  followHolding,
+  followToday,
   followValue,
   isBeginning,
   moneyOf,
@@ -29,6 +30,7 @@ import {
   type Market,
   type Money,
   type Position,
+  type Standing,
 } from './ledger'
 
 /** All figures of one holding on one day, rounded as they are shown, so that totals are sums of them. */
@@ -66,8 +68,18 @@ export interface Valuation {
   profitsToldOn?: string
   /** The quantity, or the value of a custom asset, after each date that changed it. */
   steps: { date: string; quantity: number }[]
+  /** How a listed holding stood on its last day with a price up to a date, which today's entries may have followed. */
+  dayUpTo?(date: string): DayStanding | undefined
   /** How much more was taken out than was there, in units or in the money of a custom asset. */
   missing: number
+}
+
+/** How a holding stood at the end of a day, and what that day brought. */
+export interface DayStanding extends Pick<
+  Valuation,
+  'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening'
+> {
+  date: string
 }
 
 /** An amount as it is shown. */
@@ -113,6 +125,9 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
   return { ...figures, missing: Math.max(figures.missing, value(entries, last).missing) }
 }
 
+/** The totals of a day are of one that lies no further back, as long as markets are open at all. */
+const longestHoliday = 20
+
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
   const money = isMoneyMarketFund(instrument)
   const market = marketOf(instrument, instrument.currency)
@@ -120,9 +135,17 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const quote = quoteOf(instrument, entries, today)
   // A fund of the user's own has had no price since the file that brought it.
   const newest = instrument.knownPrices ? dayUpTo(instrument, quote.date) : published
-  const positionOn = followHolding(entries, market, published)
-  const { daily, dailyOpening } = standingOn(instrument, positionOn, marketDay(instrument, newest))
-  const position = positionOn(today)
+  const since = shiftDays(published, -longestHoliday)
+  const { position, standingOn } = followToday(entries, market, published, { since, today })
+  const dayOf = (date: string): DayStanding => {
+    const eveningAt = (day: MarketDay) => eveningOf(instrument, standingOn(day.date), day)
+    const day = marketDay(instrument, date)
+    const evening = eveningAt(day)
+    const { quantity, value } = evening
+    const profit = profitOfDay(eveningAt(dayBefore(instrument, date)), evening)
+    return { date, rate: day.rate, quantity, value, ...profit }
+  }
+  const { daily, dailyOpening } = dayOf(newest)
   const rate = market.rateOn(today)
   const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
   const { quantity, value } = now
@@ -153,6 +176,11 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     clearedDate: position.clearedDate,
     sold: position.sold,
     steps: position.steps,
+    dayUpTo(date) {
+      const day = published < date ? published : dayUpTo(instrument, date)
+      const first = entries[0] && pricingDay(instrument, entries[0].date)
+      return first && first <= day ? dayOf(day) : undefined
+    },
     missing: round(position.missing, 4),
   }
 }
@@ -164,13 +192,13 @@ export interface MarketDay {
   rate: number
 }
 
-export const marketDay = (instrument: Instrument, date: string): MarketDay => ({
+const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   date,
   price: priceOn(instrument, date),
   rate: exchangeRate(instrument.currency, date),
 })
 
-export const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
+const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))
@@ -186,7 +214,7 @@ export interface Evening {
   paid: Money
 }
 
-export function eveningOf(instrument: Instrument, position: Position, { price, rate }: MarketDay): Evening {
+export function eveningOf(instrument: Instrument, position: Standing, { price, rate }: MarketDay): Evening {
   const quantity = round(position.quantity, isMoneyMarketFund(instrument) ? 2 : 4)
   const value = cents(moneyOf(quantity * price, quantity * price * rate))
   return {
@@ -213,18 +241,6 @@ export function profitOfDay(before: Evening, evening: Evening): Pick<Valuation, 
     // Weekends belong to the day after them.
     dailyOpening: cents(moneyOf(before.value.own + added('own'), before.value.cny + added('cny'))),
   }
-}
-
-/** How a holding stood at the end of one day, and what that day brought. */
-export function standingOn(
-  instrument: Instrument,
-  positionOn: (date: string) => Position,
-  day: MarketDay,
-): Pick<Valuation, 'quantity' | 'value' | 'daily' | 'dailyOpening'> {
-  const former = dayBefore(instrument, day.date)
-  const before = eveningOf(instrument, positionOn(former.date), former)
-  const evening = eveningOf(instrument, positionOn(day.date), day)
-  return { quantity: evening.quantity, value: evening.value, ...profitOfDay(before, evening) }
 }
 
 /** What a position has cost and has brought, as far as it is known and wanted. */
