@@ -79,17 +79,27 @@ test('what is traded today changes no evening before it', async () => {
   expect(await rows()).toEqual(before)
 })
 
-test('a day is worth the same in the history and in the trend at home, also where one market was closed', async () => {
-  setDay('2026-06-26')
-  await addFund()
-  await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id: 'hk-09812', quantity: 1000 })
-  setDay('2026-07-03')
-  const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
-  const { categories, series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=7d')
-  const days = history.map(({ date, totalAmount }) => [date, totalAmount])
-  expect(days.map(([date]) => date)).toContain('2026-07-01')
-  expect(days).toEqual(days.map(([date]) => [date, series![0]!.data[categories!.indexOf(String(date))]]))
-})
+test.each([
+  ['Hong Kong', '2026-06-26', '2026-07-03', '2026-07-01'],
+  ['the mainland', '2026-09-29', '2026-10-10', '2026-10-05'],
+])(
+  'a day is worth the same in the history and in the trend at home while %s has a holiday',
+  async (_, ...dates) => {
+    const [added, today, holiday] = dates
+    setDay(added)
+    await addFund()
+    await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id: 'hk-09812', quantity: 1000 })
+    // It earns on holidays, too.
+    const money = { portfolio_id: portfolio, system_asset_id: 'a-980501-otc', quantity: 500_000 }
+    await ask('POST', '/assets/', money)
+    setDay(today)
+    const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+    const { categories, series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=1m')
+    const days = history.map(({ date, totalAmount }) => [date, totalAmount])
+    expect(days.map(([date]) => date)).toContain(holiday)
+    expect(days).toEqual(days.map(([date]) => [date, series![0]!.data[categories!.indexOf(String(date))]]))
+  },
+)
 
 test('a fund that is bought at a weekend is there on the day on which it was paid for', async () => {
   const deposit = await ask<Asset>('POST', '/assets/', {

@@ -5,10 +5,11 @@ import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { priceOn } from '../../market/prices'
+import { isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
 import type { Book } from '../book'
 import { mainCurrency, showIn } from '../display'
 import type { Money } from '../ledger'
+import { marketOf } from '../valuation'
 import { holdingsOf } from './portfolioRecord'
 
 interface Standing {
@@ -29,6 +30,10 @@ function followStanding({ book, today }: Account, holding: Holding): (date: stri
   const { steps } = now
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
+  // Income is paid also while the market is closed, and comes in units.
+  const growth =
+    instrument && isMoneyMarketFund(instrument) && marketOf(instrument, instrument.currency).growth
+  const published = growth ? latestQuote(instrument, today).date : ''
   // The exchange rate is that of the date also where the price is older.
   const worth = (date: string, own: number): Money => ({
     own,
@@ -40,13 +45,16 @@ function followStanding({ book, today }: Account, holding: Holding): (date: stri
     const day = toDay(date)
     while (priced < days.length && days[priced]! <= day) priced++
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
-    if (priced && days[priced - 1]! >= changedOn) {
+    if (!growth && priced && days[priced - 1]! >= changedOn) {
       const last = priced - 1
       return { quantity: quantity[last]!, value: worth(date, value.own[last]!) }
     }
     if (!changed) return undefined
     // What the user values by hand, and what was bought at a weekend and paid for on that day.
-    const held = steps[changed - 1]!.quantity
+    const step = steps[changed - 1]!
+    const until = date < published ? date : published
+    const held =
+      growth && until > step.date ? round(step.quantity * growth(step.date, until), 2) : step.quantity
     const own = instrument ? round(held * priceOn(instrument, date), 2) : held
     return { quantity: held, value: worth(date, own) }
   }
