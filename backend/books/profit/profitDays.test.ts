@@ -9,6 +9,7 @@ import { openStore, type Store } from '../../storage/store'
 import { alignHolding } from '../assets/alignment'
 import { createHolding } from '../assets/creation'
 import { listPortfolios } from '../portfolios/portfolioRecord'
+import { readEntry, recordEntry } from '../trades/recording'
 import { dayDetail } from './dayDetail'
 import { profitOverview, profitTrend } from './overview'
 import { profitMonth, profitMonths, profitQuarters, profitYears } from './periods'
@@ -103,6 +104,20 @@ test.each(['CNY', 'USD'])('in %s a trend ends at the total above it', (currency)
     expect(last('holding')).toEqual([total_pnl ?? 0, display_total_pnl ?? 0])
     expect(last('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
   }
+})
+
+test('a profit that a correction hides stays in the trend on the days before it', () => {
+  const held = account.book.holdings().find(({ system_asset_id }) => system_asset_id === 'a-980101-otc')!
+  const course = () => {
+    const { categories, series } = profitTrend(account, { range: '1m', metric: 'holding' })
+    return series[0]!.data.slice(0, categories.indexOf('2026-12-21'))
+  }
+  const before = course()
+  const correction = { asset_id: held.id, type: 'adjustment', date: today, quantity: 10 }
+  recordEntry(account, readEntry(account, correction), {})
+  today = '2026-12-24'
+  expect(account.book.valuation(held).position).toBeUndefined()
+  expect(course()).toEqual(before.slice(-course().length))
 })
 
 test('a dividend booked on a Saturday is income of the Monday after it', () => {

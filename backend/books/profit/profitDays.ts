@@ -130,7 +130,7 @@ function addLasting(changes: Float64Array, evening: number, days: HoldingDays, f
 
 /**
  * The same for a profit. What became known later was there before, less what the days since had brought: it makes no
- * jump. What can't be told now is in no total, and so in none of the past.
+ * jump. What can't be told any more stays in the days on which it could.
  */
 function addProfit(
   changes: Float64Array,
@@ -140,7 +140,6 @@ function addProfit(
   daily: Float64Array,
 ) {
   const last = days.length - 1
-  if (Number.isNaN(profit[last]) && quantity[last]! > 0) return
   let later: number | undefined
   for (let place = last; place >= 0; place--) {
     if (!Number.isNaN(profit[place])) later = profit[place]!
