@@ -33,9 +33,9 @@ test('a missed dividend is recorded as cash and another as shares, and everythin
   await walk.open('pages/analysis/index')
   await place().getByRole('tab', { name: '分红' }).click()
   const { unrecorded } = await get<DividendBrief>('/analysis/dividends/brief')
-  const [ofEtf, ofFund] = unrecorded as [DividendBrief['unrecorded'][0], DividendBrief['unrecorded'][0]]
-  const holding = async ({ asset_id }: typeof ofEtf) => get<Asset>(`/assets/${asset_id}`)
-  const before = { cash: await balance(), units: (await holding(ofFund)).quantity! }
+  const [inCash, inUnits] = unrecorded as [DividendBrief['unrecorded'][0], DividendBrief['unrecorded'][0]]
+  const holding = async ({ asset_id }: typeof inCash) => get<Asset>(`/assets/${asset_id}`)
+  const before = { cash: await balance(), units: (await holding(inUnits)).quantity! }
   const forecast = () => get<DividendForecast>('/analysis/dividends/forecast')
   const expected = (await forecast()).total_forecast
 
@@ -54,12 +54,12 @@ test('a missed dividend is recorded as cash and another as shares, and everythin
     .click()
   await dialog().getByText('现金账户').click()
   await submit()
-  expect(await balance()).toBe(before.cash + cents(ofEtf.amount))
+  expect(await balance()).toBe(before.cash + cents(inCash.amount))
 
   await place().getByRole('button', { name: '记账' }).click()
   await place().getByRole('radio', { name: '红利再投' }).click()
   await submit()
-  expect((await holding(ofFund)).quantity).toBeGreaterThan(before.units)
+  expect((await holding(inUnits)).quantity).toBeGreaterThan(before.units)
   expect((await forecast()).total_forecast).toBeGreaterThan(expected)
   await expect.poll(() => place().getByText('待记录分红交易').count()).toBe(0)
 })

@@ -85,7 +85,8 @@ export function dividendBrief(account: Account): DividendBrief {
   const since = shiftDays(account.today, -recent)
   const events = dividendEvents(account).filter(({ ex_date }) => ex_date >= since)
   const having = (status: string) => events.filter((event) => event.status === status)
-  const unrecorded = having('unrecorded')
+  // In the order in which they are to be recorded: one that is paid out in units makes the next one larger.
+  const unrecorded = having('unrecorded').reverse()
   return {
     has_data: events.length > 0,
     // What waits for its owner comes first.
