@@ -372,6 +372,9 @@ export function linkedHalf(
  */
 export function statedMoney(holding: Holding, entry: Entry): Money {
   const { gross_amount: gross, settlement_currency, exchange_rate, original_currency, date } = entry
+  const { original_amount: own, amount: cny } = entry
+  // All that was due went into the books: worked out anew, a cent could get lost.
+  if (!gross && own && cny) return { own: round(own, 2), cny: round(cny, 2) }
   const rate = exchange_rate || exchangeRate(original_currency ?? holding.original_currency, date)
   const isCny = gross ? settlement_currency === 'CNY' : holding.is_hk_connect
   const stated = gross || amountIn(holding, entry)
