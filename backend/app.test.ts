@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { operatorPhone } from './accounts/users'
 import { createBackend, type Backend } from './app'
 import { openStore } from './storage/store'
 
@@ -397,6 +398,21 @@ test('a password, the first one too, and a new number sign out everywhere else',
   const body = { phone: '13900000002', code: await newCode('13900000002', 'bind') }
   await ask('POST', '/auth/bind/phone', body, here)
   expect(await sessions()).toEqual([200, 401, 200])
+})
+
+test('who gave up the number that runs the service took the right along, also after a restart', async () => {
+  const begin = () => {
+    backend.close()
+    const log = (line: string) => lines.push(line)
+    backend = createBackend({ file, log, sampleAccount: true })
+  }
+  const roleOf = async (token: string) => (await ask('GET', '/auth/me', undefined, token)).body.role
+  begin()
+  const operator = await signIn(operatorPhone)
+  const body = { phone, code: await newCode(phone, 'bind') }
+  expect((await ask('POST', '/auth/bind/phone', body, operator)).status).toBe(200)
+  begin()
+  expect([await roleOf(operator), await roleOf(await signIn(operatorPhone))]).toEqual(['admin', 'user'])
 })
 
 test('a file serves one backend at a time, and the second says which process has it', () => {

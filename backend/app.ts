@@ -140,13 +140,11 @@ function openSampleAccount(context: Context): void {
 
 /** Who signs in with its number sees the console, and has a few holdings to look at there. */
 function openOperatorAccount(context: Context): void {
+  // Who runs the service may have another number by now, and the former one belongs to anybody.
+  if (context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')) return
   const known = findByIdentity(context, 'phone', operatorPhone)
-  if (known) {
-    // The number may have signed in before there was a console.
-    const isAnybody = context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')
-    if (!isAnybody) known.put('users', known.id, { ...userOf(known), role: 'admin' })
-    return
-  }
+  // The number may have signed in before there was a console.
+  if (known) return known.put('users', known.id, { ...userOf(known), role: 'admin' })
   const beginnings = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
     fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, beginnings)),
