@@ -374,6 +374,28 @@ test('a receiver has twenty wrong codes a day, however many codes are sent', asy
   expect((await enter(await newCode(phone))).status).toBe(200)
 })
 
+test('whoever guesses at a number locks nobody out on a phone of their own', async () => {
+  const from = async (install: string, path: string, data: object) => {
+    const headers = { 'X-Install-Id': install }
+    const url = `http://127.0.0.1/api/v1${path}`
+    const body = JSON.stringify(data)
+    const { status } = await backend.fetch(new Request(url, { method: 'POST', headers, body }))
+    return status
+  }
+  const ask = (install: string) => from(install, '/otp/send', { receiver: phone, purpose: 'login' })
+  const enter = (install: string, code: string) => from(install, '/auth/login/otp', { identity: phone, code })
+  await ask('own')
+  expect(await enter('own', lastCode())).toBe(200)
+  for (let minute = 0; minute < 4; minute++) {
+    vi.setSystemTime(`2026-03-02T05:0${minute}:00Z`)
+    await ask('strange')
+    for (let attempt = 0; attempt < 5; attempt++) await enter(`strange ${attempt}`, wrong(lastCode()))
+  }
+  vi.setSystemTime('2026-03-02T05:05:00Z')
+  expect([await ask('strange'), await ask('own')]).toEqual([429, 200])
+  expect([await enter('strange', lastCode()), await enter('own', lastCode())]).toEqual([429, 200])
+})
+
 test('a password, the first one too, and a new number sign out everywhere else', async () => {
   const here = await signIn(phone)
   vi.setSystemTime('2026-03-02T04:02:00Z')

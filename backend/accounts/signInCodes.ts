@@ -19,14 +19,20 @@ interface IssuedCode {
   triesLeft: number
 }
 
+/** Where a code goes, and whose wrong ones count together. */
+export interface Receiver {
+  text: string
+  guesser: string
+}
+
 /** One-time codes. They live in memory only: a restart makes all of them void. */
 export interface SignInCodes {
   /** Makes a new code, which replaces the one before, and mails it or shows it to the person at the terminal. */
-  send(receiver: string, purpose: string): Promise<void>
+  send(receiver: Receiver, purpose: string): Promise<void>
   /** A wrong, worn-out or missing code ends the call with that status; a right one stays valid. */
-  check(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  check(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
   /** The same, and uses the code up. */
-  redeem(receiver: string, purpose: CodePurpose, code: string, refusal: number): void
+  redeem(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
   /** A code that nobody asked for yet, such as the one printed at the start. */
   issue(receiver: string, purpose: CodePurpose): string
 }
@@ -61,23 +67,23 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundi
     return code
   }
 
-  function check(receiver: string, purpose: CodePurpose, code: string, refusal: number) {
-    wrongCodes.check(receiver)
+  function check({ text: receiver, guesser }: Receiver, purpose: CodePurpose, code: string, refusal: number) {
+    wrongCodes.check(guesser)
     const held = issued.get(key(receiver, purpose))
     if (!held || held.expiresAt <= clock.now().getTime()) fail(refusal, '验证码已失效，请重新获取')
     if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
     if (held.code === code.trim()) return
     held.triesLeft -= 1
-    wrongCodes.countWrong(receiver)
+    wrongCodes.countWrong(guesser)
     fail(refusal, '验证码错误')
   }
 
   return {
     issue,
     check,
-    async send(receiver, purpose) {
+    async send({ text: receiver, guesser }, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
-      wrongCodes.check(receiver)
+      wrongCodes.check(guesser)
       const now = clock.now().getTime()
       dropOld(now)
       if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
@@ -97,7 +103,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundi
     },
     redeem(receiver, purpose, code, refusal) {
       check(receiver, purpose, code, refusal)
-      issued.delete(key(receiver, purpose))
+      issued.delete(key(receiver.text, purpose))
     },
   }
 }

@@ -69,11 +69,12 @@ export function openNewAccount(
   return account
 }
 
-/** Only a hash of the token is kept, so that the data file signs nobody in. */
-export function signIn(account: Account, isNew: boolean): SignInAnswer {
+/** Only hashes of the token and the phone's id are kept, so that the data file signs nobody in. */
+export function signIn(account: Account, isNew: boolean, phone = ''): SignInAnswer {
   const user = profile(userOf(account))
   const token = randomBytes(32).toString('base64url')
-  account.put('tokens', hashToken(token), { created_at: account.clock.now().toISOString() })
+  const created_at = account.clock.now().toISOString()
+  account.put('tokens', hashToken(token), { created_at, ...(phone && { phone: hashToken(phone) }) })
   return { access_token: token, user, is_new_user: isNew }
 }
 
@@ -84,6 +85,10 @@ export function readSession(authorization = ''): string {
 }
 
 export const signedInUser = ({ store }: Context, session: string) => store.ownerOf('tokens', session)
+
+/** Whether this user has signed in on a phone before, and nobody has ended that since. */
+export const isKnownPhone = (account: Account, phone: string) =>
+  phone !== '' && account.list('tokens').some((session) => session.phone === hashToken(phone))
 
 /** Signs the user out everywhere else. */
 export const endOtherSessions = ({ store }: Context, account: Account, session: string) =>

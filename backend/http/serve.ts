@@ -22,8 +22,11 @@ type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } 
 /** All parts of the backend. */
 export type WholeContext = Context & { tasks: TaskRunner }
 
-/** What few handlers need: the parts of the backend, its address as the caller knows it, and the caller's session. */
-export type Surroundings = WholeContext & { origin: string; session: string }
+/**
+ * What few handlers need: the parts of the backend, its address as the caller knows it, the caller's session, and the
+ * caller's phone as it names itself.
+ */
+export type Surroundings = WholeContext & { origin: string; session: string; phone: string }
 
 type Handler = (received: never, around: Surroundings) => unknown
 
@@ -117,7 +120,8 @@ function receive({ forAnyone }: Served, context: WholeContext, call: Call, text:
   const { origin, search } = new URL(call.req.url)
   const query = Object.entries(call.req.queries()).map(([name, values]) => [name, values.join(',')])
   const received = { ...Object.fromEntries(query), ...call.req.param(), body: parseBody(text), account }
-  return { received, around: { ...context, origin, session }, search }
+  const phone = call.req.header('X-Install-Id') ?? ''
+  return { received, around: { ...context, origin, session, phone }, search }
 }
 
 async function prepare(served: Served, context: WholeContext, call: Call, text: string): Promise<unknown> {

@@ -33,8 +33,8 @@ export interface Collections {
   users: StoredUser
   /** By kind and text, such as "phone:13800138000". */
   identities: object
-  /** By the hash of the token. */
-  tokens: { created_at: string }
+  /** By the hash of the token; the phone that signed in by its hash, too. */
+  tokens: { created_at: string; phone?: string }
   answers: KeptAnswer
   settings: { key: string; value: unknown }
   /** A message that was put off stays unread but no longer opens by itself. */

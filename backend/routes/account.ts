@@ -27,10 +27,12 @@ import {
 import { toDay } from '../../src/records/days'
 import type { Account } from '../accounts/account'
 import { bind } from '../accounts/bindings'
+import type { Receiver } from '../accounts/signInCodes'
 import {
   endOtherSessions,
   findByIdentity,
   hashPassword,
+  isKnownPhone,
   isPassword,
   openNewAccount,
   profile,
@@ -39,7 +41,6 @@ import {
   userOf,
   type IdentityKind,
 } from '../accounts/users'
-import type { Context } from '../context'
 import { serve, serveAnyone, type Surroundings } from '../http/serve'
 import { oneOf, readText, type Body } from '../input/body'
 import { fail } from '../input/refusal'
@@ -59,25 +60,26 @@ export const account = [
   serveAnyone(
     sendOtp,
     () => {},
-    ({ body }, { codes }) => codes.send(readIdentity(body.receiver).text, text(body.purpose)),
+    ({ body }, around) => around.codes.send(receiverOf(around, body.receiver), text(body.purpose)),
   ),
   serveAnyone(signInWithCode, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
-    context.codes.redeem(identity, 'login', text(body.code), 401)
+    context.codes.redeem(receiverOf(context, identity), 'login', text(body.code), 401)
     const nickName = kind === 'phone' ? `用户${identity.slice(-4)}` : identity.split('@')[0]!
     return enter(context, kind, identity, nickName)
   }),
   serveAnyone(signInWithPassword, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
     const found = findByIdentity(context, kind, identity)
-    context.passwordTries.check(identity)
+    const { guesser } = receiverOf(context, identity)
+    context.passwordTries.check(guesser)
     const isRight = isPassword(text(body.password), found && userOf(found).password)
     if (!found || !isRight) {
-      context.passwordTries.countWrong(identity)
+      context.passwordTries.countWrong(guesser)
       fail(401, '账号或密码错误')
     }
-    context.passwordTries.forget(identity)
-    return signIn(found, false)
+    context.passwordTries.forget(guesser)
+    return signIn(found, false, context.phone)
   }),
   // No provider can be asked from here, so only the made-up answers of the simulated phone count.
   serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
@@ -158,11 +160,22 @@ function save(account: Account, key: string, value: unknown): void {
   if (JSON.stringify(account.list('settings')).length > mostSettings) fail(422, '设置内容过大，无法保存')
 }
 
-function enter(context: Context, kind: IdentityKind, identity: string, nick_name: string) {
+function enter(context: Surroundings, kind: IdentityKind, identity: string, nick_name: string) {
   const known = findByIdentity(context, kind, identity)
-  if (known) return signIn(known, false)
+  if (known) return signIn(known, false, context.phone)
   const since = context.clock.today()
-  return signIn(openNewAccount(context, kind, identity, { nick_name, since }), true)
+  return signIn(openNewAccount(context, kind, identity, { nick_name, since }), true, context.phone)
+}
+
+/**
+ * Wrong codes and passwords count together, whoever tries them, but for a phone on which the user has signed in before:
+ * a stranger's guesses lock nobody out there.
+ */
+function receiverOf(around: Surroundings, value: unknown): Receiver {
+  const { kind, text } = readIdentity(value)
+  const owner = findByIdentity(around, kind, text)
+  const isOwn = owner && isKnownPhone(owner, around.phone)
+  return { text, guesser: isOwn ? `${text} ${around.phone}` : text }
 }
 
 function savePassword(account: Account, body: Body, around: Surroundings): void {
@@ -171,9 +184,10 @@ function savePassword(account: Account, body: Body, around: Surroundings): void 
   if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
-  around.codes.redeem(identity, 'bind', text(body.code), 400)
+  const receiver = receiverOf(around, identity)
+  around.codes.redeem(receiver, 'bind', text(body.code), 400)
   account.put('users', user.id, { ...user, password: hashPassword(password) })
-  around.passwordTries.forget(identity)
+  for (const guesser of [identity, receiver.guesser]) around.passwordTries.forget(guesser)
   signOutElsewhere(account, around)
 }
 
@@ -191,23 +205,25 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, aroun
   const { kind: found, text: identity } = readIdentity(body[kind])
   if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
   if (userOf(account)[kind] === identity) return
-  around.codes.check(identity, 'bind', text(body.code), 400)
+  const receiver = receiverOf(around, identity)
+  around.codes.check(receiver, 'bind', text(body.code), 400)
   bind(around, account, kind, identity, strategyOf(body))
-  around.codes.redeem(identity, 'bind', text(body.code), 400)
+  around.codes.redeem(receiver, 'bind', text(body.code), 400)
   signOutElsewhere(account, around)
 }
 
 /** What the account has decides what is asked for, not what the caller says of it. */
-function proveForDeletion(account: Account, body: Body, { codes, passwordTries }: Surroundings): void {
+function proveForDeletion(account: Account, body: Body, around: Surroundings): void {
   const { phone, email, password } = userOf(account)
-  const identity = phone || email
+  const receiver = phone || email ? receiverOf(around, phone || email) : undefined
   if (password !== undefined) {
-    passwordTries.check(identity)
+    const guesser = receiver?.guesser ?? account.id
+    around.passwordTries.check(guesser)
     if (isPassword(text(body.password), password)) return
-    passwordTries.countWrong(identity)
+    around.passwordTries.countWrong(guesser)
     fail(400, '密码错误')
   }
-  if (identity) codes.redeem(identity, 'delete_account', text(body.code), 400)
+  if (receiver) around.codes.redeem(receiver, 'delete_account', text(body.code), 400)
 }
 
 const isSimulated = (value: unknown, provider: string): value is string =>
