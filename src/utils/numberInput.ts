@@ -13,6 +13,6 @@ export function readNumber(value: unknown): number | undefined {
 
 /** An amount as banks write it, pasted into a field: "¥100,000.00" is typed as 100000.00. Anything else stays as it is. */
 export function withoutGroups(text: string): string {
-  const pasted = /^\s*[¥￥$€£]?\s*([+-]?\d{1,3}(?:[,，]\d{3})+(?:\.\d+)?)\s*元?\s*$/.exec(text)
+  const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:\d{1,3}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
   return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
 }
