@@ -177,9 +177,10 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     sold: position.sold,
     steps: position.steps,
     dayUpTo(date) {
-      const day = published < date ? published : dayUpTo(instrument, date)
       const first = entries[0] && pricingDay(instrument, entries[0].date)
-      return first && first <= day ? dayOf(day) : undefined
+      if (!first || date < first) return undefined
+      const day = published < date ? published : dayUpTo(instrument, date)
+      return first <= day ? dayOf(day) : undefined
     },
     missing: round(position.missing, 4),
   }

@@ -14,7 +14,7 @@ import type {
   DividendRecord,
   DividendTimelinePage,
 } from '../../../src/records/dividends'
-import { sum } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Transaction } from '../../../src/records/trades'
 import { openStore } from '../../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
