@@ -59,6 +59,20 @@ test.each([
   ])
 })
 
+test('cells stay below their headings, whatever quotes and blanks stand around them', () => {
+  const rowsOf = (heads: string[], ...lines: string[]) =>
+    readStatement(account, { text: [heads.join(','), ...lines].join('\n'), assets }).rows
+  const cells = ['980101', '大盘', '2026-03-02', '买入', '', '1,000.50', '2', '500.25', '0', '']
+  const read = { trade_date: '2026-03-02', amount: 1000.5, price: 2, quantity: 500.25, state: 'ready' }
+  const quoted = cells.map((cell) => ` "${cell}" `)
+  expect(rowsOf(head, quoted.join(','), cells.join(','))).toMatchObject([
+    read,
+    // Nobody can tell where its amount ends.
+    { amount: null, price: null, quantity: null, state: 'invalid' },
+  ])
+  expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])
+})
+
 test('a text without a table is told as one', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,

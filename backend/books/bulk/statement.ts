@@ -53,15 +53,25 @@ function cellsOf(line: string, separator: string): string[] {
     return inner.split(separator).map((cell) => cell.trim())
   }
   const cells: string[] = []
-  for (const [, quoted, plain] of line.matchAll(/(?:^|,)(?:"((?:[^"]|"")*)"|([^,]*))/g)) {
+  for (const [, quoted, plain] of `,${line}`.matchAll(/,(?:\s*"((?:[^"]|"")*)"\s*(?=,|$)|([^,]*))/g)) {
     cells.push((quoted?.replaceAll('""', '"') ?? plain ?? '').trim())
   }
   return cells
 }
 
+/** "1,234.50" without its quotes is two cells. */
+const hasSplitFigure = (cells: string[]) =>
+  cells.some((cell, place) => /^\D?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?\D?$/.test(cells[place + 1] ?? ''))
+
+interface Line {
+  line: number
+  cells: Cells
+  /** Its cells don't stand below their headings. */
+  isShifted: boolean
+}
 interface Table {
   format: 'csv' | 'tsv' | 'markdown'
-  rows: { line: number; cells: Cells }[]
+  rows: Line[]
   summary?: string
 }
 
@@ -81,7 +91,8 @@ function readTable(text: string): Table | undefined {
     if (!line.includes(separator)) continue
     const found = cellsOf(line, separator)
     const cells = Object.fromEntries(places.map(([key, place]) => [key, found[place] ?? '']))
-    rows.push({ line: index + 1, cells })
+    const isShifted = found.length > names.length && (hasSplitFigure(found) || !readWrittenDate(cells.date!))
+    rows.push({ line: index + 1, cells, isShifted })
   }
   const format = separator === '|' ? 'markdown' : separator === '\t' ? 'tsv' : 'csv'
   return { format, rows, summary: lines.find((line) => line.trim().startsWith('#汇总')) }
@@ -103,7 +114,8 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   const unmatched = new Map<string, number>()
   const hintOf = duplicateHints(account)
   let ignored = 0
-  for (const { line, cells } of table.rows) {
+  for (const line of table.rows) {
+    const { cells } = line
     const word = cells.direction ?? ''
     const kind = directions[word] ?? directions[otherWords[word] ?? '']
     const code = cells.code ?? ''
@@ -113,7 +125,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     if (!code || (!word && !cells.amount && !cells.quantity)) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
     else {
-      const row = readRow(account, holding, cells, line, kind)
+      const row = readRow(account, holding, line, kind)
       rows.push({ ...row, ...hintOf(holding, row) })
     }
   }
@@ -130,16 +142,18 @@ export function readStatement(account: Account, body: Body): StatementParseResul
 function readRow(
   account: Account,
   holding: Holding,
-  cells: Cells,
-  row_index: number,
+  { cells, line: row_index, isShifted }: Line,
   kind: (typeof directions)[string] | undefined,
 ): StatementParseRow {
   const date = readWrittenDate(cells.date ?? '') ?? ''
   const isKnownDay = date !== '' && date <= account.today
-  const [amount, price, quantity, fee] = [cells.amount, cells.price, cells.quantity, cells.fee].map(figure)
-  const isUnreadable = [cells.amount, cells.price, cells.quantity, cells.fee].some(
-    (cell) => cell && figure(cell) === null,
-  )
+  const written = isShifted ? [] : [cells.amount, cells.price, cells.quantity, cells.fee]
+  const [amount = null, price = null, quantity = null, fee = null] = written.map(figure)
+  const problem = isShifted
+    ? '这一行的列比表头多，金额里的逗号可能没有加引号'
+    : written.some((cell) => cell && figure(cell) === null)
+      ? '有数字无法识别'
+      : ''
   return {
     row_index,
     asset_id: holding.id,
@@ -152,17 +166,17 @@ function readRow(
     price,
     quantity,
     fee,
-    remark: cells.remark ?? '',
-    state: isUnreadable ? 'invalid' : kind ? 'ready' : 'need_manual',
-    error: isUnreadable
-      ? '有数字无法识别'
-      : kind
+    remark: isShifted ? '' : (cells.remark ?? ''),
+    state: problem ? 'invalid' : kind ? 'ready' : 'need_manual',
+    error:
+      problem ||
+      (kind
         ? isKnownDay
           ? ''
           : '日期无法识别'
         : cells.direction
           ? `方向「${cells.direction}」无法识别`
-          : '没有写明方向',
+          : '没有写明方向'),
     is_probably_money_fund_income:
       kind?.sub_type === 'reinvest' && price === 1 && (quantity ?? 0) > 0 && (quantity ?? 0) < 100,
   }
