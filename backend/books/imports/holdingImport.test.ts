@@ -81,6 +81,7 @@ const shapes: [string, () => Buffer][] = [
         ],
       ]),
   ],
+  ['with codes that are kept from being numbers', () => file([head, ["'000834", ...row.slice(1)]])],
   [
     'with days counted by the spreadsheet',
     () => file([head, row.map((cell) => (cell === '2026-12-21' ? 46_377 : cell))]),
@@ -111,6 +112,21 @@ test.each(shapes)('a file %s is read row for row', async (_, build) => {
     currency: 'CNY',
     match_status: 'auto_created',
   })
+})
+
+test('a list that goes on in more sheets is read whole, and another view of it is not read again', () => {
+  const [heads, cells] = [head.map(String), row.map(String)]
+  const other = [...['000836', '另一只'], ...cells.slice(2)]
+  const lines = readHoldingTable([
+    [['说明']],
+    [['某银行'], heads, cells],
+    [heads, other],
+    [
+      ['基金代码', '市值'],
+      ['000834', '150'],
+    ],
+  ])
+  expect(lines?.map((cell) => cell('code'))).toEqual(['000834', '000836'])
 })
 
 test('a cell of endless brackets keeps nobody waiting', () => {

@@ -21,17 +21,32 @@ export type Cells = (column: Column) => string
 const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/^([^（(]*)[（(].*[)）]$/, '$1')
 const isCodeName = (cell: string) => columns.code.includes(plainName(cell))
 
-/** Platforms write codes with or without leading zeros, some with the market behind them. */
+/**
+ * Platforms write codes with or without leading zeros, some with the market behind them. What keeps a spreadsheet from
+ * taking them for numbers, as '000834 or ="000834", is no part of them.
+ */
 export const readCode = (cell: string) =>
-  /^(\d{1,6})(?:\.(?:OF|SZ|SH))?$/i.exec(cell.trim())?.[1]?.padStart(6, '0')
+  /^(\d{1,6})(?:\.(?:OF|SZ|SH))?$/i.exec(cell.trim().replace(/^(?:'|="?)|"$/g, ''))?.[1]?.padStart(6, '0')
 
 /**
- * The lines below the headings of the first sheet that names a column of codes. Headings may stand in any order, below
- * other lines, and in two lines where some are grouped. Nothing where no sheet has them.
+ * The lines below the headings of the first sheet that names a column of codes, and of those that go on with the same
+ * ones, as where each sales institution has a sheet: others tell the same holdings in another way. Nothing where no sheet
+ * has them.
  */
 export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
-  const rows = sheets.find((sheet) => sheet.some((row) => row.some(isCodeName)))
-  if (!rows) return undefined
+  const headOf = (sheet: SheetRows) =>
+    sheet
+      .find((row) => row.some(isCodeName))
+      ?.map(plainName)
+      .join('|')
+  const heads = sheets.map(headOf)
+  const head = heads.find((one) => one !== undefined)
+  if (head === undefined) return undefined
+  return sheets.filter((_, place) => heads[place] === head).flatMap(readLines)
+}
+
+/** Headings may stand in any order, below other lines, and in two lines where some are grouped. */
+function readLines(rows: SheetRows): Cells[] {
   const first = rows.findIndex((row) => row.some(isCodeName))
   const codeColumn = rows[first]!.findIndex(isCodeName)
   const lines = rows.slice(first + 1, first + 3)
