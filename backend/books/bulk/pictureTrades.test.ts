@@ -63,6 +63,24 @@ test('the history of an exchange: this share alone, each trade once, without wha
   ])
 })
 
+test('where two pictures overlap, equal parts of one order stay several, and a row that one cuts is whole', () => {
+  const heads = '名称/时间|方向|成交价/数量|成交额'
+  const part = (time: string) => ['澜川银行|买入|9.860|986.00', `2026-12-08 ${time}||100`, '']
+  const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-07 14:01:30||500']
+  const { items } = read(
+    'a-609101',
+    picture(heads, ...part('10:12:01'), ...part('10:12:05'), sold[0]!),
+    picture(heads, ...part('10:12:05'), ...part('10:12:09'), ...sold),
+  )
+  const bought = { trade_date: '2026-12-08', direction: 'buy', price: 9.86, quantity: 100 }
+  expect(items).toMatchObject([
+    bought,
+    bought,
+    { trade_date: '2026-12-07', direction: 'sell', price: 10.05, quantity: 500, amount: 5025 },
+    bought,
+  ])
+})
+
 test('figures are what their labels say, or what price times units proves', () => {
   const lines = [
     ...['澜川银行', '卖出|20261211', '成交价 10.050元|成交量500股', '佣金 5.00元|印花税2.51元', ''],

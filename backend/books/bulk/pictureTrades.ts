@@ -49,17 +49,43 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
   }
 }
 
+const facts = ['trade_date', 'direction', 'sub_type', 'amount', 'price', 'quantity', 'fee'] as const
+const told = (item: TradeParseItem) => facts.filter((fact) => item[fact])
+
+/** A row of a picture that is kept, with what tells it from others of its day. */
+interface Listed {
+  item: TradeParseItem
+  /** All digits beside its figures, among them its time. */
+  digits: string
+  /** The first and the last row of a picture may be cut. */
+  isAtEdge: boolean
+}
+
+/** Pictures of one long list overlap: the same row may stand in both, and be cut in one of them. */
+function isSameRow(one: Listed, other: Listed): boolean {
+  if (!one.digits.includes(other.digits) && !other.digits.includes(one.digits)) return false
+  const [some, all] = [told(one.item), told(other.item)].sort((a, b) => a.length - b.length) as [
+    (typeof facts)[number][],
+    (typeof facts)[number][],
+  ]
+  const isCut = some.length < all.length && (one.isAtEdge || other.isAtEdge)
+  return (isCut || some.length === all.length) && some.every((fact) => one.item[fact] === other.item[fact])
+}
+
 /** The trades of one holding that the texts of some pictures tell. */
 export function readTradePictures(account: Account, body: Body, pictures: PlacedText[][]): TradeParseResult {
   const holding = requireHolding(account, body.asset_id)
   const own = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
   const ignored = new Map<string, number>()
-  const items = new Map<string, TradeParseItem>()
+  const listed: Listed[] = []
   let rows_seen = 0
-  for (const [picture, texts] of pictures.entries()) {
+  for (const texts of pictures) {
     // A page about this asset alone names it once, at its top.
     const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
-    for (const [place, row] of readTradeTexts(texts, account.today).entries()) {
+    // Each earlier row is one of this picture's at most: equal trades within one picture are several.
+    const earlier = [...listed]
+    const rows = readTradeTexts(texts, account.today)
+    for (const [place, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
       // One that names the asset stays to be completed; others that say too little are no trades.
       const isTold = row.date && Object.keys(row.figures).length > 0
@@ -69,21 +95,25 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)
         continue
       }
-      const item = tradeItem(row, own, items.size + 1, owner === 'own' || isNamed)
-      // Whose trades these are, only the first of several pictures may tell.
-      const { row_index: _, asset_match_warning: _warning, ...said } = item
-      // Pictures of one long list overlap; within one picture two equal trades are two.
-      const key = JSON.stringify(said)
-      const isRepeated = [...items.keys()].some(
-        (known) => known.startsWith(key) && !known.endsWith(`#${picture}`),
-      )
-      if (!isRepeated) items.set(`${key} ${place}#${picture}`, item)
+      const item = tradeItem(row, own, listed.length + 1, owner === 'own' || isNamed)
+      const digits = row.texts.join('').replace(/\D/g, '')
+      const read = { item, digits, isAtEdge: place === 0 || place === rows.length - 1 }
+      const known = earlier.findIndex((one) => isSameRow(one, read))
+      if (known < 0) {
+        listed.push(read)
+        continue
+      }
+      const [same] = earlier.splice(known, 1)
+      // Whose trade this is, only the first of several pictures may tell.
+      const { row_index, asset_match_warning } = same!.item
+      if (told(item).length > told(same!.item).length)
+        same!.item = { ...item, row_index, asset_match_warning }
     }
   }
   const hintOf = duplicateHints(account)
   if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
   return {
-    items: [...items.values()].map((item) => ({ ...item, ...hintOf(holding, item) })),
+    items: listed.map(({ item }) => ({ ...item, ...hintOf(holding, item) })),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
     rows_seen,
   }
