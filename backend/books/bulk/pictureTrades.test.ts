@@ -94,6 +94,26 @@ test('figures are what their labels say, or what price times units proves', () =
   ])
 })
 
+test('interest and transfers between trades keep their figures, and orders tell what was filled', () => {
+  const moves = [
+    ...['Dividend BRSK|+$54.36', 'Oct 15, 2026', '', 'Interest Cash|+$1.08', 'Sep 30, 2026', ''],
+    ...['Dividend BRSK|+$53.10', 'Jul 15, 2026', '', 'Deposit Bank transfer|+$2,000.00', 'Jul 2, 2026'],
+  ]
+  const { items } = read('us-brsk', picture(...moves))
+  expect(items.map(({ trade_date, amount }) => [trade_date, amount])).toEqual([
+    ['2026-10-15', 54.36],
+    ['2026-07-15', 53.1],
+  ])
+
+  const orders = [
+    '名称/时间|委托价/均价|委托/成交|状态',
+    ...['澜川银行|9.870|2000|买入', '2026-12-08 10:12|9.860|1500|部成'],
+  ]
+  expect(read('a-609101', picture(...orders)).items).toMatchObject([
+    { trade_date: '2026-12-08', direction: 'buy', price: 9.86, quantity: 1500, state: 'ready' },
+  ])
+})
+
 test('a row whose direction was not read keeps its figures, and waits for somebody to say it', () => {
   const lines = [
     ...[

@@ -23,8 +23,15 @@ function labelsIn(text: string): Label[] {
   const parts = text
     .replace(/\([^)]{1,12}\)|:$/g, '')
     .split('/')
-    // "成交价/量" leaves out what both have.
-    .map((part, _, [first]) => (/^[价量额]$/.test(part) ? first!.slice(0, 2) + part : part).trim())
+    // "成交价/量" leaves out what both have, "委托/成交" what they count.
+    .map((part, _, [first]) =>
+      (/^[价量额]$/.test(part)
+        ? first!.slice(0, 2) + part
+        : first === '委托' && part === '成交'
+          ? '成交量'
+          : part
+      ).trim(),
+    )
   const found = parts.map((part) =>
     (Object.keys(labels) as Label[]).find((label) => part.length <= 14 && labels[label].test(part)),
   )
@@ -40,6 +47,9 @@ const directions = [
   // Many funds have 红利 in their names.
   ['dividend', /分红|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
+/** Money that came or went otherwise, on lists that tell all that moves it. */
+const otherMoves =
+  /^(银行转|银证|证券转|资金(转|划|存|取)|转账|充值|提现|存入|取出|入金|出金|利息|结息|批量利息|红利税|股息税)|归本$|^(deposit|withdrawal|interest|transfer|wire|fee|tax)\b/i
 const directionsOf = (text: string) => directions.filter(([, words]) => words.test(text))
 /** "买入卖出" are the filters of a list. */
 const directionOf = (text: string) => {
@@ -255,15 +265,23 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   )
   const marks = named.length ? named : all
   const table = marks[0] ? tableHeads(words, marks[0]) : []
+  const moves = words.filter(
+    (word) =>
+      otherMoves.test(word.text) &&
+      !labelsOf(word).length &&
+      marks.some((mark) => Math.abs(mark.box.x - word.box.x) < mark.box.height * 0.6) &&
+      !marks.some((mark) => isBeside(mark, word)),
+  )
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const days = dayHeads(words, marks, today)
   const own = words.filter((word) => !days.includes(word))
   const rows = own.filter((word) => middle(word) > top)
   const lonely = table.length && !days.length ? lonelyDates(rows, marks, today) : []
-  const starts = [...marks, ...lonely].sort((one, other) => middle(one) - middle(other))
+  const starts = [...marks, ...lonely, ...moves].sort((one, other) => middle(one) - middle(other))
   return partRows(own, starts, top)
-    .map((row, place) => {
+    .flatMap((row, place) => {
       const mark = starts[place]!
+      if (moves.includes(mark)) return []
       const day = days.findLast((word) => middle(word) < middle(mark))
       const within = [...table, ...labelled.filter((word) => row.includes(word))]
       return readRow(day ? [day, ...row] : row, within, mark, today)
