@@ -40,7 +40,7 @@ const plain = (text: string) =>
 
 /** Nobody writes "100140,000.00": those are two figures, and where one ends can't be told. */
 const written =
-  /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
+  /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份克]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
 const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
@@ -68,7 +68,7 @@ const seams =
   /[ ·]+|(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:][A-Z]?)(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)|(?<=\d[元份股])(?=\d)/
 /** A blank that parts nothing: between a day and its hour, a figure and its unit. */
 const inner =
-  /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
+  /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份克万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
 /** Some names have a number in them, and dates of one form have blanks. */
 const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
 const isFigure = (text: string) => /^\(?[+-]?[\d.,]+%\)?$/.test(text) || readWritten(text) !== undefined

@@ -16,7 +16,7 @@ const labels = {
   worth:
     /^((最新|当前|参考|持仓|持有|资产|证券|股票|基金)?(市值|金额|资产情况)|资产|(mkt|market|current)?\.? ?value|amount)$/i,
   units:
-    /^((持仓|持有|持股|证券|股票|股份|基金|当前|实际|总)?(数量|份额|股数|股份|持仓|余额|份数)|持仓量|持股数?|qty|quantity|shares|units|position)$/i,
+    /^((持仓|持有|持股|证券|股票|股份|基金|当前|实际|总)?(数量|份额|股数|股份|持仓|余额|份数|克[重数])|持仓量|持股数?|qty|quantity|shares|units|position)$/i,
   name: /^((证券|股票|基金|产品|资产|名称?|代码|代号|简称|品种)+|symbol|name|ticker|security|stock|code)$/i,
 } as const
 type Label = keyof typeof labels
@@ -53,6 +53,8 @@ export interface ReadHolding {
   code?: string
   currency?: string
   facts: Partial<Record<Fact, Figure>>
+  /** An amount beside the name without a word: what all of it is worth, or one of it. */
+  amount?: Figure
 }
 
 const codePattern = /(?<![\d.,])(?:(?:SH|SZ|HK)?(\d{5,6})(?:\.[A-Z]{2})?)(?![\d.,])/i
@@ -183,10 +185,25 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   if (worth) facts.worth ??= worth
   const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...facts, profit }))
   if (profits.length === 1) facts.profit = profits[0]
+  // A long name has several lines.
+  const [above, below] = [start.words[0]!, start.words.at(-1)!]
+  const isAmount = (word: Word) =>
+    middle(word) > above.box.y &&
+    middle(word) < below.box.y + below.box.height &&
+    !word.figure!.isChange &&
+    word.figure!.rounding === 0.005
+  const amounts = figures.filter((word) => unnamed.includes(word.figure!) && isAmount(word))
+  const amount = facts.worth || amounts.length > 1 ? undefined : amounts[0]?.figure
   const priced = facts.worth ?? figures.find(({ figure }) => figure?.currency)?.figure
   const currency = priced?.currency ?? currencyIn(row.map(({ text }) => text).join(' '))
   const name = start.name.replace(/[.…]+$/, '')
-  return { name, ...(start.code && { code: start.code }), ...(currency && { currency }), facts }
+  return {
+    name,
+    ...(start.code && { code: start.code }),
+    ...(currency && { currency }),
+    facts,
+    ...(amount && { amount }),
+  }
 }
 
 /** Why a picture is no list of holdings; the app has a word for each. */
@@ -246,7 +263,8 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const isTrade = /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(
     words.map(({ text }) => text).join(' '),
   )
-  const hasFigures = ({ facts }: ReadHolding) => facts.units || facts.worth || facts.cost
+  const hasFigures = ({ facts, amount }: ReadHolding) =>
+    facts.units || facts.worth || facts.cost || (amount && facts.profit)
   // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
   const holdings = rows.filter(
     (row) =>

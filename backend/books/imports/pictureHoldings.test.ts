@@ -114,6 +114,19 @@ test.each([
     ],
   ],
   [
+    'a worth beside the name without a word, unless it may be the price of one',
+    ['知微均衡成长混合|7,408.57', '持有收益-657.22', '', '澜川银行|15.20', '持有收益+20.00'],
+    [
+      { system_asset_id: 'a-980201-otc', market_value: 7408.57, holding_pnl: -657.22 },
+      { system_asset_id: 'a-609101', market_value: null, holding_pnl: 20 },
+    ],
+  ],
+  [
+    'gold by the gram',
+    ['黄金9999', '持有克重', '35.2000|克', '', '参考市值(元)|持有成本(元/克)', '25,247.20|512.30'],
+    [{ system_asset_id: 'a-au9999', quantity: 35.2, market_value: 25_247.2, cost_price: 512.3 }],
+  ],
+  [
     'a cost that its own row speaks against stays out, and so do units that nothing else proves',
     ['名称|市值|持仓|成本|盈亏', '澜川银行|20,520.00|2000|9.000|+9,520.00'],
     [{ ...bank, quantity: null, cost_price: null, holding_pnl: null, row_state: 'need_quantity' }],

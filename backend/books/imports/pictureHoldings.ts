@@ -58,7 +58,9 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
   const currency = instrument?.currency ?? read.currency ?? 'CNY'
   const facts = Object.fromEntries(
     // A worth in another currency isn't the holding's own.
-    Object.entries(read.facts).filter(([, figure]) => !figure.currency || figure.currency === currency),
+    Object.entries(withWorth(read, instrument, today)).filter(
+      ([, figure]) => !figure.currency || figure.currency === currency,
+    ),
   ) as ReadHolding['facts']
   const figures = checkFigures(facts, instrument, today)
   const { quantity, amount } = figures
@@ -88,6 +90,17 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
     match_status: !instrument ? 'unmatched' : row_state === 'ready' ? 'matched' : 'incomplete',
     confidence: row_state === 'ready' ? figures.confidence : 'low',
   }
+}
+
+/** An amount without a word is the worth if, by the market, it is that of the units, or can't be the price of one. */
+function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | undefined, today: string) {
+  const price = instrument && latestQuote(instrument, today).price
+  if (!amount || !price) return facts
+  const isNear = (one: number, other: number) => one < other * 1.5 && other < one * 1.5
+  const isWorth = facts.units
+    ? isNear(amount.value, facts.units.value * price)
+    : isFarFrom(amount.value, price)
+  return isWorth ? { ...facts, worth: amount } : facts
 }
 
 /** Figures prove each other. Those that the others speak against aren't taken, and none is made up. */
