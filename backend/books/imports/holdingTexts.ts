@@ -70,11 +70,15 @@ const codeIn = (text: string) =>
 /** Words that stand on such pages and name nothing that anyone holds. */
 const pageWords =
   /[:,，。;?!>》@]|详情|信息|收益|盈亏|净值|市值|份额|成本|现价|数量|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
+/** The kind, market and risk of an asset often stand beside or below its name. */
+const tag =
+  /^(股票|混合|债券|指数|货币|商品|黄金|偏[股债]|灵活配置|被动指数|qdii|fof|reits?|etf|lof|沪深|港股通?|美股|[AB]股|科创板?|创业板?)(型|类|基金)?([-·]\S+)?$|^[中高低]+风险$/i
 const isName = (word: Word) =>
   !word.figure &&
   word.text !== codeIn(word.text) &&
   !labelsOf(word).length &&
   !pageWords.test(word.text) &&
+  !tag.test(word.text) &&
   /[\u4e00-\u9fa5]{2}|[A-Za-z]{3}/.test(word.text)
 
 const isBelow = (below: Word, above: Word, lines: number) => {
@@ -82,6 +86,10 @@ const isBelow = (below: Word, above: Word, lines: number) => {
   return middle(below) > middle(above) && gap < above.box.height * lines && overlap(below, above) > 0
 }
 const isAligned = (one: Word, other: Word) => Math.abs(one.box.x - other.box.x) < one.box.height * 0.8
+
+/** As the lines of a name in the middle of its cell. */
+const isCentred = ({ box: one }: Word, { box: other }: Word) =>
+  Math.abs(one.x + one.width / 2 - other.x - other.width / 2) < one.height * 0.4
 
 interface Start {
   name: string
@@ -123,7 +131,10 @@ function startAt(word: Word, words: Word[], heading: Word | undefined): Start | 
   const lines = [word]
   for (;;) {
     const next = words.find(
-      (one) => !lines.includes(one) && isBelow(one, lines.at(-1)!, 0.8) && isAligned(one, word),
+      (one) =>
+        !lines.includes(one) &&
+        isBelow(one, lines.at(-1)!, 0.8) &&
+        (isAligned(one, word) || isCentred(one, word)),
     )
     if (
       !next ||

@@ -40,7 +40,9 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   )
   const isCutShort = (one: Instrument) =>
     namesOf(one).some((known) => known.startsWith(read) && !/[a-e]$/.test(known))
-  if (begun.length === 1 && isCutShort(begun[0]!)) return begun[0]
+  // One fund may be traded in two ways.
+  const isOne = begun.every(({ code }) => code === begun[0]!.code)
+  if (isOne && begun[0] && isCutShort(begun[0])) return begun[0]
   return begun.length ? 'ambiguous' : undefined
 }
 

@@ -122,6 +122,11 @@ test.each([
     ],
   ],
   [
+    'the kind of a fund is no name',
+    ['基金名称|金额|持有收益', '知微均衡成长混合', '混合型|7,408.57|-657.22'],
+    [{ system_asset_id: 'a-980201-otc', market_value: 7408.57, holding_pnl: -657.22 }],
+  ],
+  [
     'gold by the gram',
     ['黄金9999', '持有克重', '35.2000|克', '', '参考市值(元)|持有成本(元/克)', '25,247.20|512.30'],
     [{ system_asset_id: 'a-au9999', quantity: 35.2, market_value: 25_247.2, cost_price: 512.3 }],
