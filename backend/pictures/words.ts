@@ -63,6 +63,15 @@ function readWritten(text: string): Figure | undefined {
   }
 }
 
+/** The ways to read a text as two figures that stand too close together. */
+export function twoFigures(text: string): [Figure, Figure][] {
+  if (!/^[-+]?\d[\d.,]{5,}$/.test(text)) return []
+  return Array.from(text.slice(1), (_, place) => {
+    const figures = [text.slice(0, place + 1), text.slice(place + 1)].map(readWritten)
+    return figures[0] && figures[1] ? [[figures[0], figures[1]] as [Figure, Figure]] : []
+  }).flat()
+}
+
 /** Between words, around the signs of a sum, and between an amount and the change behind it. */
 const seams =
   /[ ·]+|(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:][A-Z]?)(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)|(?<=\d[元份股])(?=\d)/

@@ -23,8 +23,9 @@ function read(asset: string, ...pictures: PlacedText[][]) {
   return readTradePictures(account, { asset_id: id }, pictures)
 }
 
+const heads = '名称/时间|方向|成交价/数量|成交额'
+
 test('the history of an exchange: this share alone, each trade once, without what was withdrawn', () => {
-  const heads = '名称/时间|方向|成交价/数量|成交额'
   const bought = ['澜川银行|买入|9.860|19,720.00', '2026-12-08 10:12||2000', '']
   const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-10 14:01||500', '']
   const others = [
@@ -64,7 +65,6 @@ test('the history of an exchange: this share alone, each trade once, without wha
 })
 
 test('where two pictures overlap, equal parts of one order stay several, and a row that one cuts is whole', () => {
-  const heads = '名称/时间|方向|成交价/数量|成交额'
   const part = (time: string) => ['澜川银行|买入|9.860|986.00', `2026-12-08 ${time}||100`, '']
   const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-07 14:01:30||500']
   const { items } = read(
@@ -128,6 +128,41 @@ test('a row whose direction was not read keeps its figures, and waits for somebo
     { trade_date: '2026-12-10', direction: '', quantity: 500, state: 'need_manual' },
     { trade_date: '2026-12-09', direction: 'sell', quantity: 300 },
   ])
+})
+
+test.each([
+  [
+    'the direction of the first row was not read: the next one keeps its own figures',
+    [heads, '栖梧酒业||186.200|18,620.00', '2026-12-11 09:40||100', ''],
+    ['澜川银行|卖出|10.050|5,025.00', '2026-12-10 14:01||500'],
+    [{ trade_date: '2026-12-10', direction: 'sell', price: 10.05, quantity: 500 }],
+  ],
+  [
+    'where the others were done, one that says nothing of it may have been withdrawn',
+    ['买入 澜川银行|1,000.00元', '2026-12-08|已成', '', '买入 澜川银行|3,000.00元', '2026-12-07', ''],
+    ['买入 澜川银行|2,000.00元', '2026-12-04|已成'],
+    [{ state: 'ready' }, { amount: 3000, state: 'need_manual' }, { state: 'ready' }],
+  ],
+  [
+    'days have the year of the heading above them',
+    ['澜川银行', '2026年1月', '买入|01-05|-1,000.00', ''],
+    ['2025年12月', '卖出|12-08|+1,200.00'],
+    [
+      { trade_date: '2026-01-05', amount: 1000 },
+      { trade_date: '2025-12-08', amount: 1200 },
+    ],
+  ],
+  [
+    'one sign is the direction',
+    ['卖|澜川银行|2026-12-11 10:21', '成交均价|成交数量|成交金额', '10.050|500|5,025.00', ''],
+    ['买|澜川银行|2026-12-08 10:21', '成交均价|成交数量|成交金额', '9.860|2,000|19,720.00'],
+    [
+      { trade_date: '2026-12-11', direction: 'sell', quantity: 500 },
+      { trade_date: '2026-12-08', direction: 'buy', quantity: 2000 },
+    ],
+  ],
+])('other looks: %s', (_, first, second, items) => {
+  expect(read('a-609101', picture(...first, ...second)).items).toMatchObject(items)
 })
 
 test('names stand behind the direction, days above their trades, and of two equal trades one is asked about', () => {

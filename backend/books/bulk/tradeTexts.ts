@@ -2,7 +2,7 @@ import { isDate } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { PlacedText } from '../../pictures/placedText'
 import { headingsIn, isBeside, isCell, labelFor } from '../../pictures/columns'
-import { isProduct, middle, wordsOf, type Figure, type Word } from '../../pictures/words'
+import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */
@@ -42,8 +42,8 @@ function labelsIn(text: string): Label[] {
 const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 
 const directions = [
-  ['buy', /买入|申购|认购|定投|转入|\b(buy|bought)\b/i],
-  ['sell', /卖出|赎回|转出|沽出|\b(sell|sold)\b/i],
+  ['buy', /^买$|买入|申购|认购|定投|转入|\b(buy|bought)\b/i],
+  ['sell', /^卖$|卖出|赎回|转出|沽出|\b(se[li1|]{2}|sold)\b/i],
   // Many funds have 红利 in their names.
   ['dividend', /分红|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
@@ -83,6 +83,8 @@ export interface ReadTradeRow {
   isReinvested: boolean
   /** Withdrawn and failed orders are no trades; one that is still waiting isn't complete. */
   state: 'done' | 'waiting' | 'void'
+  /** It says so itself. */
+  isConfirmed: boolean
   figures: Partial<Record<Exclude<Label, 'other' | 'charge'>, Figure>>
   /** Its figures speak against each other: one of them was misread. */
   isRefuted: boolean
@@ -101,18 +103,22 @@ function partsOfDate(text: string): (string | undefined)[] {
   // Without its 日 a day may have been cut.
   const found =
     /(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日/.exec(text) ??
-    /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.]|$)/.exec(text)
+    /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.页]|$)/.exec(text)
   return found?.[1] || /[-/月]/.test(text) ? (found?.slice(1) ?? []) : []
 }
 
-function dateIn(text: string, today: string): string | undefined {
-  const [year, month, day] = partsOfDate(text)
+/** `yearAbove` is that of a heading, for days that lack their own. */
+function dateIn(text: string, today: string, yearAbove?: string): string | undefined {
+  const [year = yearAbove, month, day] = partsOfDate(text)
   if (!month || !day) return undefined
   const inYear = (each: string) => `${each}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const own = inYear(year ?? today.slice(0, 4))
   const date = year || own <= today ? own : inYear(String(Number(today.slice(0, 4)) - 1))
   return isDate(date) ? date : undefined
 }
+
+/** "2025年11月" above the trades of a month. */
+const yearHeading = /^20\d\d(年(\d{1,2}月)?|[-/.]\d{1,2})$/
 
 /** The middle of the widest gap between the lines of these words; nothing where there is none. */
 function widestGap(words: Word[]): number | undefined {
@@ -131,7 +137,9 @@ function partRows(words: Word[], marks: Word[], top: number): Word[][] {
   const cuts = marks.map((mark, place) => {
     if (!place && top > -Infinity) return top
     const from = place ? middle(marks[place - 1]!) : -Infinity
-    const between = words.filter((word) => middle(word) >= from && middle(word) <= middle(mark))
+    // What stands beside a mark isn't always as high.
+    const slack = mark.box.height / 2
+    const between = words.filter((word) => middle(word) > from - slack && middle(word) < middle(mark) + slack)
     return widestGap(between) ?? (from + middle(mark)) / 2
   })
   return marks.map((_, place) =>
@@ -142,13 +150,14 @@ function partRows(words: Word[], marks: Word[], top: number): Word[][] {
 /** Figures without labels tell what they are by each other: price times units is the amount. */
 function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
   const prices = known.price ? [known.price] : unnamed
+  const amounts = known.amount ? [known.amount] : unnamed
   const quantities = known.quantity ? [known.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
   for (const quantity of quantities) {
     for (const price of prices) {
       // Both ways round the product is the same; a price has the more exact writing.
       if (price === quantity || (!known.quantity && !known.price && price.rounding >= quantity.rounding))
         continue
-      const amount = unnamed.find(
+      const amount = amounts.find(
         (one) =>
           one !== price && one !== quantity && one.rounding <= 0.005 && isProduct(quantity, price, one),
       )
@@ -157,6 +166,8 @@ function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTr
   }
   return {}
 }
+
+const withoutSign = (figure: Figure): Figure => ({ ...figure, value: Math.abs(figure.value) })
 
 /** An amount that stands alone. Money has two decimals at most, and no unit costs next to nothing. */
 function loneAmount(unnamed: Figure[], direction: string, { quantity }: ReadTradeRow['figures']) {
@@ -186,31 +197,54 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
   return isAbove && !dated.some((word) => middle(word) > middle(last) || isBeside(word, last)) ? heads : []
 }
 
-/** The dates of a table's rows whose direction wasn't read: their figures are no other row's. */
-function lonelyDates(words: Word[], marks: Word[], today: string): Word[] {
-  const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
+/**
+ * Where the rows begin whose direction wasn't read: their figures are no other row's. Each row has its date as far below or
+ * above its mark; where most have several, none is told by its date.
+ */
+function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
+  const dated = words.filter(({ text, figure }) => !figure && !/至|~/.test(text) && dateIn(text, today))
   const lines = dated.filter((word, place) => !dated.slice(0, place).some((one) => isBeside(one, word)))
-  if (lines.length <= marks.length) return []
-  // Each row has its date as far below or above its mark.
+  const [first] = marks
+  if (!first || lines.length <= marks.length) return []
   const isAt = (word: Word, mark: Word, distance: number) =>
     Math.abs(middle(word) - middle(mark) - distance) < mark.box.height * 0.6
   const pairsAt = (distance: number) =>
     marks.filter((mark) => lines.some((word) => isAt(word, mark, distance))).length
-  const distances = lines.map((word) => middle(word) - middle(marks[0]!))
-  const distance = distances.reduce((best, one) => (pairsAt(one) > pairsAt(best) ? one : best))
-  return lines.filter((word) => !marks.some((mark) => isAt(word, mark, distance)))
+  const nearestFirst = lines
+    .map((word) => middle(word) - middle(first))
+    .sort((one, other) => Math.abs(one) - Math.abs(other))
+  const distance = nearestFirst.reduce((best, one) => (pairsAt(one) > pairsAt(best) ? one : best))
+  const datesOf = (mark: Word, place: number) =>
+    lines.filter((word) => {
+      const top = middle(word) - distance + mark.box.height
+      return top > middle(mark) && top < (marks[place + 1] ? middle(marks[place + 1]!) : Infinity)
+    })
+  if (marks.filter((mark, place) => datesOf(mark, place).length === 1).length * 2 < marks.length) return []
+  return lines
+    .filter((word) => !marks.some((mark) => isAt(word, mark, distance)))
+    .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
 }
 
-function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTradeRow {
+function readRow(
+  row: Word[],
+  heads: Word[],
+  mark: Word,
+  today: string,
+  yearAbove: string | undefined,
+): ReadTradeRow {
   const whole = row.map(({ text }) => text).join(' ')
-  const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today)) || [])
+  const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today, yearAbove)) || [])
   const figures: ReadTradeRow['figures'] = {}
   const unnamed: Figure[] = []
   let charged = 0
+  const [direction, words] = directionOf(mark.text) ?? ['' as const]
   for (const word of row) {
     if (!word.figure || isCode(word.text)) continue
     const label = labelFor(word, row, heads, labelsOf)
-    const size = { ...word.figure, value: Math.abs(word.figure.value) }
+    const { value, isChange, unit } = word.figure
+    // Money comes with a sale, and units go.
+    const isReceived = isChange && !unit && value > 0 && direction === 'sell'
+    const size = { ...word.figure, value: Math.abs(value), ...(isReceived && { unit: 'money' as const }) }
     if (label === 'other') continue
     // Units are never money, whatever their column is called.
     if (label === 'charge') charged += size.value
@@ -219,8 +253,13 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
     else figures[label] ??= size
   }
   if (charged) figures.fee ??= { value: round(charged, 2), rounding: 0.005 }
-  const [direction, words] = directionOf(mark.text) ?? ['' as const]
-  Object.assign(figures, { ...proveUnnamed(unnamed, figures), ...figures })
+  // Two that were read as one are told apart by the third.
+  const ways = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
+  const proved = ways.map((two) => proveUnnamed(two.map(withoutSign), figures)).filter(({ amount }) => amount)
+  Object.assign(figures, {
+    ...(proved.length === 1 ? proved[0] : proveUnnamed(unnamed, figures)),
+    ...figures,
+  })
   const amount = loneAmount(unnamed, direction, figures)
   if (amount) figures.amount ??= amount
   return {
@@ -231,6 +270,7 @@ function readRow(row: Word[], heads: Word[], mark: Word, today: string): ReadTra
     figures,
     isRefuted: isRefuted(figures),
     isReinvested: /再投|转投|reinvest/i.test(whole),
+    isConfirmed: /成功|已成|全部成交|已确认|已完成|filled|executed|completed/i.test(whole),
     state: /撤|失败|废单|cancel|reject/i.test(whole)
       ? 'void'
       : /确认中|待确认|处理中|已报|未成交|pending/i.test(whole)
@@ -253,18 +293,17 @@ function tableHeads(words: Word[], first: Word): Word[] {
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
   const words = wordsOf(texts, isLabel, isLead)
   const labelled = words.filter((word) => labelsOf(word).length)
-  const said = words.filter(({ text }) => directionOf(text) && text.length <= 40)
+  const directed = words.filter(({ text }) => directionOf(text) && text.length <= 40)
   // "买入" beside "卖出" are the filters of a list.
   const isFilter = (mark: Word) =>
-    said.some((one) => isBeside(one, mark) && directionOf(one.text) !== directionOf(mark.text)) &&
+    directed.some((one) => isBeside(one, mark) && directionOf(one.text) !== directionOf(mark.text)) &&
     words.every((one) => !isBeside(one, mark) || (one.text.length <= 3 && !one.figure))
-  const all = said.filter((mark) => !isFilter(mark))
+  const unfiltered = directed.filter((mark) => !isFilter(mark))
   // On the page of one trade its kind has a label, and the title may repeat it.
-  const named = all.filter((mark) =>
+  const named = unfiltered.filter((mark) =>
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
   )
-  const marks = named.length ? named : all
-  const table = marks[0] ? tableHeads(words, marks[0]) : []
+  const marks = named.length ? named : unfiltered
   const moves = words.filter(
     (word) =>
       otherMoves.test(word.text) &&
@@ -272,19 +311,29 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       marks.some((mark) => Math.abs(mark.box.x - word.box.x) < mark.box.height * 0.6) &&
       !marks.some((mark) => isBeside(mark, word)),
   )
-  const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const days = dayHeads(words, marks, today)
   const own = words.filter((word) => !days.includes(word))
-  const rows = own.filter((word) => middle(word) > top)
-  const lonely = table.length && !days.length ? lonelyDates(rows, marks, today) : []
-  const starts = [...marks, ...lonely, ...moves].sort((one, other) => middle(one) - middle(other))
-  return partRows(own, starts, top)
+  const fromTop = (one: Word, other: Word) => middle(one) - middle(other)
+  const said = [...marks, ...moves].sort(fromTop)
+  const all = [...said, ...(days.length ? [] : unreadRows(own, said, today))].sort(fromTop)
+  const table = all.map((first) => tableHeads(words, first)).find((heads) => heads.length) ?? []
+  const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
+  const starts = all.filter((word) => middle(word) > top)
+  const read = partRows(own, starts, top)
     .flatMap((row, place) => {
       const mark = starts[place]!
       if (moves.includes(mark)) return []
       const day = days.findLast((word) => middle(word) < middle(mark))
       const within = [...table, ...labelled.filter((word) => row.includes(word))]
-      return readRow(day ? [day, ...row] : row, within, mark, today)
+      const year = words.findLast((word) => yearHeading.test(word.text) && middle(word) < middle(mark))
+      return readRow(day ? [day, ...row] : row, within, mark, today, year?.text.slice(0, 4))
     })
     .filter(({ date, figures }) => date || Object.keys(figures).length)
+  // Where the others say that they were done, one whose word is missing may have been withdrawn.
+  const confirmed = read.filter(({ isConfirmed }) => isConfirmed).length
+  return read.map((row) =>
+    confirmed > 1 && confirmed * 2 > read.length && !row.isConfirmed && row.state === 'done'
+      ? { ...row, state: 'waiting' as const }
+      : row,
+  )
 }
