@@ -15,6 +15,7 @@ test.each([
   ['2026-12-08 10:21 500.00元', '2026-12-08 10:21|500.00元'],
   ['涨跌幅/参考市值持有收益(元)仓位', '涨跌幅/参考市值|持有收益(元)|仓位'],
   ['Avg price Market value', 'Avg price|Market value'],
+  ['桐里家电200股@74.48', '桐里家电|200股|@|74.48'],
   // Names, and what isn't sure to be two.
   ['澜石大盘300指数联接A', '澜石大盘300指数联接A'],
   ['Fernvale 500 Index Fund', 'Fernvale 500 Index Fund'],

@@ -74,7 +74,7 @@ export function twoFigures(text: string): [Figure, Figure][] {
 
 /** Between words, around the signs of a sum, and between an amount and the change behind it. */
 const seams =
-  /[ ·]+|(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:][A-Z]?)(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)|(?<=\d[元份股])(?=\d)/
+  /[ ·]+|(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:][A-Z]?)(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)|(?<=\d[元份股])(?=\d)|(?<=[\u4e00-\u9fa5])(?=\d[\d,.]*[股份克](?![\u4e00-\u9fa5]))/
 /** A blank that parts nothing: between a day and its hour, a figure and its unit. */
 const inner =
   /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份克万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi

@@ -13,7 +13,7 @@ const labels = {
   charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
   fee: /费$|费用(合计)?$|^fees?$/i,
   amount: /金额$|成交[金额]$|发生额$|^(amount|total|value)$/i,
-  price: /价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
+  price: /^(@|at)$|价$|价格$|净值$|^((avg|average|fill|trade)\.? )?price$/i,
   quantity: /数量$|份额$|股数$|^成交量$|^(qty|quantity|shares|units)$/i,
 } as const
 type Label = keyof typeof labels
