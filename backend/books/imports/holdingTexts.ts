@@ -231,6 +231,9 @@ function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
   return 'not_holdings'
 }
 
+/** Something bought or sold, with its size. */
+const dealt = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
+
 interface ReadPicture {
   holdings: ReadHolding[]
   reason?: RejectReason
@@ -271,9 +274,10 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
     const row = words.filter((word) => middle(word) > top(start) && middle(word) < top(starts[place + 1]))
     return readRow(start, row, [...table, ...own.filter((word) => row.includes(word))])
   })
-  const isTrade = /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(
-    words.map(({ text }) => text).join(' '),
-  )
+  const all = words.map(({ text }) => text).join(' ')
+  const isTrade =
+    /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(all) ||
+    (all.match(dealt) ?? []).length > 1
   const hasFigures = ({ facts, amount }: ReadHolding) =>
     facts.units || facts.worth || facts.cost || (amount && facts.profit)
   // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
