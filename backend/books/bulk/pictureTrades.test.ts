@@ -205,4 +205,6 @@ test('orders of a fund have an amount alone, and one without a class of shares i
     { trade_date: '2025-12-30', direction: 'sell', quantity: 1200.5, amount: null, state: 'need_manual' },
   ])
   expect(() => read('a-609101', picture('我的', '设置'))).toThrow('没有找到交易记录')
+  const held = ['澜川银行', '持有份额|成本价|分红方式', '2,000|9.000|现金分红', '最新净值(12-21)|15.180']
+  expect(() => read('a-609101', picture(...held))).toThrow('没有找到交易记录')
 })

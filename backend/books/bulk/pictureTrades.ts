@@ -32,7 +32,8 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
   const { price, quantity, amount, fee } = row.figures
   const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(own, row.date))
   const isWhole = row.state === 'done' && row.direction && (amount || quantity)
-  const product = price && quantity ? round(price.value * quantity.value, 2) : undefined
+  const isTraded = row.direction !== 'dividend' || row.isReinvested
+  const product = isTraded && price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
     row_index,
     raw_date: row.date,

@@ -1,7 +1,7 @@
 import { isDate } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { PlacedText } from '../../pictures/placedText'
-import { headingsIn, isBeside, isCell, labelFor } from '../../pictures/columns'
+import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
 
@@ -45,7 +45,7 @@ const directions = [
   ['buy', /^买$|买入|申购|认购|定投|转入|\b(buy|bought)\b/i],
   ['sell', /^卖$|卖出|赎回|转出|沽出|\b(se[li1|]{2}|sold)\b/i],
   // Many funds have 红利 in their names.
-  ['dividend', /分红|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
+  ['dividend', /分红(?!方式|型)|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
 /** Money that came or went otherwise, on lists that tell all that moves it. */
 const otherMoves =
@@ -293,7 +293,17 @@ function tableHeads(words: Word[], first: Word): Word[] {
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
   const words = wordsOf(texts, isLabel, isLead)
   const labelled = words.filter((word) => labelsOf(word).length)
-  const directed = words.filter(({ text }) => directionOf(text) && text.length <= 40)
+  // How dividends are paid is a choice of the holder, and no dividend.
+  const isChoice = (word: Word) =>
+    words.some(
+      (one) =>
+        /分红方式$/.test(one.text) &&
+        (isBeside(one, word) ||
+          (overlap(one, word) > 0 &&
+            word.box.y > one.box.y &&
+            word.box.y - one.box.y < one.box.height * 2.5)),
+    )
+  const directed = words.filter((word) => directionOf(word.text) && word.text.length <= 40 && !isChoice(word))
   // "买入" beside "卖出" are the filters of a list.
   const isFilter = (mark: Word) =>
     directed.some((one) => isBeside(one, mark) && directionOf(one.text) !== directionOf(mark.text)) &&

@@ -234,6 +234,10 @@ function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
 /** Something bought or sold, with its size. */
 const dealt = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
 
+const dealings = /买入|卖出|申购|赎回|定投|红利再投|现金分红|\b(buy|bought|sell|sold|dividend)\b/i
+/** Every list of holdings has one of these words. */
+const held = /持[仓有股]|市值|盈亏?|成本|收益|资产|positions?|holdings?|portfolio|value|cost|gain|p&l/i
+
 interface ReadPicture {
   holdings: ReadHolding[]
   reason?: RejectReason
@@ -277,7 +281,8 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const all = words.map(({ text }) => text).join(' ')
   const isTrade =
     /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(all) ||
-    (all.match(dealt) ?? []).length > 1
+    (all.match(dealt) ?? []).length > 1 ||
+    (!held.test(all) && dealings.test(all) && /20\d\d[-/.年]\d{1,2}[-/.月]\d/.test(all))
   const hasFigures = ({ facts, amount }: ReadHolding) =>
     facts.units || facts.worth || facts.cost || (amount && facts.profit)
   // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
@@ -287,7 +292,7 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
       (findNamed(row) && !rows.some((one) => one !== row && findNamed(one) === findNamed(row))),
   )
   if (rows.some(hasFigures) && !isTrade) return { holdings, heads: table }
-  return { holdings: [], reason: rejectReason(words, rows), heads: table }
+  return { holdings: [], reason: isTrade ? 'trade_record' : rejectReason(words, rows), heads: table }
 }
 
 const isSame = (one: ReadHolding, other: ReadHolding) =>

@@ -30,7 +30,8 @@ const labels = {
   premium:
     /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|总额|金额)?|(annual|yearly|monthly|quarterly|single|total)? ?premium/,
   coverage: /保险?(期间|期限)|保障(期间|期限|年期|期至?)|承保期间|coverage( period| term)?|policy term/,
-  start: /(保单|合同|保险)*(生效|承保|起保)(日期|日|时间)|保险起期|^保单日期|(effective|start|commencement) date/,
+  start:
+    /(保单|合同|保险)*(生效|承保|起保)(日期|日|时间)|保险起期|^保单日期|(effective|start|commencement) date/,
   end: /(保单|合同|保险)*(满期|到期|终保|终止)(日期|日|时间)|保险止期|(expiry|end|maturity) date/,
   face: /(基本|主险)?(保险?金额|保额|投保额)|保障(额度?|金额)|sum (insured|assured)|face amount/,
   cash_value: /(当前|保单)?(现金价值|现价)|退保(可得|金额)|(cash|surrender) value/,
