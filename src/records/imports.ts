@@ -29,6 +29,8 @@ interface ReadTrade {
 }
 
 export interface TradeParseItem extends ReadTrade {
+  /** Another trade than its equals of that day, by the time that stands beside it. */
+  is_separate?: boolean
   raw_date?: string
   raw_direction?: string
   /** Set when it may belong to another asset. */

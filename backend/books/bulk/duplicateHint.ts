@@ -15,16 +15,22 @@ type ReadTrade = Pick<
  */
 export function duplicateHints(account: Account) {
   const earlier = new Map<string, Entry[]>()
-  return (holding: Holding, trade: ReadTrade): Partial<StatementParseRow> => {
+  return (holding: Holding, trade: ReadTrade, isSeparate = false): Partial<StatementParseRow> => {
     const { trade_date: tx_date, direction, sub_type, ...figures } = trade
     if (!tx_date || !direction) return {}
     const item = { ...figures, tx_date, direction, sub_type: sub_type || undefined }
     const [hit] = findDuplicates(account, { asset_id: holding.id, items: [item] }).items
     const entry = askedEntry(holding, item)
     const ofDay = earlier.get(`${holding.id} ${tx_date}`) ?? []
-    const isRepeated = entry && ofDay.some((known) => isSame(known, entry))
+    const countSame = (entries: Entry[]) =>
+      entry
+        ? entries.filter((known) => known.linked_role !== 'counterpart' && isSame(known, entry)).length
+        : 0
+    const repeated = countSame(ofDay)
     if (entry) earlier.set(`${holding.id} ${tx_date}`, [...ofDay, entry])
-    if (!hit) return isRepeated ? { duplicate_level: 'same' } : {}
+    // Each record of the books answers for one row.
+    if (!hit || repeated >= countSame(account.book.entries(holding.id)))
+      return repeated && !isSeparate ? { duplicate_level: 'same' } : {}
     return {
       duplicate_level: 'same',
       duplicate_hint_date: hit.matched_date,

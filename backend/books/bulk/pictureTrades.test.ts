@@ -73,6 +73,13 @@ test('where two pictures overlap, equal parts of one order stay several, and a r
     picture(heads, ...part('10:12:05'), ...part('10:12:09'), ...sold),
   )
   const bought = { trade_date: '2026-12-08', direction: 'buy', price: 9.86, quantity: 100 }
+  // The times of two pictures prove nothing: the last one is asked about.
+  expect(items.map((item) => [item.is_separate, item.duplicate_level])).toEqual([
+    [undefined, undefined],
+    [true, undefined],
+    [undefined, undefined],
+    [undefined, 'same'],
+  ])
   expect(items).toMatchObject([
     bought,
     bought,

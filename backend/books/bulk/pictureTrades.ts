@@ -56,6 +56,7 @@ const told = (item: TradeParseItem) => facts.filter((fact) => item[fact])
 /** A row of a picture that is kept, with what tells it from others of its day. */
 interface Listed {
   item: TradeParseItem
+  picture: number
   /** All digits beside its figures, among them its time. */
   digits: string
   /** The first and the last row of a picture may be cut. */
@@ -73,6 +74,17 @@ function isSameRow(one: Listed, other: Listed): boolean {
   return (isCut || some.length === all.length) && some.every((fact) => one.item[fact] === other.item[fact])
 }
 
+/**
+ * An order is often filled in equal parts, each with its time. Only within one picture do times tell that: the same row may
+ * be read in two ways on two.
+ */
+function isSeparate({ item, picture, digits }: Listed, earlier: Listed[]): boolean {
+  const equal = earlier.filter((one) => facts.every((fact) => one.item[fact] === item[fact]))
+  const isOther = (one: Listed) =>
+    one.picture === picture && one.digits !== digits && one.digits.length === digits.length
+  return equal.length > 0 && equal.every(isOther)
+}
+
 /** The trades of one holding that the texts of some pictures tell. */
 export function readTradePictures(account: Account, body: Body, pictures: PlacedText[][]): TradeParseResult {
   const holding = requireHolding(account, body.asset_id)
@@ -80,7 +92,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   const ignored = new Map<string, number>()
   const listed: Listed[] = []
   let rows_seen = 0
-  for (const texts of pictures) {
+  for (const [picture, texts] of pictures.entries()) {
     // A page about this asset alone names it once, at its top.
     const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
     // Each earlier row is one of this picture's at most: equal trades within one picture are several.
@@ -98,7 +110,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
       }
       const item = tradeItem(row, own, listed.length + 1, owner === 'own' || isNamed)
       const digits = row.texts.join('').replace(/\D/g, '')
-      const read = { item, digits, isAtEdge: place === 0 || place === rows.length - 1 }
+      const read = { item, picture, digits, isAtEdge: place === 0 || place === rows.length - 1 }
       const known = earlier.findIndex((one) => isSameRow(one, read))
       if (known < 0) {
         listed.push(read)
@@ -114,7 +126,10 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   const hintOf = duplicateHints(account)
   if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
   return {
-    items: listed.map(({ item }) => ({ ...item, ...hintOf(holding, item) })),
+    items: listed.map((row, place) => {
+      const is_separate = isSeparate(row, listed.slice(0, place))
+      return { ...row.item, ...hintOf(holding, row.item, is_separate), ...(is_separate && { is_separate }) }
+    }),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
     rows_seen,
   }

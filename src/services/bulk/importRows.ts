@@ -29,6 +29,8 @@ export interface ImportRow {
   isDuplicate: boolean
   duplicateDate: string
   duplicate?: DuplicateHint
+  /** Another trade than its equals of that day. */
+  isSeparate?: boolean
   /** It may belong to another asset. */
   isDoubtful: boolean
   isIncome: boolean
@@ -77,6 +79,7 @@ export function rowOfPicture(item: TradeParseItem): ImportRow {
   row.rawDate = item.raw_date ?? ''
   row.rawDirection = item.raw_direction ?? ''
   row.isDoubtful = Boolean(item.asset_match_warning)
+  row.isSeparate = Boolean(item.is_separate)
   if (row.isInvalid) row.error = '数字之间对不上，请核对'
   return { ...row, isSelected: canSelectAll(row) && !row.isDoubtful }
 }
@@ -203,8 +206,8 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   const common = {
     tx_date: row.date,
     ...(remark && { remark }),
-    // Only what the user took for another trade is saved beside its like.
-    ...(row.isDuplicate && { allow_duplicate: true }),
+    // Only what the user or its time took for another trade is saved beside its like.
+    ...((row.isDuplicate || row.isSeparate) && { allow_duplicate: true }),
   }
   if (row.choice === 'cash') return { direction: 'dividend', sub_type: 'cash', amount, ...common }
   if (row.choice === 'reinvest') {
