@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readNumber, withoutGroups } from './numberInput'
+import { readNumber, withGroups, withoutGroups } from './numberInput'
 
 test.each([
   ['12.5', 12.5],
@@ -36,3 +36,13 @@ test.each([
   ['5万', '5万'],
   ['12.5', '12.5'],
 ])('%j is pasted as %j', (pasted, typed) => expect(withoutGroups(pasted)).toBe(typed))
+
+test.each([
+  ['1500000.00', '1,500,000.00'],
+  ['-1234.5678', '-1,234.5678'],
+  ['999', '999'],
+  ['1234.', '1,234.'],
+  ['', ''],
+  ['5万', '5万'],
+  ['1.2.3', '1.2.3'],
+])('%j is read as %j', (typed, read) => expect(withGroups(typed)).toBe(read))

@@ -11,6 +11,12 @@ export function readNumber(value: unknown): number | undefined {
   return match ? Number(match[1]) : undefined
 }
 
+/** "1500000.00" as it is read best, "1,500,000.00". Anything but a plain number stays as it is. */
+export function withGroups(text: string): string {
+  const [, whole, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []
+  return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
+}
+
 /** An amount as banks write it, pasted into a field: "¥100,000.00" is typed as 100000.00. Anything else stays as it is. */
 export function withoutGroups(text: string): string {
   const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:\d{1,3}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)

@@ -132,7 +132,7 @@ test('a first buy counts with its shares, and its cost with what was paid', asyn
   await field('买入份额').fill('500')
   await field('成交金额').fill('20000')
   await field('费用').fill('25')
-  expect(await field('实际支出').inputValue()).toBe('20025.00')
+  expect(await field('实际支出').inputValue()).toBe('20,025.00')
   const { holding, growth } = await add('09812')
   expect(growth).toBe(cents(500 * holding.original_price * (await rateOf('HKD'))))
   expect(cents(holding.position_pnl_cny ?? 0)).toBe(growth - 2_002_500)

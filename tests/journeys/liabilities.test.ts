@@ -50,7 +50,7 @@ test('a mortgage is paid back month by month, corrected and settled, and home kn
     await page.getByRole('button', { name: '暂停计划' }).click()
     await page.getByRole('button', { name: '确定' }).click()
     await page.getByRole('button', { name: '恢复计划' }).waitFor()
-    expect(await monthly.inputValue()).toBe('6000')
+    expect(await monthly.inputValue()).toBe('6,000')
     await page.getByRole('button', { name: '保存修改' }).click()
     await page.getByRole('button', { name: '每月 1 日 ¥6,000.00（已暂停）' }).waitFor()
     await page.getByRole('button', { name: '记一笔还款' }).click()

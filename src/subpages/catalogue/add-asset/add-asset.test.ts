@@ -161,7 +161,7 @@ test('through Hong Kong Connect the shares stay, and a contract note says what w
   expect(valueOf('买入份额')).toBe('500.0000')
   await type('成交金额', '18400')
   await type('费用', '20')
-  expect(valueOf('实际支出')).toBe('18420.00')
+  expect(valueOf('实际支出')).toBe('18,420.00')
   await press('确认添加')
   await settle()
   expect(await holdings()).toMatchObject([{ quantity: 500, is_hk_connect: true }])

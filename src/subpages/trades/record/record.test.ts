@@ -229,12 +229,12 @@ test('selling out with an earlier date offers what was held then', async () => {
   await press('03-03')
   await settle()
   await press('清仓')
-  expect(valueOf('卖出份额')).toBe('1500.0000')
+  expect(valueOf('卖出份额')).toBe('1,500.0000')
   await press('03-02')
   await settle()
   await press('清仓')
   expect([valueOf('卖出份额'), page.text()]).toEqual([
-    '1000.0000',
+    '1,000.0000',
     expect.stringContaining('持有 1,000.00 份'),
   ])
 })
