@@ -231,7 +231,7 @@ describe('pies and rings', () => {
       { ...both, hideAssets: true, maskName: () => '沪**强' },
       '{name|沪**强}\n{main|40%}',
     ],
-    ['pie slice', 'pie', { value: 123456789 }, { currencyPrefix: '$' }, '40%, $12345.7万'],
+    ['pie slice', 'pie', { value: 123456789 }, { currencyPrefix: '$' }, '40%,\n$12345.7万'],
     ['negative pie slice', 'pie', { value: -20000 }, {}, '40%, -20000'],
     ['hidden pie slice', 'pie', { value: 5 }, { hideAssets: true }, '40%, ****'],
     [

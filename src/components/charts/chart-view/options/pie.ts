@@ -108,7 +108,11 @@ function pieSeries(context: ChartContext): DrawnOption {
 }
 
 function pieLabel({ name, value, percent = 0 }: LabelEntry, context: ChartContext): string {
-  if (!context.isFullscreen) return `${percent}%, ${shownAmount(tenThousandAmount(value), context)}`
+  if (!context.isFullscreen) {
+    const amount = shownAmount(tenThousandAmount(value), context)
+    // Some twelve characters have room beside the circle; what is longer ends a line between the two, not within one.
+    return [`${percent}%,`, amount].join(percent.toString().length + amount.length > 9 ? '\n' : ' ')
+  }
   const lines = [context.maskName(name), `${percent}%`]
   if (context.pieLabelConfig.showValue && !context.hideAssets) {
     lines.push(context.currencyPrefix + shortAmount(value))
