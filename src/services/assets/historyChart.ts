@@ -70,7 +70,12 @@ export const costLineAt = (height: number, text: string) => ({
   lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
   label: {
     formatter: `成本 ${text}`,
-    color: '#FAAD14',
+    // Words in that colour would be too pale on a light card.
+    color: '#3D2C0C',
+    backgroundColor: '#FAAD14',
+    borderRadius: 3,
+    textBorderWidth: 0,
+    padding: [2, 4],
     position: 'insideStartTop',
     fontSize: 10,
   },
