@@ -9,7 +9,7 @@ import ChartView from './chart-view.vue'
 import type { ChartItem } from './sectors'
 
 /** A canvas that draws nothing. */
-const canvas = { create: vi.fn(), itemAt: vi.fn(), nearestInPlot: (x: number, y: number) => ({ x, y }) }
+const canvas = { load: vi.fn(), create: vi.fn(), itemAt: vi.fn(), nearestInPlot: (x: number, y: number) => ({ x, y }) }
 const CanvasStub = defineComponent({
   emits: ['ready'],
   setup(_, { emit, expose }) {
@@ -54,6 +54,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('IntersectionObserver', SightStub)
   charts = []
+  canvas.load.mockReset()
   canvas.create.mockReset().mockImplementation(answer)
   canvas.itemAt.mockReset()
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(300)
@@ -116,6 +117,15 @@ describe('a chart starts', () => {
     await pass(150)
     expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
     expect(canvas.create).toHaveBeenLastCalledWith('dark')
+  })
+
+  test('however long its library is on the way', async () => {
+    canvas.load.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 20_000)))
+    show()
+    await pass(20_000)
+    expect(charts).toHaveLength(0)
+    await pass(150)
+    expect(charts).toHaveLength(1)
   })
 
   test('afresh on the next visit after a library that never answered', async () => {

@@ -8,6 +8,8 @@ interface Settings {
   container: Ref<HTMLElement | null>
   /** The page that holds the chart is in front. */
   visible: () => boolean
+  /** Brings what charts are drawn with, however slow the line is. */
+  load: () => Promise<unknown> | undefined
   create: () => Promise<Chart | undefined> | undefined
   /** The first drawing. */
   onStart: (chart: Chart) => void
@@ -22,7 +24,7 @@ const retryLimit = 2
  * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
  * There is at most one start-up in flight; a hidden page and a container without a size put it off.
  */
-export function useChartLife({ name, container, visible, create, onStart, onResize }: Settings) {
+export function useChartLife({ name, container, visible, load, create, onStart, onResize }: Settings) {
   const chart = shallowRef<Chart>()
   /** A new key gives a fresh canvas. */
   const canvasKey = shallowRef(0)
@@ -84,6 +86,8 @@ export function useChartLife({ name, container, visible, create, onStart, onResi
     const current = ++generation
     let timer: ReturnType<typeof setTimeout> | undefined
     try {
+      await load()
+      if (current !== generation) return
       const timeout = new Promise<never>((_, reject) => {
         timer = setTimeout(() => reject(new Error('init timeout')), startTimeout)
       })
