@@ -1,4 +1,5 @@
 import { openBook } from '../books/openBook'
+import type { Collections } from '../kept/collections'
 import type { Clock } from '../market/clock'
 import type { Store } from '../storage/store'
 import type { Account } from './account'
@@ -14,7 +15,14 @@ export function openAccounts(store: Store, clock: Clock): (user: string) => Acco
   }
 }
 
+/** What a call leaves behind without changing anything that its user sees in a form. */
+const traces: (keyof Collections)[] = ['answers', 'tokens', 'visits', 'notifications', 'reminded']
+
 function openAccount(store: Store, clock: Clock, id: string): Account {
+  // A service that starts anew doesn't know what others have heard before.
+  const opening = store.newId()
+  let changes = 0
+  const note = (collection: keyof Collections) => void (changes += traces.includes(collection) ? 0 : 1)
   const account: Shelf = {
     id,
     clock,
@@ -25,12 +33,18 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
     list: (collection) => store.list(collection, id),
     get: (collection, key) => (typeof key === 'string' ? store.get(collection, id, key) : undefined),
     count: (collection) => store.count(collection, id),
-    put: (collection, key, doc) => store.put(collection, id, key, doc),
-    remove: (collection, key) => void store.remove(collection, id, key),
+    put(collection, key, doc) {
+      store.put(collection, id, key, doc)
+      note(collection)
+    },
+    remove(collection, key) {
+      if (store.remove(collection, id, key)) note(collection)
+    },
     newId: store.newId,
     transaction: store.transaction,
     revision: store.revision,
     writes: store.writes,
+    state: () => `${opening}-${changes}`,
   }
   return Object.assign(account, { book: openBook(account) })
 }

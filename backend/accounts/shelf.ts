@@ -25,4 +25,6 @@ export interface Shelf {
   revision(): number
   /** Grows with every change of anybody's documents. */
   writes(): number
+  /** Names what the user has entered and chosen, and has another name after each change of it. */
+  state(): string
 }

@@ -103,9 +103,8 @@ export function answerCalls(served: Served[], context: WholeContext): Hono {
     routes.on(method, path, async (call) => {
       const text = method === 'GET' ? '' : await call.req.text()
       const prepared = await prepare(one, context, call, text)
-      return call.body(answer(one, context, call, text, prepared), 200, {
-        'Content-Type': 'application/json',
-      })
+      const found = answer(one, context, call, text, prepared)
+      return call.body(found, 200, { 'Content-Type': 'application/json' })
     })
   }
   return routes
@@ -130,6 +129,11 @@ async function prepare(served: Served, context: WholeContext, call: Call, text: 
   return served.prepare(received as never, around)
 }
 
+/** What was worked out from the books as they were doesn't go over what others have written since. */
+function requireGround(account: Account, ground: string | undefined) {
+  if (ground && ground !== account.state()) fail(412, '刚刚有别的改动，请重试')
+}
+
 /** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
 function answer(served: Served, context: WholeContext, call: Call, text: string, prepared: unknown): string {
   const { endpoint, handler } = served
@@ -146,9 +150,17 @@ function answer(served: Served, context: WholeContext, call: Call, text: string,
   }
 
   const key = call.req.header('Idempotency-Key')
-  return context.store.transaction(() => {
-    if (!account || key === undefined || endpoint.method === 'GET' || endpoint.asksOnly) return work()
+  const found = context.store.transaction(() => {
+    if (!account || endpoint.method === 'GET' || endpoint.asksOnly) return work()
     const line = `${endpoint.method} ${call.req.path}`
-    return answerOnce(account, { key, line, content: `${search}\n${text}` }, work)
+    const change = () => {
+      requireGround(account, call.req.header('If-Ledger-State'))
+      return work()
+    }
+    return key === undefined
+      ? change()
+      : answerOnce(account, { key, line, content: `${search}\n${text}` }, change)
   })
+  if (account) call.header('Ledger-State', account.state())
+  return found
 }

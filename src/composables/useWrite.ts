@@ -3,6 +3,7 @@ import { statusOf } from '@/platform/http'
 import { expireAnswers, isGone } from '@/utils/answers'
 import { isKeyTaken, isUnclear, quietly, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
+import { hasLostGround, onFirmGround, type Ground } from '@/utils/ground'
 import { randomId } from '@/utils/randomId'
 import { isCutOff, keepsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
@@ -10,7 +11,7 @@ import { useFieldLock } from './useFieldLock'
 import { chooseBetween, wantsAnother, wantsAnotherTry, wantsUnsure } from './writeQuestions'
 
 /** What a call of a write needs to belong to it; every call of the write is handed the same. */
-export type Once = Pick<CallOptions, 'key' | 'errorDisplay' | 'timeout'>
+export type Once = Pick<CallOptions, 'key' | 'ground' | 'errorDisplay' | 'timeout'>
 
 export interface WriteJob<Stored, Same> {
   /** What is written, as its user would call it: "这笔记录". */
@@ -58,7 +59,10 @@ export interface Written<Stored> {
 
 type AnyJob = WriteJob<unknown, unknown>
 
-/** A job, or what makes one out of what is stored by now; without one, nothing is written and the user knows why. */
+/**
+ * A job, or what makes one out of what is stored by now, and once more when others have written meanwhile; without one,
+ * nothing is written and the user knows why.
+ */
 type Ordered<Stored, Same> = WriteJob<Stored, Same> | (() => Promise<WriteJob<Stored, Same> | undefined>)
 
 interface Attempt {
@@ -66,6 +70,7 @@ interface Attempt {
   content: string
   /** Of the form. */
   opening: number
+  ground: Ground
   /** All that were sent under this key, each after the one before had an unclear end: one of them may be stored. */
   jobs: AnyJob[]
 }
@@ -95,20 +100,28 @@ export function useWrite({ single = false, form = false } = {}) {
     const mine = opening
     try {
       if (await isCutOff()) return void showInfo(clientErrorToasts.E901)
-      const job = typeof order === 'function' ? await prepare(order) : order
-      const written = job && (await run(job))
+      const { job, written } = await onFirmGround(
+        async () => (typeof order === 'function' ? prepare(order) : order),
+        async (job, ground) => ({ job, written: job && (await run(job, ground)) }),
+      )
       if (!written) return undefined
-      await job.onStored?.(written.answer)
+      await job?.onStored?.(written.answer)
       if (mine !== opening) return undefined
       isStored.value = true
       return written
+    } catch (failure) {
+      if (!hasLostGround(failure)) throw failure
+      return void tellRefusal(failure, { name: '' })
     } finally {
       isWriting.value = false
       unlock?.()
     }
   }
 
-  async function run<Stored, Same>(job: WriteJob<Stored, Same>): Promise<Written<Stored> | undefined> {
+  async function run<Stored, Same>(
+    job: WriteJob<Stored, Same>,
+    ground: Ground,
+  ): Promise<Written<Stored> | undefined> {
     if (job.check && !(await prepare(job.check))) return undefined
     const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
     const isAlike = unclear?.content === content
@@ -128,7 +141,7 @@ export function useWrite({ single = false, form = false } = {}) {
     // Something else under the key of an earlier entry is stored only if that one wasn't, and never will be.
     const before = isSecondTry ? unclear : keepsIdempotencyKeys() ? earlier : undefined
     const jobs = [...(before?.jobs ?? []), job as AnyJob]
-    return send(job, { key: before?.key ?? randomId(), content, opening, jobs }, Boolean(known))
+    return send(job, { key: before?.key ?? randomId(), content, opening, ground, jobs }, Boolean(known))
   }
 
   async function send<Stored, Same>(
@@ -137,10 +150,11 @@ export function useWrite({ single = false, form = false } = {}) {
     hadSame: boolean,
   ): Promise<Written<Stored> | undefined> {
     try {
-      const answer = await job.send({ key: attempt.key, ...quietly })
+      const answer = await job.send({ key: attempt.key, ground: attempt.ground, ...quietly })
       unclear = undefined
       return { answer }
     } catch (failure) {
+      if (hasLostGround(failure)) throw failure
       if (failure === declined) return void (unclear = undefined)
       console.error(`[Write] ${job.name}:`, failure)
       if (isKeyTaken(failure)) return sendAfter(attempt, job)

@@ -1,6 +1,7 @@
 import { statusOf } from '@/platform/http'
 import type { AnswerOf, Endpoint, GivenTo, Mark } from '@/records/endpoint'
 import { announceWrite } from './answers'
+import type { Ground } from './ground'
 import {
   keepsIdempotencyKeys,
   request,
@@ -15,6 +16,8 @@ export interface CallOptions extends Pick<
 > {
   /** Names one entry: however often it is sent, a backend that keeps keys stores it once. */
   key?: string
+  /** What this write starts from; whoever has written since makes the service refuse it. Holds for one call. */
+  ground?: Ground
 }
 
 /** So long somebody looks at a button that waits for its answer, in milliseconds. */
@@ -38,7 +41,7 @@ export async function call<E extends Endpoint>(
   endpoint: E,
   ...[given, options = {}]: Arguments<E>
 ): Promise<AnswerOf<E>> {
-  const { key, ...display } = options
+  const { key, ground, ...display } = options
   const { body, ...rest } = (given ?? {}) as Record<string, unknown>
   const { url, params } = addressOf(endpoint.path, rest)
   const isWrite = endpoint.method !== 'GET' && !endpoint.asksOnly
@@ -49,11 +52,15 @@ export async function call<E extends Endpoint>(
     method: endpoint.method,
     data: body,
     idempotent: endpoint.asksOnly || isKept,
-    ...(isKept && { header: { 'Idempotency-Key': key } }),
+    header: {
+      ...(isKept && { 'Idempotency-Key': key }),
+      ...(isWrite && ground?.state && { 'If-Ledger-State': ground.state }),
+    },
     ...display,
   }
   try {
     const answer = readAnswer(endpoint.mark, await request(question), isWrite, question)
+    if (isWrite && ground) ground.state = undefined
     // What lies below a record goes without it.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
     if (isWrite) announceWrite(endpoint.path, body, isDeletion && rest.id)
@@ -78,7 +85,7 @@ export function isKeyTaken(failure: unknown): boolean {
 }
 
 /** Others have changed what the write was about. */
-const isOvertaken = (failure: unknown) => [404, 409, 410].includes(statusOf(failure) ?? 0)
+const isOvertaken = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
 
 /** Ids fill the path, everything else is the query. */
 function addressOf(path: string, given: Record<string, unknown>) {

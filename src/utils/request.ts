@@ -11,6 +11,7 @@ import {
   showClientErrorToast,
   showSystemErrorModal,
 } from './errorCode'
+import { hearLedgerState } from './ground'
 import { hearServiceTime } from './serviceDay'
 import { messageOf, showError } from './toast'
 
@@ -116,6 +117,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
       keepsKeys = answer.headers['idempotency-keys'] === 'kept'
       hearServiceTime(answer.headers.date)
+      hearLedgerState(answer.headers['ledger-state'])
     }
     if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
     const delay = backOffStep * (attempt + 1)

@@ -15,6 +15,7 @@ import {
 } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
 import { call, quietly } from '@/utils/call'
+import { onFirmGround } from '@/utils/ground'
 import { randomId } from '@/utils/randomId'
 
 /** How the user arranged the home tab: as this device has it, with what other devices changed. */
@@ -71,11 +72,15 @@ async function sendAll(): Promise<boolean> {
     if (!user.isLoggedIn) return false
     let settled = changes
     try {
-      if (Object.values(changes).some((value) => typeof value === 'object')) {
-        const { settings } = await call(getSettings, {}, quietly)
-        settled = settleHomeSettings(changes, settings, userInfo)
-      }
-      await call(saveSettings, { body: { settings: settled } }, { key: randomId(), ...quietly })
+      const hasLists = Object.values(changes).some((value) => typeof value === 'object')
+      settled = await onFirmGround(
+        async () => (hasLists ? call(getSettings, {}, quietly) : undefined),
+        async (known, ground) => {
+          const latest = known ? settleHomeSettings(changes, known.settings, userInfo) : changes
+          await call(saveSettings, { body: { settings: latest } }, { key: randomId(), ground, ...quietly })
+          return latest
+        },
+      )
     } catch (error) {
       console.warn('[Home] 首页设置还没有同步:', error)
       return false

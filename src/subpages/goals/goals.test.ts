@@ -2,11 +2,12 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/records/assets'
 import { createGoal, getGoal, linkGoal, type GoalLink } from '@/records/goals'
+import { setTransport } from '@/platform/http'
 import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { answer, arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import Edit from './edit.vue'
 import SelectAssets from './select-assets.vue'
 
@@ -53,6 +54,24 @@ test('what another phone adds to a goal stays, however late this one learns of i
   await settle(3000)
   network.trouble = () => undefined
   await arrive()
+  expect(await members()).toEqual(['金条', '邮票', '债券'])
+})
+
+test('what another phone adds while this one is saving stays, too', async () => {
+  page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
+  await settle(1000)
+  await press('邮票')
+  const others = ['债券', '金条']
+  let isElsewhere = false
+  setTransport(async (request) => {
+    if (request.method !== 'PUT' || isElsewhere || !others.length) return answer(request)
+    isElsewhere = true
+    await elsewhere('/links', { links: linksOf(...(await members()), others.pop()!) })
+    isElsewhere = false
+    return answer(request)
+  })
+  await press('完成')
+  await settle(3000)
   expect(await members()).toEqual(['金条', '邮票', '债券'])
 })
 
