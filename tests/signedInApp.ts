@@ -21,13 +21,16 @@ export const network = {
 const untroubled = network.trouble
 let backend: LocalBackend
 let held: (() => void)[] = []
+/** Answers that the backend is working out. */
+let awaited = 0
 
 export async function answer(request: Request): Promise<Response> {
   const path = new URL(request.url).pathname.replace('/api/v1', '')
   network.asked.push(path)
   const end = network.trouble(path, request.method)
   if (end === 'refused') return new Response('{}', { status: 422 })
-  const given = await backend.answer(request)
+  awaited += 1
+  const given = await backend.answer(request).finally(() => (awaited -= 1))
   if (!network.keepsKeys) given.headers.delete('Idempotency-Keys')
   if (end === 'held') await new Promise<void>((go) => held.push(go))
   if (end === 'lost') throw new TypeError('gone')
@@ -55,8 +58,13 @@ export function closeApp() {
   vi.useRealTimers()
 }
 
+/** Lets so much time pass, and then waits for all answers and for what is loaded for them, however busy the machine is. */
 export async function settle(ms = 0) {
   for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  do {
+    await vi.dynamicImportSettled()
+    await vi.advanceTimersByTimeAsync(0)
+  } while (awaited > 0)
   await flushPromises()
 }
 
