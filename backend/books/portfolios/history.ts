@@ -94,13 +94,18 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
   return days.reverse()
 }
 
-/** The holdings of one day, the largest first. */
+/** The holdings of a day on which something was recorded, the largest first. */
 export function portfolioDay(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
   const { book } = account
+  const isDay = holdingsOf(book, portfolioId).some((holding) => isRecorded(book, holding, date))
+  return isDay ? heldOn(account, portfolioId, date) : []
+}
+
+/** What a portfolio held on any day. */
+export function heldOn(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
+  const { book } = account
   const display_currency = mainCurrency(account)
-  const holdings = holdingsOf(book, portfolioId)
-  if (!holdings.some((holding) => isRecorded(book, holding, date))) return []
-  return holdings
+  return holdingsOf(book, portfolioId)
     .flatMap((holding): PortfolioDayHolding[] => {
       const standing = followStanding(account, holding)(date)
       if (!standing?.value.own) return []

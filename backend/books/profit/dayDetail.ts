@@ -2,7 +2,7 @@ import { sum } from '../../../src/records/numbers'
 import type { DailyPortfolioRow, DailyProfitDetail } from '../../../src/records/profitRanks'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { portfolioDay } from '../portfolios/history'
+import { heldOn } from '../portfolios/history'
 import { contributionsOf, type DayOfHolding } from './contributions'
 import { profitOfDay } from './periods'
 
@@ -23,7 +23,7 @@ export function dayDetail(
       : []
   })
   const found = contributionsOf(account, date, days, (id) => {
-    const held = portfolioDay(account, id, date)
+    const held = heldOn(account, id, date)
     return {
       return_rate: profitOfDay(account, date, id).return_rate,
       amount: sum(held.map(({ amount }) => amount)),

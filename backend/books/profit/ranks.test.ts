@@ -91,6 +91,8 @@ test.each([
   expect([pnl_mode, updated_count === total_count]).toEqual([mode, mode === 'settled'])
   const rows = [portfolio_breakdown.profit_top, portfolio_breakdown.loss_top, portfolio_breakdown.pending!]
   expect(sum(rows.flat().map((row) => row.updated_count!))).toBe(updated_count)
+  // Also one that still waits for all its profits has its worth.
+  expect(rows.flat().map(({ amount }) => amount! > 0)).toEqual([true, true, true, true])
 })
 
 test('what was just added waits for its first profit, and for somebody to say what it cost', () => {
