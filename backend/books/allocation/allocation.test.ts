@@ -100,6 +100,9 @@ test.each(['CNY', 'USD'])(
           sum(rows.map((row) => row.display_value!))
         expect([type, key, total(origin.items!), total(within)]).toEqual([type, key, value, value])
         expect([type, key, shown(origin.items!)]).toEqual([type, key, display_value])
+        if (type === 'equity-industry') continue
+        const names = (rows: { name: string }[]) => new Set(rows.map(({ name }) => name))
+        expect([type, key, names(within)]).toEqual([type, key, names(origin.items!)])
       }
     }
     const ways = look.penetration_overview!

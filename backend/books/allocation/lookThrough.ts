@@ -81,10 +81,10 @@ export const allExposures = (equities: Equity[]) => equities.flatMap(({ exposure
 
 export const equityTotal = (equities: Equity[]) => totalOf(equities.map(({ owned }) => owned))
 
-/** By the name that the user prefers for companies abroad. */
+/** By the name that the user prefers for what is listed abroad. */
 export const companyNames =
   (account: Account) =>
-  ({ name, displayName }: Company): string =>
+  ({ name, displayName }: Pick<Company, 'name' | 'displayName'>): string =>
     (account.setting('us_asset_display_name_enabled') !== false && displayName) || name
 
 export interface Share {

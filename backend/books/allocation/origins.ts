@@ -132,7 +132,10 @@ export function contributionDetail(account: Account, asked: ContributionQuery): 
   const slice = slicesBy(owned, distributionOf(type)).find((one) => one.key === key)
   const parts = slice?.parts ?? []
   const total = totalOf(parts)
-  const rows = view === 'source' ? parts.map((one) => plainRow(one, total)) : heldRows(parts, total)
+  const rows =
+    view === 'source'
+      ? parts.map((one) => plainRow(one, total))
+      : heldRows(parts, total, companyNames(account))
   return {
     display_currency: currency,
     title: slice?.name ?? key,
@@ -152,14 +155,14 @@ const plainRow = (owned: Owned, total: Total): ContributionRow => ({
   display_asset_amount: owned.value.display,
 })
 
-/** Each asset once, in however many portfolios it lies. */
-const heldRows = (parts: Owned[], total: Total): ContributionRow[] =>
+/** Each asset once, in however many portfolios and by whatever names of the user's it lies. */
+const heldRows = (parts: Owned[], total: Total, nameOf: ReturnType<typeof companyNames>): ContributionRow[] =>
   [...groupBy(parts, ({ key, instrument }) => instrument?.id ?? key)]
     .map(([key, group]) => ({ key, first: group[0]!, value: totalOf(group) }))
     .sort(largestFirst)
     .map(({ key, first, value }) => ({
       key,
-      name: first.holding?.name ?? first.name,
+      name: first.instrument ? nameOf(first.instrument) : first.name,
       code: first.instrument?.code ?? '',
       value: value.cny,
       display_value: value.display,
