@@ -239,9 +239,11 @@ test('selling out with an earlier date offers what was held then', async () => {
   ])
 })
 
-test('an order waits for its price, is kept once, and its like is asked about', async () => {
+test('an order of tomorrow waits for its price, is kept once, and its like is asked about', async () => {
   await open()
-  await press('今日')
+  await press('2026-03-03')
+  await press('明天')
+  await settle()
   await press('换成输入金额')
   const enter = async () => {
     await type('金额', '500')
@@ -252,7 +254,7 @@ test('an order waits for its price, is kept once, and its like is asked about', 
   for (let tap = 0; tap < 5; tap++) await press('保存')
   await arrive()
   expect(openLayers.toast?.title).toBe('已记为待补全交易')
-  const waiting = [{ amount: 500, nav_date: '2026-03-04' }]
+  const waiting = [{ amount: 500, nav_date: '2026-03-05' }]
   expect(await call(getPendingTransactions)).toMatchObject(waiting)
   expect([page.text(), valueOf('金额')]).toEqual([expect.stringContaining('该日净值尚未公布'), ''])
 
