@@ -53,7 +53,6 @@ export interface Asset {
   asset_code?: string | null
   description?: string | null
   type?: AssetType | null
-  asset_type?: AssetType | null
   /** Overrides the unit of the type. */
   unit?: string | null
   market?: MarketCode | (string & {}) | null

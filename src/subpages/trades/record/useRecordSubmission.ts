@@ -133,7 +133,7 @@ function isReady(form: RecordForm): boolean {
   const excess = oversold(form)
   if (excess > 0) {
     const held = formatTrimmedNumber(holdingOf(form))
-    const { per } = getAssetUnit(form.asset.asset_type)
+    const { per } = getAssetUnit(form.asset.type, form.asset.unit)
     void explain(
       '卖出份额超出持有',
       `当前持有 ${held} ${per}，本次卖出 ${form.quantity} ${per}，超出 ${formatTrimmedNumber(excess)} ${per}。若您要全部卖出，请填写 ${held} ${per}。`,
