@@ -35,6 +35,11 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
     ['金额 ¥492.00', '份额 100.00 份', '价格/净值 5.0000', '手续费 ¥12.00', '净买入 ¥480.00'],
   ],
   [
+    'a transfer into a custom asset',
+    { asset_info: { ...fund, is_custom: true }, quantity: 0 },
+    ['金额 ¥500.50', '手续费 ¥0.50', '净买入 ¥500.00'],
+  ],
+  [
     'a cash dividend',
     {
       type: 'dividend',

@@ -74,7 +74,7 @@ function unitRows(entry: TransactionDetail): DetailRow[] {
 function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
   const { value, currency } = tradeAmount(entry)
   const label = entry.type === 'buy' ? '净买入' : entry.type === 'sell' ? '净到手' : ''
-  if (!label || value <= 0 || fee.currency !== currency || entry.asset_info.is_custom) return []
+  if (!label || value <= 0 || fee.currency !== currency) return []
   return [row(label, moneyText({ value: value - fee.value, currency }))]
 }
 
