@@ -106,13 +106,15 @@ export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_cust
 
 export type PlanAction = 'pause' | 'resume' | 'terminate' | 'delete'
 
+/** Bought or sold at a price; what its owner values takes money in and gives it out. */
+export const isTrade = ({ type }: { type: string }) => type === 'buy' || type === 'sell'
+
 export function planActions({ status, type }: Pick<RecurringPlan, 'status' | 'type'>): PlanAction[] {
-  const isTrade = type === 'buy' || type === 'sell'
   switch (status) {
     case 'active':
       return ['pause', 'terminate']
     case 'pending_execution':
-      return isTrade ? ['pause', 'terminate'] : []
+      return isTrade({ type }) ? ['pause', 'terminate'] : []
     case 'paused':
       return ['resume', 'terminate']
     case 'terminated':
