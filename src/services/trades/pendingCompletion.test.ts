@@ -41,7 +41,7 @@ test('an order tells what is known of it, and what comes later', () => {
 test('its own figures and the name of another holding can be hidden', () => {
   const rows = pendingView({ ...buy, linked_asset_id: 'cash', linked_asset_name: '零钱' }, '1.25')
   const labels = (kind: 'isOwn' | 'isName') => rows.filter((row) => row[kind]).map(({ label }) => label)
-  expect([labels('isOwn'), labels('isName')]).toEqual([['申购金额', '手续费'], ['资金账户']])
+  expect([labels('isOwn'), labels('isName')]).toEqual([['净值', '申购金额', '手续费'], ['资金账户']])
 })
 
 test('the amount of a buy and the units of a sell are what was ordered', () => {

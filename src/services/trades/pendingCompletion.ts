@@ -45,7 +45,9 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
       ]
   return [
     { label: '净值日', text: nav_date ? nav_date + (weekday && `（${weekday}）`) : '--' },
-    numberIn(price) > 0 ? { label: '净值', text: price } : { label: '净值', text: '未公布', quiet: true },
+    numberIn(price) > 0
+      ? { label: '净值', text: price, isOwn: true }
+      : { label: '净值', text: '未公布', quiet: true },
     ...size,
     isGiven(fee)
       ? { label: '手续费', text: money(fee), isOwn: true }

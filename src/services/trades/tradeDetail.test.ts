@@ -96,6 +96,13 @@ test('a baseline stands in the own currency, its unit cost with four decimals', 
   ])
 })
 
+test('every figure can be hidden, the price of a unit among them', () => {
+  const open = [detailRows, baselineRows].flatMap((rowsOf) =>
+    rowsOf({ ...buy, original_price: 5, remark: '加仓' }).filter(({ isOwn }) => !isOwn),
+  )
+  expect(new Set(open.map(({ label }) => label))).toEqual(new Set(['归属日 · 净值日', '备注']))
+})
+
 test('what goes with a transaction is named before it is deleted', () => {
   const cash = cashFlowText({ direction: 'out', amount: 500.5, currency: 'CNY' } as CashEntry)
   expect(deletionWarning(buy)?.content).not.toContain('现金')

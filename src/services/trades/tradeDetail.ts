@@ -85,7 +85,7 @@ export function detailRows(entry: TransactionDetail, hidesNames = false): Detail
     dateRow(entry),
     ...amountRows(entry),
     ...unitRows(entry),
-    ...(price === undefined ? [] : [{ label: '价格/净值', text: formatAmount(price, 4) }]),
+    ...(price === undefined ? [] : [row('价格/净值', formatAmount(price, 4))]),
     ...(fee.value > 0 ? [row('手续费', moneyText(fee))] : []),
     ...netRows(entry, fee),
     ...remarkRows(entry, hidesNames),
@@ -105,7 +105,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
   return [
     // What the user values by hand has no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
-    ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
+    ...(price === undefined ? [] : [row('净值/价格', formatAmount(price, 4))]),
     ...(worth.value > 0 ? [mainRow('金额（市值）', moneyText(worth))] : []),
     ...(cost
       ? [
