@@ -133,6 +133,7 @@ test('trades are read from a screenshot, completed and imported', async () => {
     await page.getByRole('button', { name: '开始识别' }).click()
     await page.getByText('确认交易').waitFor()
     await page.getByText('已选 3 笔').waitFor()
+    await page.getByText('买入合计 ¥954.00').waitFor()
     // Without price and units; the price of its day is looked up.
     await page
       .getByRole('button', { name: /待补全/ })

@@ -158,7 +158,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     selected,
     allSelected,
     total: computed(() => sumOf(selected.value)),
-    bought: computed(() => sumOf(rows.value.filter((row) => row.choice === 'buy' && row.isSelected))),
+    /** Of all that can be read, ticked or not. */
+    bought: computed(() => sumOf(rows.value.filter((row) => row.choice === 'buy' && !row.isInvalid))),
     change,
     toggleAll,
     save,
