@@ -9,7 +9,7 @@ import { findInstrument, type Instrument } from '../../market/instruments'
 import { publishedPrice } from '../../market/prices'
 import { requireHolding } from '../holding'
 
-/** Prices reach back this far. */
+/** Prices of the market reach back this far; those of the user's own funds to the first that is known. */
 const firstPrice = '2014-02-07'
 const longestRange = 366
 
@@ -50,7 +50,6 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   if (toDay(to) - toDay(from) > longestRange) fail(422, '日期范围不能超过 1 年')
   const begin = from < firstPrice ? firstPrice : from
   const end = to > account.today ? account.today : to
-  const coverage = { clamped: from < firstPrice, net_value_first_date: firstPrice }
   const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }
 
   const days = end < begin ? [] : executionDays(instrument, body, begin, end)
@@ -66,6 +65,8 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
     const net = direction === 'buy' ? amount - fee : amount
     return [{ tx_date, amount, price, quantity: round(net / price, instrument.exchangeTraded ? 4 : 2), fee }]
   })
+  const priced = mode === 'full' && items[0] && items[0].tx_date > free[0]! ? items[0].tx_date : firstPrice
+  const coverage = { clamped: from < priced, net_value_first_date: priced }
   if (free.length && !items.length) {
     return { summary: nothing, items: [], fallback_reason: 'no_history', skipped, coverage }
   }

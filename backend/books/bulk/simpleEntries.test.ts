@@ -108,3 +108,20 @@ test('a regular buy is laid out on trading days, without those that are recorded
   expect(weekly.skipped).toEqual([{ tx_date: '2026-03-10' }])
   expect(() => recurringHistory(account, { ...rule, ...range, start_date: '2025-04-28' })).toThrow('1 年')
 })
+
+test('where the first price of an own fund is later than the rule, it says so', () => {
+  const knownPrices = ['2026-04-28', '2026-04-29'].map((date) => ({ date, price: 2 }))
+  const told = { id: 'own-1', code: '101234', name: '新基金', currency: 'CNY', knownPrices }
+  const { id: system_asset_id } = account.book.saveFund(told)
+  const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 1 })
+  const rule = {
+    asset_id,
+    direction: 'buy',
+    frequency: 'daily',
+    start_date: '2026-04-20',
+    end_date: '2026-04-30',
+  }
+  const { items, coverage } = recurringHistory(account, { ...rule, amount: 100, mode: 'full' })
+  expect(items).toHaveLength(2)
+  expect(coverage).toEqual({ clamped: true, net_value_first_date: '2026-04-28' })
+})
