@@ -11,7 +11,7 @@ import { priceProgress } from '../profitDay'
 import { recordEntry, readEntry } from '../trades/recording'
 import { parseEAccount } from './eAccount'
 import { readHoldingTable } from './holdingTable'
-import { confirmImport } from './importRecords'
+import { confirmImport, importRecord } from './importRecords'
 
 type Row = (string | number | Date | null)[]
 
@@ -152,6 +152,7 @@ test('a fund on two platforms becomes two holdings, what was there before is ski
   expect(parsed.items.slice(3).map(({ fail_reason }) => fail_reason)).toEqual([
     ...['没有读到净值，这只基金无法计价', '没有读到持有份额', '没有读到基金代码'],
   ])
+  expect(importRecord(account.list('import_records')[0]!)).toMatchObject({ status: 'abandoned' })
 
   expect(confirm(parsed.import_record_id, parsed.items.slice(0, 3))).toEqual({
     imported_count: 2,

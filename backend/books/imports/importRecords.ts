@@ -26,7 +26,11 @@ export function beginImport(
   return record
 }
 
-export const importRecord = ({ digest: _digest, ...record }: StoredImport): ImportRecord => record
+/** A file is read at once; what was found in it stands on one page, and nobody can go on with it later. */
+export function importRecord({ digest: _digest, ...record }: StoredImport): ImportRecord {
+  const isLeft = record.source === 'e_account' && record.status === 'parsing'
+  return isLeft ? { ...record, status: 'abandoned' } : record
+}
 
 /** Makes holdings of the confirmed rows, each by itself: one that can't be made doesn't stop the others. */
 export function confirmImport(account: Account, body: Body): ImportConfirmResult {
