@@ -13,10 +13,18 @@ export interface BackfillItem {
   price?: number
   quantity?: number
   fee?: number
+  /** What a trade through Hong Kong Connect came to in CNY, where that is known. */
+  settled_amount?: number
   remark?: string
   /** Saved although the books hold the same already. */
   allow_duplicate?: boolean
 }
+
+/**
+ * Hong Kong Connect settles in yuan what is priced in Hong Kong dollars. Since it began a dollar has been worth 0.78 to
+ * 0.94 yuan, so an amount tells in which of the two it is.
+ */
+export const isInYuan = (amount: number, worth: number) => amount > worth * 0.75 && amount < worth * 0.97
 
 export interface SimpleBatch {
   asset_id: string

@@ -19,7 +19,8 @@ const picture = (...lines: string[]): PlacedText[] =>
   )
 function read(asset: string, ...pictures: PlacedText[][]) {
   const account = openTestAccount('2026-12-22')
-  const { id } = createHolding(account, { portfolio_id: 'p', system_asset_id: asset, quantity: 10 })
+  const kind = { portfolio_id: 'p', system_asset_id: asset, is_hk_connect: true }
+  const { id } = createHolding(account, { ...kind, quantity: 10 })
   return readTradePictures(account, { asset_id: id }, pictures)
 }
 
@@ -214,4 +215,11 @@ test('orders of a fund have an amount alone, and one without a class of shares i
   expect(() => read('a-609101', picture('我的', '设置'))).toThrow('没有找到交易记录')
   const held = ['澜川银行', '持有份额|成本价|分红方式', '2,000|9.000|现金分红', '最新净值(12-21)|15.180']
   expect(() => read('a-609101', picture(...held))).toThrow('没有找到交易记录')
+})
+
+test('an amount that Hong Kong Connect settled in yuan belongs to its price in dollars', () => {
+  const bought = (amount: string) =>
+    picture(heads, `潮声互联|买入|690.000|${amount}`, '2026-12-08 10:12||100')
+  const stateOf = (amount: string) => read('hk-09801', bought(amount)).items.map(({ state }) => state)
+  expect([stateOf('62,150.00'), stateOf('6,215.00')]).toEqual([['ready'], ['invalid']])
 })

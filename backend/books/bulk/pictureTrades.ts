@@ -1,5 +1,6 @@
 import type { TradeParseItem, TradeParseResult } from '../../../src/records/imports'
 import { round } from '../../../src/records/numbers'
+import { isInYuan } from '../../../src/records/simpleTransactions'
 import type { Account } from '../../accounts/account'
 import type { Body } from '../../input/body'
 import { fail } from '../../input/refusal'
@@ -50,6 +51,13 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
   }
 }
 
+/** An amount in another currency than the price speaks against nothing. */
+function withoutYuan(row: ReadTradeRow): ReadTradeRow {
+  const { price, quantity, amount } = row.figures
+  const isSettled = price && quantity && amount && isInYuan(amount.value, price.value * quantity.value)
+  return isSettled ? { ...row, isRefuted: false } : row
+}
+
 const facts = ['trade_date', 'direction', 'sub_type', 'amount', 'price', 'quantity', 'fee'] as const
 const told = (item: TradeParseItem) => facts.filter((fact) => item[fact])
 
@@ -97,7 +105,8 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
     // Each earlier row is one of this picture's at most: equal trades within one picture are several.
     const earlier = [...listed]
-    const rows = readTradeTexts(texts, account.today)
+    const read = readTradeTexts(texts, account.today)
+    const rows = holding.is_hk_connect ? read.map(withoutYuan) : read
     for (const [place, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
       // One that names the asset stays to be completed; others that say too little are no trades.
@@ -110,10 +119,10 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
       }
       const item = tradeItem(row, own, listed.length + 1, owner === 'own' || isNamed)
       const digits = row.texts.join('').replace(/\D/g, '')
-      const read = { item, picture, digits, isAtEdge: place === 0 || place === rows.length - 1 }
-      const known = earlier.findIndex((one) => isSameRow(one, read))
+      const found = { item, picture, digits, isAtEdge: place === 0 || place === rows.length - 1 }
+      const known = earlier.findIndex((one) => isSameRow(one, found))
       if (known < 0) {
-        listed.push(read)
+        listed.push(found)
         continue
       }
       const [same] = earlier.splice(known, 1)

@@ -73,6 +73,21 @@ test('a taxed dividend is known by what was paid out and by what arrived, also w
   }
 })
 
+test('what a trade through Hong Kong Connect was settled at is what it cost', () => {
+  const kind = { portfolio_id: 'p', system_asset_id: 'hk-09812', is_hk_connect: true }
+  const { id: asset_id } = createHolding(account, { ...kind, quantity: 0 })
+  const trade = {
+    direction: 'buy',
+    tx_date: '2026-12-18',
+    amount: 69_050,
+    price: 690,
+    quantity: 100,
+    fee: 50,
+  }
+  const [saved] = batch([{ ...trade, settled_amount: 62_150 }], { asset_id }).items
+  expect(account.book.entry(saved!.id)).toMatchObject({ original_amount: 69_050, amount: 62_150 })
+})
+
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own

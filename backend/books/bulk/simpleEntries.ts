@@ -32,9 +32,13 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   // Where price and quantity say it all, the amount follows from them.
   const worth = type === 'buy' ? round(base + fee, 2) : base
   const own = isFull && sub_type !== 'cash' ? amount || worth : amount
+  // A trade through Hong Kong Connect has a rate of its own: what was paid in CNY tells it.
+  const settled = (holding.is_hk_connect && readNumber(item.settled_amount, '人民币金额')) || 0
+  if (settled < 0) fail(422, '金额须大于 0')
+  const rate = settled && own ? settled / own : rateOf(holding, date)
   const remark = readText(item.remark, '备注')
   if (isFull) {
-    const foreign = holding.is_hk_connect ? { amount: round(own * rateOf(holding, date), 2) } : {}
+    const foreign = holding.is_hk_connect ? { amount: round(own * rate, 2), exchange_rate: rate } : {}
     return readEntry(account, {
       asset_id: holding.id,
       type,
@@ -45,14 +49,12 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
       ...foreign,
       original_amount: sub_type === 'reinvest' ? 0 : own,
       // What has no units has no price of one either.
-      ...(price > 0 &&
-        holding.system_asset_id && { original_price: price, price: price * rateOf(holding, date) }),
-      ...(type !== 'dividend' && { original_fee: fee, fee: round(fee * rateOf(holding, date), 2) }),
+      ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
+      ...(type !== 'dividend' && { original_fee: fee, fee: round(fee * rate, 2) }),
     })
   }
   if (amount <= 0) fail(422, '金额须大于 0')
   if (fee < 0 || fee >= amount) fail(422, '手续费须小于金额')
-  const rate = rateOf(holding, date)
   return {
     id: '',
     asset_id: holding.id,

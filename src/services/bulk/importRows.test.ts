@@ -92,6 +92,14 @@ test('an amount that price, units and fee come to is left to the service, what w
   expect(sent({ fee: 1.99 })).toBe(1000)
 })
 
+test('Hong Kong Connect is paid in yuan for prices in dollars', () => {
+  const connected: Partial<Asset> = { type: 'stock_hk', is_exchange_traded: true, is_hk_connect: true }
+  const sent = (amount: number) =>
+    importItem(rowOfPicture(item({ amount, price: 690, quantity: 100, fee: 50 })), connected)
+  expect(sent(62150)).toMatchObject({ amount: 69050, settled_amount: 62150 })
+  expect(sent(69050)).not.toHaveProperty('settled_amount')
+})
+
 test('a wrong row is judged anew once it is put right', () => {
   const base = { ...item(), asset_id: 'a', asset_name: '', portfolio_id: 'p' }
   const wrong = rowOfStatement({ ...base, state: 'invalid', price: null, error: '有数字无法识别' })

@@ -1,7 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records/imports'
 import { round } from '@/records/numbers'
-import type { BackfillItem } from '@/records/simpleTransactions'
+import { isInYuan, type BackfillItem } from '@/records/simpleTransactions'
 import { automaticFeeRate, figureText, numberIn } from '@/services/trades/trade'
 import { calcFeeFromInclusiveAmount, calcUnitPrice, isOffExchangeFund } from '@/services/trades/feeMath'
 import { readNumber } from '@/utils/numberInput'
@@ -102,6 +102,8 @@ export interface ImportFigures {
   price: number
   quantity: number
   fee: number
+  /** What it came to in yuan, where that is printed beside a price in Hong Kong dollars. */
+  settled?: number
 }
 
 const isDividend = ({ choice }: ImportRow) => choice === 'cash' || choice === 'reinvest'
@@ -127,9 +129,11 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
-  const [amount, units] = [numberIn(row.amount), numberIn(row.quantity)]
-  if (isDividend(row)) return { amount, price, quantity: units, fee: 0 }
+  const [printed, units] = [numberIn(row.amount), numberIn(row.quantity)]
+  if (isDividend(row)) return { amount: printed, price, quantity: units, fee: 0 }
   const isBuy = row.choice !== 'sell'
+  const isSettled = asset.is_hk_connect && isInYuan(printed, price * units)
+  const amount = isSettled ? 0 : printed
   const within = units ? undefined : feeWithin(row, asset)
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
@@ -142,6 +146,7 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     price,
     quantity,
     fee,
+    ...(isSettled && { settled: printed }),
   }
 }
 
@@ -201,7 +206,7 @@ export function importProblem(row: ImportRow, today: string, asset?: Partial<Ass
 }
 
 export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem {
-  const { amount, price, quantity, fee } = importFigures(row, asset)
+  const { amount, price, quantity, fee, settled } = importFigures(row, asset)
   const remark = row.remark.trim()
   const common = {
     tx_date: row.date,
@@ -214,7 +219,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
     return { direction: 'dividend', sub_type: 'reinvest', amount: 0, price, quantity, ...common }
   }
   const direction = row.choice === 'sell' ? 'sell' : 'buy'
-  return { direction, amount, price, quantity, fee, ...common }
+  return { direction, amount, price, quantity, fee, ...(settled && { settled_amount: settled }), ...common }
 }
 
 /** In "auto" mode the service works out what price, units and fee come to; an amount is sent only if it is another. */
