@@ -13,7 +13,7 @@ export interface BackfillItem {
   price?: number
   quantity?: number
   fee?: number
-  /** What a trade through Hong Kong Connect came to in CNY, where that is known. */
+  /** What a trade or dividend through Hong Kong Connect came to in CNY, where that is known. */
   settled_amount?: number
   remark?: string
   /** Saved although the books hold the same already. */

@@ -18,7 +18,13 @@ export function duplicateHints(account: Account) {
   return (holding: Holding, trade: ReadTrade, isSeparate = false): Partial<StatementParseRow> => {
     const { trade_date: tx_date, direction, sub_type, ...figures } = trade
     if (!tx_date || !direction) return {}
-    const item = { ...figures, tx_date, direction, sub_type: sub_type || undefined }
+    const item = {
+      ...figures,
+      tx_date,
+      direction,
+      sub_type: sub_type || undefined,
+      settled_amount: figures.amount,
+    }
     const [hit] = findDuplicates(account, { asset_id: holding.id, items: [item] }).items
     const entry = askedEntry(holding, item)
     const ofDay = earlier.get(`${holding.id} ${tx_date}`) ?? []

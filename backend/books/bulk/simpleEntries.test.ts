@@ -86,6 +86,10 @@ test('what a trade through Hong Kong Connect was settled at is what it cost', ()
   }
   const [saved] = batch([{ ...trade, settled_amount: 62_150 }], { asset_id }).items
   expect(account.book.entry(saved!.id)).toMatchObject({ original_amount: 69_050, amount: 62_150 })
+  const paidOut = { direction: 'dividend', sub_type: 'cash', tx_date: '2026-12-21', amount: 90 }
+  const dividend = { ...paidOut, settled_amount: 90 }
+  expect(account.book.entry(batch([dividend], { asset_id }).items[0]!.id)?.amount).toBe(90)
+  expect(findDuplicates(account, { asset_id, items: [dividend] }).items).toHaveLength(1)
 })
 
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {

@@ -31,10 +31,10 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   const isFull = base > 0 || sub_type === 'cash'
   // Where price and quantity say it all, the amount follows from them.
   const worth = type === 'buy' ? round(base + fee, 2) : base
-  const own = isFull && sub_type !== 'cash' ? amount || worth : amount
+  const settled = settledAmount(holding, item)
+  const paidOut = sub_type === 'cash' && settled ? round(settled / rateOf(holding, date), 2) : amount
+  const own = isFull && sub_type !== 'cash' ? amount || worth : paidOut
   // A trade through Hong Kong Connect has a rate of its own: what was paid in CNY tells it.
-  const settled = (holding.is_hk_connect && readNumber(item.settled_amount, '人民币金额')) || 0
-  if (settled < 0) fail(422, '金额须大于 0')
   const rate = settled && own ? settled / own : rateOf(holding, date)
   const remark = readText(item.remark, '备注')
   if (isFull) {
@@ -78,6 +78,11 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
 }
 
 const rateOf = (holding: Holding, date: string) => exchangeRate(holding.original_currency, date)
+
+function settledAmount(holding: Holding, { settled_amount }: Body): number {
+  const settled = (holding.is_hk_connect && readNumber(settled_amount, '人民币金额')) || 0
+  return settled >= 0 ? settled : fail(422, '金额须大于 0')
+}
 
 /** In the holding's own currency; of a taxed dividend what arrived and what it was before, for people note either. */
 function amountsOf({ original_amount, amount, gross_amount, settlement_currency }: Entry): number[] {
@@ -143,6 +148,7 @@ function save(account: Account, entry: Entry): string {
 export function askedEntry(holding: Holding, item: Body): Entry | undefined {
   if (!item.tx_date || !(item.amount || item.quantity)) return undefined
   const { price, quantity, fee, amount } = item
+  const settled = item.sub_type === 'cash' ? settledAmount(holding, item) : 0
   const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
   return {
     id: '',
@@ -154,6 +160,7 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
     quantity: readNumber(quantity, '份额') ?? null,
     original_price: readNumber(price, '价格') ?? null,
     original_amount:
+      round(settled / rateOf(holding, readDate(item.tx_date)), 2) ||
       readNumber(amount, '金额') ||
       round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2),
   }

@@ -98,6 +98,8 @@ test('Hong Kong Connect is paid in yuan for prices in dollars', () => {
     importItem(rowOfPicture(item({ amount, price: 690, quantity: 100, fee: 50 })), connected)
   expect(sent(62150)).toMatchObject({ amount: 69050, settled_amount: 62150 })
   expect(sent(69050)).not.toHaveProperty('settled_amount')
+  const dividend = rowOfPicture(item({ direction: 'dividend', amount: 90 }))
+  expect(importItem(dividend, connected)).toMatchObject({ amount: 90, settled_amount: 90 })
 })
 
 test('a wrong row is judged anew once it is put right', () => {

@@ -102,7 +102,7 @@ export interface ImportFigures {
   price: number
   quantity: number
   fee: number
-  /** What it came to in yuan, where that is printed beside a price in Hong Kong dollars. */
+  /** What it came to in yuan: Hong Kong Connect settles in them, whatever the prices are in. */
   settled?: number
 }
 
@@ -130,7 +130,10 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
   const [printed, units] = [numberIn(row.amount), numberIn(row.quantity)]
-  if (isDividend(row)) return { amount: printed, price, quantity: units, fee: 0 }
+  if (isDividend(row)) {
+    const isSettled = asset.is_hk_connect && row.choice === 'cash'
+    return { amount: printed, price, quantity: units, fee: 0, ...(isSettled && { settled: printed }) }
+  }
   const isBuy = row.choice !== 'sell'
   const isSettled = asset.is_hk_connect && isInYuan(printed, price * units)
   const amount = isSettled ? 0 : printed
@@ -211,6 +214,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   const common = {
     tx_date: row.date,
     ...(remark && { remark }),
+    ...(settled && { settled_amount: settled }),
     // Only what the user or its time took for another trade is saved beside its like.
     ...((row.isDuplicate || row.isSeparate) && { allow_duplicate: true }),
   }
@@ -219,7 +223,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
     return { direction: 'dividend', sub_type: 'reinvest', amount: 0, price, quantity, ...common }
   }
   const direction = row.choice === 'sell' ? 'sell' : 'buy'
-  return { direction, amount, price, quantity, fee, ...(settled && { settled_amount: settled }), ...common }
+  return { direction, amount, price, quantity, fee, ...common }
 }
 
 /** In "auto" mode the service works out what price, units and fee come to; an amount is sent only if it is another. */
