@@ -19,7 +19,7 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
     input.accept = accept
     input.multiple = count > 1
     input.addEventListener('change', () => {
-      const files = [...(input.files ?? [])].slice(0, count)
+      const files = [...(input.files ?? [])]
       resolve(files.map((file) => ({ path: keepFile(file), name: file.name, size: file.size })))
     })
     input.addEventListener('cancel', () => reject({ errMsg: 'choose:fail cancel' }))

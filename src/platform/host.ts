@@ -46,7 +46,7 @@ export interface PhoneHost {
   systemInfo(): SystemInfo
   networkType(): string
   copyText(text: string): Promise<void>
-  /** From the album, or from the album and the camera. */
+  /** From the album, or from the album and the camera. A browser lets its user choose more than `count`. */
   choosePictures(options: { count: number; camera?: boolean }): Promise<PickedFile[]>
   chooseFile(options: { title: string; extensions: string[] }): Promise<PickedFile>
   /** The text of a scanned QR code. */

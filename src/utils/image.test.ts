@@ -78,6 +78,9 @@ describe('choosing', () => {
     await expect(chooseAlbumImages(2)).rejects.toThrow('图片不能超过 5MB')
     offer(picked('screenshot'), picked('b.bmp', 5_242_880))
     expect((await chooseAlbumImages(2)).sizes).toEqual([10, 5_242_880])
+    // What there is no room for isn't looked at.
+    offer(picked('a.png'), picked('b.png', 20), picked('c.gif'), picked('d.png', 6_000_000))
+    expect(await chooseAlbumImages(2)).toMatchObject({ sizes: [10, 20], left: 2 })
   })
 })
 

@@ -65,15 +65,24 @@ async function getPickedFileSize(file: PickedFile): Promise<number> {
   return kept?.size || Math.max(0, file.size || 0)
 }
 
+interface ChosenImages {
+  tempFilePaths: string[]
+  sizes: number[]
+  /** How many more were chosen than there is room for; they are left out. */
+  left: number
+}
+
 /** Lets the user choose pictures of the album. One that can't be taken fails the whole choice. */
-export async function chooseAlbumImages(count = 1): Promise<{ tempFilePaths: string[]; sizes: number[] }> {
-  const files = await phoneHost().choosePictures({ count })
+export async function chooseAlbumImages(count = 1): Promise<ChosenImages> {
+  const chosen = await phoneHost().choosePictures({ count })
+  const [files, rest] = [chosen.slice(0, count), chosen.slice(count)]
+  for (const { path } of rest) dropFile(path)
   const sizes = await Promise.all(files.map(getPickedFileSize))
   const types = files.map((file) => getImageExtension(file.name || file.path))
   if (types.some((type) => type !== '' && !acceptedTypes.includes(type)))
     throw new Error('不支持的图片格式，请选择 PNG、JPG、JPEG 或 BMP 格式')
   if (sizes.some((size) => size > imageLimits.MAX_ORIGINAL_SIZE)) throw new Error('图片不能超过 5MB')
-  return { tempFilePaths: files.map((file) => file.path), sizes }
+  return { tempFilePaths: files.map((file) => file.path), sizes, left: rest.length }
 }
 
 async function resizeImageToJpeg(
@@ -216,7 +225,7 @@ export async function uploadVisionImage(
 
 /** Uploads the chosen pictures one after the other; one that fails is skipped, and its reason told. */
 export async function pickAndUploadVisionImages(count = 3, options: VisionOptions = {}) {
-  const { tempFilePaths } = await chooseAlbumImages(count)
+  const { tempFilePaths, left } = await chooseAlbumImages(count)
   const images: { path: string; key: string }[] = []
   const reasons: string[] = []
   for (const picked of tempFilePaths) {
@@ -227,5 +236,5 @@ export async function pickAndUploadVisionImages(count = 3, options: VisionOption
       reasons.push(reasonOf(failure, '图片处理失败'))
     }
   }
-  return { images, skipped: reasons.length, reasons }
+  return { images, skipped: reasons.length, reasons, left }
 }

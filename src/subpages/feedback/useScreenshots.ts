@@ -19,8 +19,9 @@ export function useScreenshots() {
 
   async function add() {
     try {
-      const { tempFilePaths } = await chooseAlbumImages(most - pictures.value.length)
+      const { tempFilePaths, left } = await chooseAlbumImages(most - pictures.value.length)
       for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
+      if (left) showInfo(`超出 ${most} 张未添加`)
     } catch (failure) {
       const { errMsg, message } = failure as { errMsg?: string; message?: string }
       if (!/cancel/i.test(errMsg ?? message ?? '')) showError(message, '选择图片失败')
