@@ -180,6 +180,7 @@ export interface DailyQuoteHolding {
   book_currency?: string
   gain?: number | null
   gain_book?: number | null
+  /** In the display currency; null where it has no part in the total of the day. */
   gain_display?: number | null
   /** The index that a fund tracks, with its level and change on the day of the row. */
   index_code?: string

@@ -27,6 +27,19 @@ test.each([
   expect(summary?.covered_amount).toBe(summary?.total_amount)
 })
 
+test('a share abroad gains what its price brought, and counts in the total of its own day alone', () => {
+  let today = '2026-12-15'
+  const account = openTestAccount(() => today)
+  hold(account, ['hk-09801', 'us-lksp', 'a-609118'])
+  today = '2026-12-23'
+  const { holdings = [], summary } = dailyQuotes(account, true)
+  for (const { gain, amount, change_pct } of holdings)
+    expect(gain! / (amount - gain!)).toBeCloseTo(change_pct! / 100, 5)
+  const [hongKong, newYork, shanghai] = holdings
+  expect(newYork).toMatchObject({ data_date: '2026-12-22', gain_display: null })
+  expect(summary!.total_gain).toBeCloseTo(hongKong!.gain! + shanghai!.gain!, 2)
+})
+
 test('a fund moves with its index; what that makes of it only operators see', () => {
   const account = openTestAccount('2026-12-23')
   hold(account, [...funds, 'hk-09801', 'us-lksp'])

@@ -14,7 +14,7 @@ import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { accumulated, isMoneyMarketFund, newestPrice, priceOn } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'
-import { groupBy, mainCurrency, settledIn, showIn } from '../display'
+import { groupBy, mainCurrency, settledIn, showIn, splitProfit } from '../display'
 import type { Money } from '../ledger'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
@@ -57,6 +57,9 @@ const scaled = ({ own, cny }: Money, factor: number): Money => ({
   cny: round(cny * factor, 2),
 })
 
+/** What the price brought: this page leaves the course of exchange rates out. */
+const byPrice = (money: Money, rate: number): Money => ({ ...money, cny: splitProfit(money, rate).asset })
+
 interface Row {
   quote: DailyQuoteHolding
   /** What today's change was made on. */
@@ -74,11 +77,13 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     const tracked = trackedIndex(instrument, today)
     const isOut = instrument.exchangeTraded || published.date >= refDate
     const isEstimate = !isOut && tracked !== undefined && seesEstimates
+    const data_date = tracked?.date ?? published.date
     const change = isOut ? changeOn(instrument, published.date) : isEstimate ? tracked.change : null
 
-    const gains = held.map(({ figures: { daily, value } }) =>
-      isOut ? daily : isEstimate ? scaled(value, tracked.change / 100) : undefined,
-    )
+    const gains = held.map(({ figures: { daily, value, rate } }) => {
+      if (isOut) return daily && byPrice(daily, rate)
+      return isEstimate ? scaled(value, tracked.change / 100) : undefined
+    })
     const currencies = new Set(held.map(({ holding }) => settledIn(holding)))
     const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
     const booked = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
@@ -105,13 +110,17 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
         last_nav_price: published.price,
         last_nav_pct: changeOn(instrument, published.date),
       }),
-      data_date: tracked?.date ?? published.date,
+      data_date,
       amount: sum(held.map(({ figures }) => figures.value.cny)),
       book_amount: sum(held.map(({ figures }) => booked(figures.value))),
       book_currency,
       gain: gain(({ cny }) => cny),
       gain_book: gain(booked),
-      gain_display: gain((money, place) => showIn(currency, money, held[place]!.holding, today)),
+      // A market that was closed on that day shows its last one, which brought nothing on this.
+      gain_display:
+        data_date === refDate
+          ? gain((money, place) => showIn(currency, money, held[place]!.holding, today))
+          : null,
       ...(tracked && {
         index_code: tracked.index.code,
         index_name: tracked.index.name,
@@ -121,8 +130,8 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       portfolio_names: portfolios,
       portfolio_count: portfolios.length,
     }
-    const bases = held.map(({ figures: { daily, dailyOpening, value } }) =>
-      isEstimate ? value.cny : isOut && daily ? dailyOpening.cny : 0,
+    const bases = held.map(({ figures: { daily, dailyOpening, value, rate } }) =>
+      isEstimate ? value.cny : isOut && daily ? byPrice(dailyOpening, rate).cny : 0,
     )
     return { quote, base: sum(bases) }
   }
@@ -135,7 +144,6 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     rowOf(findInstrument(id)!, group),
   )
   const holdings = rows.map(({ quote }) => quote)
-  // A market that was closed on that day shows its last one, which brought nothing on this.
   const ofDay = rows.filter(({ quote }) => quote.kind !== 'none' && quote.data_date === refDate)
   const covered = ofDay.map(({ quote }) => quote)
   const added = (of: DailyQuoteHolding[], name: 'amount' | 'gain' | 'gain_display') =>

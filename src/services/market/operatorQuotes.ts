@@ -132,7 +132,10 @@ export function groupQuotes(
 
 /** How much of all holdings the gain tells of. */
 export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes['summary'] = {}): string {
-  const [all, valued] = [holdings.length, holdings.filter(isValued).length]
+  const isOfOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
+    isFiniteNumber(gain) && gain_display === null
+  const isCounted = (one: DailyQuoteHolding) => isValued(one) && !isOfOtherDay(one)
+  const [all, valued] = [holdings.length, holdings.filter(isCounted).length]
   if (valued === all) return ''
   if (!valued) return `${all} 只均未算出今日涨跌`
   const { covered_amount = 0, total_amount = 0 } = summary
