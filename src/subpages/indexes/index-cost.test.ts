@@ -23,6 +23,7 @@ import {
 } from '../../../tests/signedInApp'
 import AllIndexes from './all-indexes.vue'
 import Analysis from './index.vue'
+import Records from './records.vue'
 import SelectAssets from './select-assets.vue'
 
 let page: VueWrapper
@@ -62,6 +63,14 @@ beforeEach(async () => {
 afterEach(() => {
   page.unmount()
   closeApp()
+})
+
+test.each([
+  ['index', Analysis, '这条指数不存在'],
+  ['records', Records, '还没有买卖记录'],
+])('the page "%s" waits for nothing where its link names no index', async (name, content, said) => {
+  page = await openPage(`subpages/index-cost/${name}`, content)
+  expect(page.text()).toContain(said)
 })
 
 test('an index is hidden at once, and comes back where the service refuses', async () => {
