@@ -21,6 +21,9 @@ export const feedbackStatus = (status: string) => ({
 
 export const isHandled = (status: string) => status === 'processed' || status === 'ignored'
 
+/** Of what is older than a week the inbox tells month and day: "3/7". */
+export const monthAndDay = (day: string) => day.slice(5).split('-').map(Number).join('/')
+
 const mailLabels: Record<string, string> = {
   pending: '发送中',
   sent: '已发送',
