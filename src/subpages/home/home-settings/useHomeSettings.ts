@@ -39,7 +39,7 @@ export function useHomeSettings() {
 
   // Some rows concern only users with debts, or with interest on deposits.
   const { data: stats } = useHomeStats()
-  const hasDebts = computed(() => typeof stats.value?.debt_ratio === 'number')
+  const hasDebts = computed(() => typeof stats.value?.net_worth === 'number')
   const hasDepositInterest = computed(() => Boolean(stats.value?.hasDepositInterest))
 
   const pinned = usePinnedCharts(
