@@ -57,6 +57,7 @@ export function quoteHistory({ book, today }: Account, holding: Holding): QuoteH
   const instrument = pricedInstrument(holding)
   if (!instrument) return { quotes: [], caliber: null, cost_line: null }
   const { unitCost } = book.valuation(holding)
+  const showsCost = unitCost && holding.enable_cost_pnl
   const isGold = instrument.type === 'gold'
   const isFund = !instrument.exchangeTraded
   const standard: Caliber = isGold || isFund ? 'nav' : 'qfq'
@@ -69,7 +70,7 @@ export function quoteHistory({ book, today }: Account, holding: Holding): QuoteH
       truncated: false,
       window_years: null,
     },
-    cost_line: unitCost ? { value: unitCost.own, currency: instrument.currency, calibers: ['nav'] } : null,
+    cost_line: showsCost ? { value: unitCost.own, currency: instrument.currency, calibers: ['nav'] } : null,
   }
 }
 

@@ -85,6 +85,9 @@ test('the market value breaks where nothing was held, and stands beside cost and
     持仓成本: [150, null, 75, 75],
     累计投入: [150, -40, 60, 70],
   })
+  const costless = { ...asset, enable_cost_pnl: false }
+  const withoutCost = marketValueChart({ asset: costless, series, trades, range: '1m', lines, marks }, look)
+  expect(Object.keys(seriesOf(withoutCost))).toEqual(['持仓市值', '累计投入'])
   // One mark a day, none on a day on which nothing is held.
   expect(marksOf(chart)).toEqual([
     [2, 'circle', '#C62828'],

@@ -182,7 +182,8 @@ export function marketValueChart(
   const shown: AxisSeries[] = [
     { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint: markPoint() },
   ]
-  if (lines.cost) {
+  // Who doesn't want to see what a holding has cost sees it nowhere.
+  if (lines.cost && asset.enable_cost_pnl) {
     const costOf = (day: HistoryDay) =>
       isHeld(day) ? readFigure(isConnect ? day.cost_amount : day.cost_amount_original) : undefined
     const data = rows.map((day) => cents(costOf(day)))
