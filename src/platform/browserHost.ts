@@ -47,7 +47,11 @@ export const browserHost: PhoneHost = {
       throw { errMsg: 'copyText:fail the browser refused' }
     }
   },
-  choosePictures: ({ count }) => pick('image/png,image/jpeg,image/bmp', count),
+  async choosePictures({ count, onChosen }) {
+    const pictures = await pick('image/png,image/jpeg,image/bmp', count)
+    onChosen?.()
+    return pictures
+  },
   async chooseFile({ extensions }) {
     const [file] = await pick(extensions.map((extension) => `.${extension}`).join(','), 1)
     return file ?? Promise.reject({ errMsg: 'choose:fail cancel' })

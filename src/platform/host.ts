@@ -46,8 +46,11 @@ export interface PhoneHost {
   systemInfo(): SystemInfo
   networkType(): string
   copyText(text: string): Promise<void>
-  /** From the album, or from the album and the camera. A browser lets its user choose more than `count`. */
-  choosePictures(options: { count: number; camera?: boolean }): Promise<PickedFile[]>
+  /**
+   * From the album, or from the album and the camera. A browser lets its user choose more than `count`. Some phones
+   * never say that the user broke off: what waits for the pictures begins with `onChosen`.
+   */
+  choosePictures(options: { count: number; camera?: boolean; onChosen?: () => void }): Promise<PickedFile[]>
   chooseFile(options: { title: string; extensions: string[] }): Promise<PickedFile>
   /** The text of a scanned QR code. */
   scanCode(): Promise<string>

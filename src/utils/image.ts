@@ -73,8 +73,8 @@ interface ChosenImages {
 }
 
 /** Lets the user choose pictures of the album. One that can't be taken fails the whole choice. */
-export async function chooseAlbumImages(count = 1): Promise<ChosenImages> {
-  const chosen = await phoneHost().choosePictures({ count })
+export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promise<ChosenImages> {
+  const chosen = await phoneHost().choosePictures({ count, onChosen })
   const [files, rest] = [chosen.slice(0, count), chosen.slice(count)]
   for (const { path } of rest) dropFile(path)
   const sizes = await Promise.all(files.map(getPickedFileSize))
@@ -224,8 +224,11 @@ export async function uploadVisionImage(
 }
 
 /** Uploads the chosen pictures one after the other; one that fails is skipped, and its reason told. */
-export async function pickAndUploadVisionImages(count = 3, options: VisionOptions = {}) {
-  const { tempFilePaths, left } = await chooseAlbumImages(count)
+export async function pickAndUploadVisionImages(
+  count = 3,
+  { onChosen, ...options }: VisionOptions & { onChosen?: () => void } = {},
+) {
+  const { tempFilePaths, left } = await chooseAlbumImages(count, onChosen)
   const images: { path: string; key: string }[] = []
   const reasons: string[] = []
   for (const picked of tempFilePaths) {

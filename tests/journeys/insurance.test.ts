@@ -133,10 +133,14 @@ test('two policies are read from a picture, put right and imported once, with wh
     await ask(page, '/insurance/subjects', { name: '林小满', subject_type: 'person' })
     const read = async () => {
       await walk.open('subpages/insurance/ocr')
-      const [chooser] = await Promise.all([
-        page.waitForEvent('filechooser'),
-        page.getByRole('button', { name: /选择截图/ }).click(),
-      ])
+      const choose = () =>
+        Promise.all([
+          page.waitForEvent('filechooser'),
+          page.getByRole('button', { name: /选择截图/ }).click(),
+        ])
+      // Broken off, as older phones never tell.
+      await choose()
+      const [chooser] = await choose()
       await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
       await page.getByRole('button', { name: '开始识别（1 张）' }).click()
       await page.getByText('已识别 2 张 · 全部可导入').waitFor({ timeout: 90_000 })
