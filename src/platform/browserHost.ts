@@ -27,6 +27,27 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
   })
 }
 
+/** In bytes; heavier ones aren't taken anywhere. */
+const heavy = 5_000_000
+/** Some phones draw no larger ones. */
+const mostPixels = 12_000_000
+
+/** A phone's own chooser hands over a lighter copy of a large photo; a browser's hands over the photo. */
+async function lightened(picked: PickedFile): Promise<PickedFile> {
+  if (picked.size < heavy) return picked
+  try {
+    const { encodeJpeg, pictureInfo } = await import('./pictures')
+    const { width, height } = await pictureInfo(picked.path)
+    const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)))
+    const sides = { width: Math.round(width * scale), height: Math.round(height * scale) }
+    const copy = await encodeJpeg(picked.path, { ...sides, quality: 0.8 })
+    dropFile(picked.path)
+    return { ...copy, name: picked.name }
+  } catch {
+    return picked
+  }
+}
+
 /** Any browser, on a phone or on a desk. */
 export const browserHost: PhoneHost = {
   systemInfo: () => ({
@@ -48,8 +69,11 @@ export const browserHost: PhoneHost = {
     }
   },
   async choosePictures({ count, onChosen }) {
-    const pictures = await pick('image/png,image/jpeg,image/bmp', count)
+    const chosen = await pick('image/png,image/jpeg,image/bmp', count)
     onChosen?.()
+    const pictures: PickedFile[] = []
+    // One after the other: each takes much memory.
+    for (const picked of chosen) pictures.push(pictures.length < count ? await lightened(picked) : picked)
     return pictures
   },
   async chooseFile({ extensions }) {

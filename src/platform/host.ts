@@ -47,8 +47,8 @@ export interface PhoneHost {
   networkType(): string
   copyText(text: string): Promise<void>
   /**
-   * From the album, or from the album and the camera. A browser lets its user choose more than `count`. Some phones
-   * never say that the user broke off: what waits for the pictures begins with `onChosen`.
+   * From the album, or from the album and the camera; of large photos a lighter copy. A browser lets its user choose more
+   * than `count`. Some phones never say that the user broke off: what waits for the pictures begins with `onChosen`.
    */
   choosePictures(options: { count: number; camera?: boolean; onChosen?: () => void }): Promise<PickedFile[]>
   chooseFile(options: { title: string; extensions: string[] }): Promise<PickedFile>

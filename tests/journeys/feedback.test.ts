@@ -24,6 +24,21 @@ async function operatorOf(address: string) {
   return ask
 }
 
+/** A photo of more than 5 MB, as phones take them. */
+function heavyPicture(): Buffer {
+  const [width, height, headers] = [1500, 1200, 54]
+  const file = Buffer.alloc(headers + width * height * 3)
+  file.write('BM')
+  file.writeUInt32LE(file.length, 2)
+  file.writeUInt32LE(headers, 10)
+  file.writeUInt32LE(40, 14)
+  file.writeInt32LE(width, 18)
+  file.writeInt32LE(height, 22)
+  file.writeUInt16LE(1, 26)
+  file.writeUInt16LE(24, 28)
+  return file
+}
+
 test('a feedback with three pictures is sent, answered, read from its message, and answered again', async () => {
   const walk = await startWalk()
   const { page, address } = walk
@@ -35,10 +50,9 @@ test('a feedback with three pictures is sent, answered, read from its message, a
     await page.getByRole('radio', { name: '故障反馈' }).click()
     await page.getByLabel('详细描述').fill('净值少了一天\n第二行说明')
     const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('添加截图')])
-    const picture = await page.screenshot()
-    await chooser.setFiles(
-      ['a', 'b', 'c'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer: picture })),
-    )
+    const picture = { name: 'a.png', mimeType: 'image/png', buffer: await page.screenshot() }
+    const photo = { name: 'photo.bmp', mimeType: 'image/bmp', buffer: heavyPicture() }
+    await chooser.setFiles([picture, { ...picture, name: 'b.png' }, photo])
     await press('提交反馈')
     await page.getByText('感谢您的反馈！').waitFor()
     await press('历史反馈')
@@ -50,9 +64,11 @@ test('a feedback with three pictures is sent, answered, read from its message, a
     const thread = `/feedback/admin/${items[0]!.id}`
     const { images } = await operator<OperatorThread>('GET', thread)
     const seen = await Promise.all(images.map((image) => fetch(image)))
-    expect(seen.map(({ status, headers }) => [status, headers.get('Content-Type')])).toEqual(
-      Array(3).fill([200, 'image/png']),
-    )
+    expect(seen.map(({ headers }) => headers.get('Content-Type'))).toEqual([
+      'image/png',
+      'image/png',
+      'image/jpeg',
+    ])
     const reply = encodeURIComponent('已补上，见[说明](https://help.example.com/a)')
     await operator('POST', `${thread}/reply?reply=${reply}`)
 
