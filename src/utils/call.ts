@@ -26,6 +26,8 @@ export const patience = 20_000
 export const quietly = { errorDisplay: 'silent', timeout: patience } as const
 /** Many rows at once take longer, and their user knows. */
 export const forManyRows = 60_000
+/** For a call that has pictures read: on a busy day that takes minutes. */
+export const forPictures = { errorDisplay: 'silent', timeout: 150_000 } as const
 
 type Arguments<E> =
   object extends GivenTo<E>
