@@ -3,7 +3,7 @@ import { phoneHost } from '@/platform/host'
 import { observeHttp } from '@/platform/http'
 import { topPage } from '@/platform/pages'
 import { screenSize } from '@/platform/window'
-import { getAppVersion } from './appVersion'
+import { getCachedAppVersion } from './appVersion'
 import { getDeviceHeaders } from './device'
 import { asText, summarizeCall, summarizeUncaught } from './errorSummary'
 import {
@@ -184,14 +184,11 @@ export class Analytics {
     this.saveQueue()
   }
 
+  /** Known from launch on, so that the start of the session tells it, too. */
   private readVersion(): void {
-    getAppVersion().then(
-      ({ versionName, build }) => {
-        this.appVersion = versionName || '1.0.0'
-        this.appBuild = build || 0
-      },
-      (error) => this.log('读取应用版本失败:', error),
-    )
+    const { versionName, build } = getCachedAppVersion() ?? {}
+    this.appVersion = versionName ?? '1.0.0'
+    this.appBuild = build ?? 0
   }
 
   private startSession(): void {

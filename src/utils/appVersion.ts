@@ -9,11 +9,10 @@ export interface InstalledVersion {
   platform: 'ios' | 'android' | 'harmony' | 'h5'
 }
 
-let reading: Promise<InstalledVersion> | undefined
 let cached: InstalledVersion | null = null
 
 /** Asks the phone; what it doesn't tell stands at its default. Never fails. */
-async function readAppVersion(): Promise<InstalledVersion> {
+function readAppVersion(): InstalledVersion {
   try {
     const { platform, appVersion, appBuild } = phoneHost().systemInfo()
     const build = Number.parseInt(String(appBuild), 10)
@@ -33,12 +32,11 @@ export async function initAppVersion(): Promise<void> {
   await getAppVersion()
 }
 
-export function getAppVersion(): Promise<InstalledVersion> {
-  reading ??= readAppVersion().then((version) => (cached = version))
-  return reading
+export async function getAppVersion(): Promise<InstalledVersion> {
+  return (cached ??= readAppVersion())
 }
 
-/** Null until the phone has answered. */
+/** Null until it was asked for. */
 export function getCachedAppVersion(): InstalledVersion | null {
   return cached
 }
