@@ -191,6 +191,18 @@ test('a balance below zero is below zero on each day of the trend', () => {
   ])
 })
 
+test.each(['CNY', 'USD'])('the kinds of a portfolio add up to its total in %s', (display_currency) => {
+  const portfolio = openPortfolio('养老', { display_currency })
+  add(portfolio, 'a-980101-otc', { quantity: 1000 })
+  createHolding(account, { portfolio_id: portfolio.id, is_custom: true, name: '活期', original_amount: 5000 })
+  const { asset_type_summaries: kinds, ...shown } = portfolioRecord(account, portfolio, new Map())
+  expect(kinds!.map(({ original_currency }) => original_currency)).toEqual([
+    display_currency,
+    display_currency,
+  ])
+  expect(sum(kinds!.map(({ original_amount }) => original_amount!))).toBe(shown.display_total_amount)
+})
+
 test('a refused change leaves no cash behind', () => {
   move('CNY', 100)
   const refused = () =>

@@ -1,5 +1,5 @@
-import { ownedIn, round, shareOf, sum } from '../../../src/records/numbers'
-import type { Portfolio } from '../../../src/records/portfolios'
+import { ownedIn, round, shareOf } from '../../../src/records/numbers'
+import type { AssetTypeSummary, Portfolio } from '../../../src/records/portfolios'
 import type { TagDetail } from '../../../src/records/tags'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
@@ -11,7 +11,7 @@ import type { Book } from '../book'
 import { fromCny, mainCurrency, portfolioCurrency, showIn } from '../display'
 import { once } from '../once'
 import { chosenTags } from '../tags/tags'
-import { totalsOf, type Totals } from '../totals'
+import { totalsOf, worthOf, type Totals } from '../totals'
 
 export const requirePortfolio = (account: Account, id: unknown): StoredPortfolio =>
   account.get('portfolios', id) ?? fail(404, '组合不存在或已删除')
@@ -79,7 +79,7 @@ export function portfolioRecord(
     ...profitFields(totals),
     xirr: portfolioReturn(account, portfolio, currency),
     currency_summaries: totals.currencies,
-    asset_type_summaries: kindSummaries(book, holdings),
+    asset_type_summaries: kindSummaries(book, holdings, currency, today),
   }
 }
 
@@ -127,13 +127,14 @@ function profitFields({ daily, position, cumulative, original, ...totals }: Tota
   }
 }
 
-function kindSummaries(book: Book, holdings: Holding[]): Portfolio['asset_type_summaries'] {
+function kindSummaries(book: Book, holdings: Holding[], currency: string, today: string): AssetTypeSummary[] {
   const active = holdings.filter((holding) => !book.valuation(holding).cleared)
   const kinds = ['system', 'custom'].flatMap((type) => {
     const group = active.filter((holding) => (type === 'system') === Boolean(holding.system_asset_id))
     if (!group.length) return []
-    const amount = sum(group.map((holding) => book.valuation(holding).value.cny))
-    return [{ type, amount, asset_count: group.length }]
+    const { cny: amount, display } = worthOf(book, group, currency, today)
+    const shown = { original_amount: display, original_currency: currency }
+    return [{ type, amount, ...shown, asset_count: group.length }]
   })
   const owned = ownedIn(kinds.map(({ amount }) => amount))
   return kinds.map((kind) => ({ ...kind, percent: round(shareOf(kind.amount, owned), 1) }))
