@@ -14,6 +14,7 @@ const statusLabels: Record<string, string> = {
   active: '进行中',
   paused: '已暂停',
   pending_execution: '待执行',
+  terminated: '已终止',
 }
 const frequencies: Record<string, string> = { ...frequencyLabels, daily: '每天' }
 
