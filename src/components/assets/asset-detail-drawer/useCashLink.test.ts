@@ -114,3 +114,16 @@ test('a link that could not be read is told as such, and read again on a tap', a
   await link.reload()
   expect(link.text.value).toBe('未关联')
 })
+
+test('the cash account of a currency is offered before there is one', async () => {
+  setTransport(async ({ url }) => {
+    if (url.endsWith('/link')) return Response.json({ mode: 'inherit' })
+    return Response.json(
+      url.includes('/cash/') ? [] : record(idOf(url), { original_currency: 'HKD', linked_asset_id: 'b' }),
+    )
+  })
+  const { opened, link } = startLink()
+  opened.value = record('a')
+  await flushPromises()
+  expect(link.cashAccount.value).toMatchObject({ id: '', currency: 'HKD' })
+})

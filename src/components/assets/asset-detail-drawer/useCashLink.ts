@@ -1,9 +1,10 @@
 import { computed, shallowRef } from 'vue'
+import { useCashAccount } from '@/components/trades/money-source/useCashAccount'
 import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
 import type { Once } from '@/composables/useWrite'
 import { setDividendPreference, type Asset } from '@/records/assets'
-import { getCashAccounts, getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
+import { getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
 import { storedSource, type MoneySource } from '@/services/trades/moneySource'
 import { call } from '@/utils/call'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
@@ -18,14 +19,7 @@ type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 export function useCashLink({ item, save }: ShownHolding) {
   const listed = computed(() => (item.value?.system_asset_id ? item.value : undefined))
   const answer = useAnswer(getCashLink, () => listed.value && { id: listed.value.id })
-  const currency = computed(() => getAssetDisplayCurrency(listed.value))
-  const accounts = useAnswer(
-    getCashAccounts,
-    () => listed.value && { include_disabled: false, currency: currency.value },
-  )
-  const cashAccount = computed(
-    () => accounts.data.value?.find((one) => one.enabled && one.currency === currency.value) ?? null,
-  )
+  const { cashAccount } = useCashAccount(() => listed.value && getAssetDisplayCurrency(listed.value))
 
   /** Chosen and not taken by the backend yet. */
   const chosen = shallowRef<Link & { id: string }>()

@@ -1,9 +1,10 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { Asset } from '@/records/assets'
-import { getCashAccounts, getCashLink, getCashSettings, type CashAccount } from '@/records/cash'
+import { getCashLink, getCashSettings } from '@/records/cash'
 import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { useCashAccount } from './useCashAccount'
 
 /**
  * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.
@@ -22,22 +23,15 @@ export function useMoneySource(
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
   const wantsCash = () => offersCash && currency.value !== undefined
-  const accounts = useAnswer(getCashAccounts, () =>
-    wantsCash() ? { include_disabled: true, currency: currency.value } : undefined,
-  )
+  const { accounts, cashAccount: offered } = useCashAccount(() => (wantsCash() ? currency.value : undefined))
   const settings = useAnswer(getCashSettings, () => (wantsCash() ? {} : undefined))
 
   const link = useAnswer(getCashLink, () =>
     wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined,
   )
 
-  const known = computed(() => accounts.data.value?.find((each) => each.currency === currency.value))
-  /** The one that the pickers offer. Where there is none yet, choosing it opens it. */
-  const cashAccount = computed<CashAccount | null>(() => {
-    if (known.value) return known.value.enabled ? known.value : null
-    const isMissing = accounts.data.value && currency.value && holding()?.id
-    return isMissing ? { id: '', currency: currency.value!, enabled: true, balance: 0 } : null
-  })
+  /** Who is only adding a holding opens no account with a tap. */
+  const cashAccount = computed(() => (offered.value?.id || holding()?.id ? offered.value : null))
   const proposal = computed(() =>
     proposedSource(
       holding() ?? {},

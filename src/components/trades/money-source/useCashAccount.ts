@@ -1,0 +1,19 @@
+import { computed } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import { getCashAccounts, type CashAccount } from '@/records/cash'
+
+/** The cash account of a currency, as the pickers offer it. Where there is none yet, choosing it opens it. */
+export function useCashAccount(currency: () => string | undefined) {
+  const accounts = useAnswer(getCashAccounts, () => {
+    const asked = currency()
+    return asked === undefined ? undefined : { include_disabled: true, currency: asked }
+  })
+  const cashAccount = computed<CashAccount | null>(() => {
+    const asked = currency()
+    if (!accounts.data.value || !asked) return null
+    const known = accounts.data.value.find((each) => each.currency === asked)
+    if (known) return known.enabled ? known : null
+    return { id: '', currency: asked, enabled: true, balance: 0 }
+  })
+  return { accounts, cashAccount }
+}
