@@ -14,7 +14,7 @@ import type { Drawn } from './charts/charts'
 import { defaultDisplay } from './display'
 import { homeStats } from './home/homeStats'
 import { homeTrend } from './home/homeTrend'
-import { portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
+import { isIncomplete, portfolioRecord, portfolioReturn } from './portfolios/portfolioRecord'
 import { profitOverview } from './profit/overview'
 import { systemTypes } from './tags/tagTypes'
 import { removeEntry } from './trades/editing'
@@ -269,6 +269,7 @@ test('a portfolio has an annual return only with the whole history of what it co
   expect(known).toEqual(expect.any(Number))
   const added = add(portfolio, 'a-980413-otc', { quantity: 100_000, xirr_enabled })
   expect(portfolioReturn(account, portfolio)).toBeNull()
+  expect(account.book.holdings().filter((one) => isIncomplete(account.book, one))).toEqual([added])
   account.book.saveHolding({ ...added, xirr_enabled: false })
   expect(portfolioReturn(account, portfolio)).toBeNull()
   // The user chose a figure for part of the portfolio.

@@ -13,6 +13,7 @@ import {
   setPortfolioXirr,
   updatePortfolio,
   updatePortfolioDisplay,
+  type NamedHolding,
   type PortfolioXirrConfig,
 } from '../../src/records/portfolios'
 import type { Account } from '../accounts/account'
@@ -21,6 +22,7 @@ import { defaultDisplay } from '../books/display'
 import { portfolioDay, portfolioHistory } from '../books/portfolios/history'
 import {
   holdingsOf,
+  isIncomplete,
   listPortfolios,
   portfolioRecord,
   portfolioReturn,
@@ -30,6 +32,7 @@ import { readTagData, tagDetails } from '../books/tags/tags'
 import { serve } from '../http/serve'
 import { oneOf, readDate, readNumber, readOrder, readText, type Body } from '../input/body'
 import { fail } from '../input/refusal'
+import type { Holding } from '../kept/assets'
 import type { StoredPortfolio } from '../kept/portfolios'
 import { isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
@@ -151,10 +154,14 @@ function readDisplaySettings(body: Body): Partial<StoredPortfolio['settings']> {
 
 function xirrConfig(account: Account, portfolio: StoredPortfolio): PortfolioXirrConfig {
   const { book } = account
-  const held = holdingsOf(book, portfolio.id).filter(
-    (holding) => holding.system_asset_id && book.valuation(holding).quantity > 0,
-  )
+  const holdings = holdingsOf(book, portfolio.id)
+  const held = holdings.filter((holding) => holding.system_asset_id && book.valuation(holding).quantity > 0)
   const off = held.filter((holding) => !holding.xirr_enabled)
+  const named = (holding: Holding): NamedHolding => ({
+    asset_id: holding.id,
+    name: book.nameOf(holding),
+    code: findInstrument(holding.system_asset_id)?.code ?? '',
+  })
   return {
     portfolio_id: portfolio.id,
     xirr_enabled: portfolio.xirr_enabled,
@@ -162,10 +169,7 @@ function xirrConfig(account: Account, portfolio: StoredPortfolio): PortfolioXirr
     holding_asset_count: held.length,
     enabled_asset_count: held.length - off.length,
     unenabled_asset_count: off.length,
-    unenabled_assets: off.map((holding) => ({
-      asset_id: holding.id,
-      name: book.nameOf(holding),
-      code: findInstrument(holding.system_asset_id)?.code ?? '',
-    })),
+    unenabled_assets: off.map(named),
+    incomplete_assets: holdings.filter((holding) => isIncomplete(book, holding)).map(named),
   }
 }

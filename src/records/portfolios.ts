@@ -111,6 +111,12 @@ export interface PortfolioDisplaySettings {
   display_currency: string
 }
 
+export interface NamedHolding {
+  asset_id: string
+  name: string
+  code: string
+}
+
 export interface PortfolioXirrConfig {
   portfolio_id: string
   xirr_enabled: boolean
@@ -118,7 +124,9 @@ export interface PortfolioXirrConfig {
   holding_asset_count: number
   enabled_asset_count: number
   unenabled_asset_count: number
-  unenabled_assets: { asset_id: string; name: string; code: string }[]
+  unenabled_assets: NamedHolding[]
+  /** Switched on, but their trades aren't all known: while there are any, the portfolio has no return. */
+  incomplete_assets: NamedHolding[]
 }
 
 export interface PriceRefreshSummary {

@@ -157,6 +157,12 @@ export function portfolioReturn(
   )
 }
 
+/** Its return is switched on, and some of its trades aren't known. */
+export function isIncomplete(book: Book, holding: Holding): boolean {
+  const { flows, steps } = book.valuation(holding)
+  return Boolean(holding.system_asset_id) && holding.xirr_enabled && !flows && steps.length > 0
+}
+
 function workOutReturn(
   { book, today }: Account,
   portfolio: StoredPortfolio,
@@ -166,10 +172,10 @@ function workOutReturn(
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
   const byDate = new Map<string, number>()
+  // Without the whole history of all that it covers, the figure would stand for something else.
+  if (listed.some((holding) => isIncomplete(book, holding))) return null
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
-    const { flows, value, steps } = book.valuation(holding)
-    // Without the whole history of all that it covers, the figure would stand for something else.
-    if (!flows && steps.length) return null
+    const { flows, value } = book.valuation(holding)
     for (const { date, ...money } of [...(flows ?? []), { date: today, ...value }]) {
       byDate.set(date, (byDate.get(date) ?? 0) + showIn(currency, money, holding, date))
     }

@@ -13,6 +13,7 @@ export function readXirrConfig(answer: Partial<PortfolioXirrConfig> = {}): Portf
     enabled_asset_count: answer.enabled_asset_count ?? 0,
     unenabled_asset_count: answer.unenabled_asset_count ?? 0,
     unenabled_assets: Array.isArray(answer.unenabled_assets) ? answer.unenabled_assets : [],
+    incomplete_assets: answer.incomplete_assets ?? [],
   }
 }
 
