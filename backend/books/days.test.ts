@@ -77,11 +77,15 @@ test('small deposits earn to the cent, and a correction of today leaves past int
   const terms = { interest_enabled: true, annual_rate: 0.015, interest_days_basis: 365 }
   const deposit = await addCustom({ original_amount: 100, custom_start_date: '2025-03-03', ...terms })
   const earned = async () => {
-    const { cumulative_interest_original, price_date } = await ask<Asset>('GET', `/assets/${deposit.id}`)
-    const detail = await ask<InterestDetail>('GET', `/assets/${deposit.id}/interest-detail`)
-    expect(detail.total).toBe(cumulative_interest_original)
-    return [cumulative_interest_original, price_date]
+    const asset = await ask<Asset>('GET', `/assets/${deposit.id}`)
+    const { total, months } = await ask<InterestDetail>('GET', `/assets/${deposit.id}/interest-detail`)
+    const latest = months[0]?.items[0]?.interest
+    expect([total, latest]).toEqual([asset.cumulative_interest_original, asset.today_interest])
+    return [total, asset.price_date]
   }
+  // Two days of less than half a cent.
+  setDay('2025-03-04')
+  expect(await earned()).toEqual([0.01, '2025-03-04'])
   // 365 days of 100 × 1.5 % ÷ 365.
   setDay('2026-03-02')
   expect(await earned()).toEqual([1.5, '2026-03-02'])

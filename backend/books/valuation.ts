@@ -16,7 +16,7 @@ import {
   type Quote,
 } from '../market/prices'
 import { annualReturn } from './annualReturn'
-import { interestDays, totalInterest } from './interest'
+import { inCents, interestDays, totalInterest } from './interest'
 import {
   cumulativeProfit,
   earned,
@@ -335,7 +335,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     interest: holding.interest_enabled
       ? {
           total: totalInterest(days),
-          today: days.at(-1)?.day === today ? round(days.at(-1)!.interest, 2) : 0,
+          today: days.at(-1)?.day === today ? inCents(days.map((day) => day.interest)).at(-1)! : 0,
         }
       : undefined,
     steps: changes.map(({ entry, amount }) => ({
