@@ -66,6 +66,8 @@ const cases: Case[] = [
   ['formatDuration', [86_399_000], '23小时59分'],
   ['formatDuration', [90_061_000], '1天01小时'],
   ['formatDuration', ['x'], ''],
+  ['formatYearlyRate', [0.0275], '2.75%'],
+  ['formatYearlyRate', [0.01755], '1.755%'],
 ]
 
 beforeEach(() => {

@@ -190,3 +190,12 @@ export function serverDay(text: string | null | undefined): string {
   const moment = parseServerDate(text)?.getTime()
   return moment === undefined ? '' : dayInChina(moment)
 }
+
+/** With so many decimals, and two more where the figure has them: a rate of 1.755 % stays one. */
+export function withDecimals(value: number, decimals: number): string {
+  const exact = round(value, decimals + 2)
+  return exact === round(value, decimals) ? exact.toFixed(decimals) : String(exact)
+}
+
+/** A yearly rate, kept as a fraction, as what it earns is reckoned by it. */
+export const formatYearlyRate = (rate: unknown) => `${withDecimals(Number(rate) * 100, 2)}%`

@@ -13,6 +13,7 @@ import {
   formatPrice,
   formatSignedMoney,
   formatTrimmedNumber,
+  formatYearlyRate,
   getTodayString,
   monthDayOf,
   serverDay,
@@ -78,7 +79,6 @@ const isForeign = (item: Asset) => !item.is_hk_connect && getOriginalCurrency(it
 export const earnsInterest = ({ interest_enabled, custom_maturity_date: end }: Asset) =>
   Boolean(interest_enabled) && !(end && end <= getTodayString())
 const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isGiven(item.annual_rate)
-const annualRateText = (item: Asset) => `${(Number(item.annual_rate) * 100).toFixed(2)}%`
 const signedRate = (rate: unknown) => formatSignedPercent(rate) || '--'
 
 const cnyText = (item: Asset) => `¥${formatAmount(item.amount)}`
@@ -163,7 +163,7 @@ export function detailItems(item: Asset): DetailItem[] {
     return [
       ...(Number(item.quantity) > 0 ? [quantity] : []),
       ...(item.custom_maturity_date ? [{ label: '到期', text: item.custom_maturity_date }] : []),
-      ...(hasInterestRate(item) ? [{ label: '年利率', text: annualRateText(item) }] : []),
+      ...(hasInterestRate(item) ? [{ label: '年利率', text: formatYearlyRate(item.annual_rate) }] : []),
     ]
   }
   const refreshes = Boolean(item.code)
@@ -340,7 +340,7 @@ export function profitStrip(item: Asset, preferences: CardPreferences) {
 }
 
 function dailyNote(item: Asset): string {
-  if (item.is_custom) return hasInterestRate(item) ? `· 年利率 ${annualRateText(item)}` : ''
+  if (item.is_custom) return hasInterestRate(item) ? `· 年利率 ${formatYearlyRate(item.annual_rate)}` : ''
   return !isMoneyMarketFund(item) && isGiven(item.holding_pnl_rate)
     ? `(${signedRate(item.holding_pnl_rate)})`
     : ''

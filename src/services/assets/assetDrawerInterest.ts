@@ -2,7 +2,7 @@ import type { Asset, InterestDetail, PrincipalChanges } from '@/records/assets'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getCurrencySymbol } from '@/utils/currency'
 import { signClass } from '@/utils/figures'
-import { formatAmount, formatSignedMoney } from '@/utils/format'
+import { formatAmount, formatSignedMoney, formatYearlyRate } from '@/utils/format'
 import type { DrawerRow } from './assetDrawer'
 
 /** What a deposit earns, by which terms, and how its principal came about. */
@@ -48,7 +48,7 @@ export function termsSection(item: Asset): DrawerRow[] {
   const { annual_rate: rate, interest_days_basis: basis } = item
   return [
     ...(item.custom_start_date ? [row('start', '起息日', item.custom_start_date)] : []),
-    row('rate', '年利率', rate === null || rate === undefined ? '--' : `${(rate * 100).toFixed(2)}%`),
+    row('rate', '年利率', rate === null || rate === undefined ? '--' : formatYearlyRate(rate)),
     ...(basis === undefined
       ? []
       : [row('basis', '计息基数', basis === null ? '--' : (basisLabels[basis] ?? `${basis}天/年`))]),

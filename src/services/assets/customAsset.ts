@@ -1,7 +1,8 @@
 import { showToast } from '@/platform/dialogs'
 import type { Asset, AssetChange } from '@/records/assets'
 import type { CustomAssetPayload } from '@/records/catalogue'
-import { readFigure, round } from '@/records/numbers'
+import { readFigure } from '@/records/numbers'
+import { withDecimals } from '@/utils/format'
 import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
@@ -61,12 +62,6 @@ export function newCustomAssetForm(): CustomAssetForm {
     risk: '',
     risk_picked: false,
   }
-}
-
-/** With so many decimals, and two more where the figure has them: a rate of 1.755 % stays one. */
-function withDecimals(value: number, decimals: number): string {
-  const exact = round(value, decimals + 2)
-  return exact === round(value, decimals) ? exact.toFixed(decimals) : String(exact)
 }
 
 export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
