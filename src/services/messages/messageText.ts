@@ -28,7 +28,11 @@ const hour = 60 * minute
 const day = 24 * hour
 
 /** How long ago something was sent; after a week, its day. */
-export function timeAgo(sent: string | undefined, now = serviceNow(), asDay = formatDate): string {
+export function timeAgo(
+  sent: string | undefined,
+  now = serviceNow(),
+  asDay: (day: string) => string = formatDate,
+): string {
   const date = parseServerDate(sent)
   if (!date) return ''
   const age = now - date.getTime()
