@@ -5,7 +5,6 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { onFileMissing, startAppLife } from '@/platform/appLife'
 import { installPages, openFirstPage } from '@/platform/pages'
-import { whenIdle } from '@/platform/window'
 import App from './App.vue'
 import { entryPage, fetchPages, routes } from './routes'
 import { offerNewApp, onHide, onLaunch, onShow, tellPageMissing } from './startup'
@@ -25,5 +24,5 @@ void openFirstPage(entryPage)
   .catch(() => {})
   .then(() => {
     app.mount('#app')
-    setTimeout(() => whenIdle(fetchPages), startTime)
+    setTimeout(() => void fetchPages(), startTime)
   })

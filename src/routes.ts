@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { Route } from '@/platform/pages'
+import { whenIdle } from '@/platform/window'
 import { pageTable } from './pageTable'
 import home from './pages/home/home.vue'
 
@@ -33,10 +34,15 @@ const oftenOpened = ['portfolios', 'assets', 'catalogue', 'tags'].map(
   (area) => areas[`./subpages/${area}/index.ts`]!,
 )
 
-/** Fetches ahead the app's own pages and those of the areas that are often opened: they open without a network, too. */
-export function fetchPages(): void {
-  const ahead = [...Object.values(pageFiles), ...oftenOpened]
-  for (const load of ahead) codeOf<unknown>(load).catch(() => {})
+/**
+ * Fetches ahead the app's own pages and those of the areas that are often opened: they open without a network, too. One
+ * after the other, so that a tap never waits for all of them.
+ */
+export async function fetchPages(): Promise<void> {
+  for (const load of [...oftenOpened, ...Object.values(pageFiles)]) {
+    await new Promise<void>(whenIdle)
+    await codeOf<unknown>(load).catch(() => {})
+  }
 }
 
 const loaded = new Map<unknown, unknown>()
