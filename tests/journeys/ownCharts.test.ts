@@ -27,6 +27,8 @@ test('a chart is made, changed, given a target and put on the home tab, and is s
   await shown().getByText('中高风险').waitFor()
   await press('保存')
   await page.getByText('保存成功').waitFor()
+  // It leaves by itself.
+  await page.locator('[data-page="subpages/analysis/wizard/wizard"]').waitFor({ state: 'detached' })
 
   await walk.open('pages/analysis/index')
   await page.getByRole('tab', { name: '自定义' }).click()

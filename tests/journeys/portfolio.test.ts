@@ -77,7 +77,9 @@ test('a new user keeps a portfolio of custom holdings', async () => {
 
   await press(page, '打开组合 旅行基金')
   await press(page, /^排序/)
+  const stored = page.waitForResponse((answer) => answer.request().method() === 'PUT')
   await page.getByRole('option', { name: '金额升序' }).click()
+  await stored
   const names = async (place: string) =>
     (await on(page, place).locator('.holding-list').innerText()).match(/美元存款|定期存款/g)
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
