@@ -17,8 +17,11 @@ const benches: (() => Promise<Row[]>)[] = [
   benchAnalysis,
 ]
 
+// A name narrows it down: `npm run bench -- startup`.
+const wanted = process.argv.slice(2).map((name) => `bench${name}`.toLowerCase())
 const rows: Row[] = []
-for (const bench of benches) rows.push(...(await bench()))
+for (const bench of benches)
+  if (!wanted.length || wanted.includes(bench.name.toLowerCase())) rows.push(...(await bench()))
 await closeBrowser()
 if (!printTable(rows)) {
   console.error('A budget is not kept.')

@@ -155,7 +155,7 @@ test('a preview says exactly what the write then does', async () => {
       after_qty: after.quantity,
       after_amount: after.amount,
       original_after_amount: after.original_amount,
-      position_pnl: after.position_pnl,
+      position_pnl: after.position_pnl ?? null,
     })
   }
   const closed = await ask<Asset>('GET', `/assets/${fund.id}`)
@@ -471,8 +471,9 @@ test('after a calibration the figures are what the user entered', async () => {
   await ask('POST', '/transactions/', trade(fund, correction))
   expect(await needsIt(bought)).toBe(true)
   vi.advanceTimersByTime(10_000)
-  const open = { has_cost: false, cost_price_status: 'need_calibration', cumulative_pnl: null }
-  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject(open)
+  const open = await ask('GET', `/assets/${fund.id}`)
+  expect(open).toMatchObject({ has_cost: false, cost_price_status: 'need_calibration' })
+  expect(open).not.toHaveProperty('cumulative_pnl')
   for (const [asset, own] of [
     [fund, 88.8],
     [share, -12.5],

@@ -164,15 +164,15 @@ test('profits that were told with a correction go with it, and others stay', asy
   const deleteSecond = await correct({ manual_holding_pnl_original: 90 })
   expect(await profits()).toEqual([90, 80])
   await deleteFirst()
-  expect(await profits()).toEqual([90, null])
+  expect(await profits()).toEqual([90, undefined])
   await deleteSecond()
-  expect(await profits()).toEqual([123.45, null])
+  expect(await profits()).toEqual([123.45, undefined])
 
   const deleteThird = await correct({ manual_holding_pnl_original: 60, cumulative_pnl_original: 70 })
   await ask('PATCH', `/assets/${deposit.id}`, { manual_holding_pnl_original: 65 })
   expect(await profits()).toEqual([65, 70])
   await deleteThird()
-  expect(await profits()).toEqual([65, null])
+  expect(await profits()).toEqual([65, undefined])
 })
 
 test('a holding that was sold out and bought again has an annual return', async () => {

@@ -4,31 +4,31 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { createBackend } from '../../backend/app'
 import { startWalk, type Walk } from '../../tests/journeys/support'
+import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
 const owner = '13900000001'
 const code = '123456'
 const count = 500
-const runs = 3
+const runs = 5
 const detail = '[data-page="subpages/portfolio/detail/detail"]'
+const firstCard = '.holding-list .cards > :first-child'
 /** Pixels that each frame scrolls on: a quick swipe. */
 const swipe = 60
 
-/** One portfolio with many custom holdings of many lengths of name. */
-async function fill(file: string) {
+/** One portfolio with many custom holdings of many lengths of name. Resolves with what the service answers of them. */
+async function fill(file: string): Promise<string> {
   const backend = createBackend({ file, loginCode: code })
   let token = ''
-  async function post<Answer>(path: string, body: object): Promise<Answer> {
+  async function send(path: string, body?: object): Promise<string> {
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
-    const request = new Request(`http://127.0.0.1/api/v1${path}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(body),
-    })
-    const answer = await backend.fetch(request)
-    if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${await answer.text()}`)
-    return (await answer.json()) as Answer
+    const call = { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) }
+    const answer = await backend.fetch(new Request(`http://127.0.0.1/api/v1${path}`, call))
+    const text = await answer.text()
+    if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${text}`)
+    return text
   }
+  const post = async <Answer>(path: string, body: object) => JSON.parse(await send(path, body)) as Answer
   await post('/otp/send', { receiver: owner, purpose: 'login' })
   token = (await post<{ access_token: string }>('/auth/login/otp', { identity: owner, code })).access_token
   const { id } = await post<{ id: string }>('/portfolios/', { name: '全部家当' })
@@ -44,11 +44,13 @@ async function fill(file: string) {
       amount: index * 100,
     })
   }
+  const holdings = await send(`/assets/?portfolio_id=${id}`)
   backend.close()
+  return holdings
 }
 
-/** From the tap on the portfolio until its first holding stands on screen. */
-async function openPortfolio(page: Page): Promise<number> {
+/** From the tap on this button until the first holding stands on screen. */
+async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Promise<number> {
   const ready = page.evaluate(
     (list) =>
       new Promise<number>((resolve) => {
@@ -63,7 +65,7 @@ async function openPortfolio(page: Page): Promise<number> {
         }
         look()
       }),
-    `${detail} .holding-list .cards > :first-child`,
+    place,
   )
   await page.getByRole('button', { name: /^打开组合/ }).click()
   return ready
@@ -90,47 +92,50 @@ async function scrollThrough(page: Page): Promise<number> {
   )
 }
 
-async function measure(walk: Walk) {
+async function measure(walk: Walk, bareAddress: string) {
   const { page } = walk
   // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
   await page.addInitScript('globalThis.__name = (named) => named')
+  const session = await page.context().newCDPSession(page)
+  const slowDown = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate })
+  await page.goto(bareAddress)
+  await slowDown(4)
+  const bare = await openPortfolio(page, firstCard)
+  await slowDown(1)
   await walk.signIn(owner)
   await walk.open('pages/portfolio/portfolio')
   // Soon after the start the code of portfolios is fetched ahead.
   await page.waitForRequest(/\/assets\/portfolios-.*\.js/)
   await page.waitForLoadState('networkidle')
-  const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await slowDown(4)
   const first = await openPortfolio(page)
   const scrolling = await scrollThrough(page)
   const drawn = await scrollThrough(page)
-  await page.getByRole('button', { name: '返回' }).last().click()
-  await page.locator(detail).waitFor({ state: 'detached' })
-  const again = await openPortfolio(page)
   await session.detach()
-  return { first, again, scrolling, drawn }
+  return { bare, first, scrolling, drawn }
 }
 
-/** A portfolio of 500 holdings, beside the same cards from the device's memory. */
+/** A portfolio of 500 holdings, beside its first cards alone. */
 export async function benchPortfolio(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
   const file = join(folder, 'books.db')
-  await fill(file)
+  const { address, server } = await servePage('cards-page', await fill(file))
   const results: Awaited<ReturnType<typeof measure>>[] = []
   for (let run = 0; run < runs; run++) {
     const walk = await startWalk({ file, sampleAccount: false })
-    results.push(await measure(walk))
+    results.push(await measure(walk, address))
     await walk.end()
   }
+  server.close()
   rmSync(folder, { recursive: true })
   const figure = (name: keyof (typeof results)[number]) => median(results.map((result) => result[name]))
   return [
     {
       what: `tap on a portfolio of ${count} holdings to its first card`,
       app: figure('first'),
-      bare: figure('again'),
+      bare: figure('bare'),
       unit: 'ms',
-      budget: 300,
+      times: 2,
     },
     {
       what: `a slow frame while scrolling ${count} holdings`,

@@ -7,8 +7,8 @@ import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { build } from 'vite'
 
-/** Builds the page in a folder beside this file as the app is built, and serves it. */
-export async function servePage(name: string) {
+/** Builds the page in a folder beside this file as the app is built, and serves it, with an answer where it asks for one. */
+export async function servePage(name: string, answer = '') {
   const folder = `.cache/${name}`
   await build({
     configFile: 'vite.config.ts',
@@ -16,7 +16,9 @@ export async function servePage(name: string) {
     logLevel: 'warn',
     build: { outDir: resolve(folder), emptyOutDir: true },
   })
-  const files = new Hono().use(compress(), serveStatic({ root: folder }))
+  const files = new Hono()
+  files.get('/answer', (call) => call.body(answer, 200, { 'Content-Type': 'application/json' }))
+  files.use(compress(), serveStatic({ root: folder }))
   const server = createServer(getRequestListener(files.fetch))
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server }

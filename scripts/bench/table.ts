@@ -4,8 +4,10 @@ export interface Row {
   app: number
   bare?: number
   unit: 'ms' | 'kB'
-  /** What the figure may be at most. */
+  /** What the figure may be at most, on any machine. */
   budget?: number
+  /** So many times what the bare page takes it may take. */
+  times?: number
 }
 
 /** Half of the runs were quicker. */
@@ -13,17 +15,24 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 }
 
+const isKept = ({ app, bare = Infinity, budget = Infinity, times = Infinity }: Row) =>
+  app <= budget && app / bare <= times
+
 export function printTable(rows: Row[]): boolean {
   const text = (value: number | undefined, unit: string) =>
     value === undefined ? '' : `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`
   console.table(
-    rows.map(({ what, app, bare, unit, budget }) => ({
-      what,
-      app: text(app, unit),
-      bare: text(bare, unit),
-      budget: text(budget, unit),
-      kept: budget === undefined ? '' : app <= budget ? 'yes' : 'NO',
-    })),
+    rows.map((row) => {
+      const { what, app, bare, unit, budget, times } = row
+      return {
+        what,
+        app: text(app, unit),
+        bare: text(bare, unit),
+        ratio: bare ? (app / bare).toFixed(1) : '',
+        'at most': times ? `${times} × bare` : text(budget, unit),
+        kept: budget || times ? (isKept(row) ? 'yes' : 'NO') : '',
+      }
+    }),
   )
-  return rows.every(({ app, budget }) => budget === undefined || app <= budget)
+  return rows.every(isKept)
 }

@@ -91,3 +91,15 @@ export function whenIdle(work: () => void): void {
   if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
   else setTimeout(work, 50)
 }
+
+/** Once the next frame is on screen, or at once where nobody looks. Whoever needn't wait any more calls what comes back. */
+export function afterFrame(work: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const soon = () => void (timer = setTimeout(work))
+  const frame = document.hidden ? undefined : requestAnimationFrame(soon)
+  if (frame === undefined) soon()
+  return () => {
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    clearTimeout(timer)
+  }
+}

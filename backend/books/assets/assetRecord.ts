@@ -64,7 +64,7 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     name: holding.name,
     alias: holding.alias,
     description: holding.description,
-    unit: null,
+    unit: undefined,
     sort_order: holding.sort_order,
     create_time: holding.create_time,
     last_update: holding.changed_at ? new Date(holding.changed_at).toISOString() : holding.create_time,
@@ -76,7 +76,7 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     ...profitFields(holding, figures, sources, instrument),
     enable_cost_pnl: holding.enable_cost_pnl,
     enable_cumulative_pnl: holding.enable_cumulative_pnl,
-    xirr: holding.xirr_enabled ? (figures.annualReturn?.() ?? null) : null,
+    xirr: holding.xirr_enabled ? figures.annualReturn?.() : undefined,
     xirr_enabled: holding.xirr_enabled,
     ...timeFields(figures, sources.today, portfolio?.settings.enable_holding_days ?? false),
     dividend_mode: holding.dividend_mode,
@@ -93,11 +93,11 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
 function listedFields(instrument: Instrument): Partial<Asset> {
   return {
     code: instrument.code,
-    display_name: instrument.displayName ?? null,
+    display_name: instrument.displayName,
     system_asset_id: instrument.id,
     type: instrument.type,
     market: instrument.market,
-    exchange: instrument.exchange || null,
+    exchange: instrument.exchange || undefined,
     is_custom: false,
     is_exchange_traded: instrument.exchangeTraded,
     is_dual_form: instrument.dualForm,
@@ -111,7 +111,7 @@ function listedFields(instrument: Instrument): Partial<Asset> {
 function customFields(holding: Holding, { position, profitsToldOn }: Valuation): Partial<Asset> {
   return {
     code: '',
-    system_asset_id: null,
+    system_asset_id: undefined,
     type: holding.type,
     is_custom: true,
     is_exchange_traded: false,
@@ -120,10 +120,10 @@ function customFields(holding: Holding, { position, profitsToldOn }: Valuation):
     interest_enabled: holding.interest_enabled,
     annual_rate: holding.annual_rate,
     interest_days_basis: holding.interest_days_basis,
-    custom_start_date: holding.custom_start_date || null,
-    custom_maturity_date: holding.custom_maturity_date || null,
-    manual_holding_pnl_original: position?.own ?? null,
-    manual_pnl_updated_at: profitsToldOn || null,
+    custom_start_date: holding.custom_start_date || undefined,
+    custom_maturity_date: holding.custom_maturity_date || undefined,
+    manual_holding_pnl_original: position?.own,
+    manual_pnl_updated_at: profitsToldOn || undefined,
   }
 }
 
@@ -154,10 +154,10 @@ function valueFields(
   const { quote, rate, value, quantity } = figures
   return {
     quantity,
-    price: quote ? round(quote.price * rate, 4) : null,
-    original_price: quote?.price ?? null,
+    price: quote ? round(quote.price * rate, 4) : undefined,
+    original_price: quote?.price,
     // A deposit that earns interest is worth what it is worth today.
-    price_date: quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date) ?? null,
+    price_date: quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date),
     amount: value.cny,
     original_amount: value.own,
     display_amount: showIn(currency, value, holding, today),
@@ -174,7 +174,7 @@ function profitFields(
 ): Partial<Asset> {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
   const settled = (money: Money | undefined) => money && (holding.is_hk_connect ? money.cny : money.own)
-  const shown = (money: Money | undefined) => (money ? showIn(currency, money, holding, today) : null)
+  const shown = (money: Money | undefined) => (money ? showIn(currency, money, holding, today) : undefined)
   const moneyMarket = instrument && isMoneyMarketFund(instrument)
   const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
   // Interest of a deposit is its profit of the day.
@@ -182,38 +182,38 @@ function profitFields(
   const interestCny = interest && round(interest.today * rate, 2)
   return {
     ...(moneyMarket && yields(instrument, figures.quote!.date)),
-    effective_date: figures.dailyDate ?? (interest ? today : null),
-    holding_pnl: interestCny ?? daily?.cny ?? null,
-    holding_pnl_original: interest?.today ?? daily?.own ?? null,
-    holding_pnl_rate: rateOf(settled(daily), settled(figures.dailyOpening)) ?? null,
+    effective_date: figures.dailyDate ?? (interest ? today : undefined),
+    holding_pnl: interestCny ?? daily?.cny,
+    holding_pnl_original: interest?.today ?? daily?.own,
+    holding_pnl_rate: rateOf(settled(daily), settled(figures.dailyOpening)),
     display_holding_pnl: shown(daily),
-    position_pnl: settled(position) ?? null,
-    position_pnl_cny: position?.cny ?? null,
-    position_pnl_rate: rateOf(settled(position), settled(positionBase(figures))) ?? null,
+    position_pnl: settled(position),
+    position_pnl_cny: position?.cny,
+    position_pnl_rate: rateOf(settled(position), settled(positionBase(figures))),
     position_pnl_display: shown(position),
-    position_cost: settled(cost) ?? null,
+    position_cost: settled(cost),
     position_currency: holding.is_hk_connect ? 'CNY' : holding.original_currency,
-    cost_price: unitCost?.cny ?? null,
-    original_cost_price: unitCost?.own ?? null,
+    cost_price: unitCost?.cny,
+    original_cost_price: unitCost?.own,
     has_cost: cost !== undefined,
     cost_price_status: progress ?? figures.costStatus,
-    cost_price_date: costBaseline?.date ?? figures.steps.at(-1)?.date ?? null,
-    cost_price_last_anchor_date: costBaseline?.date ?? null,
-    cost_price_last_anchor_value_original: costBaseline?.own ?? null,
-    position_anchor_price_date: figures.quantityBaselineDate ?? null,
+    cost_price_date: costBaseline?.date ?? figures.steps.at(-1)?.date,
+    cost_price_last_anchor_date: costBaseline?.date,
+    cost_price_last_anchor_value_original: costBaseline?.own,
+    position_anchor_price_date: figures.quantityBaselineDate,
     cumulative_cash_dividend: settled(figures.dividends) ?? 0,
-    cumulative_pnl: cumulative?.cny ?? null,
-    cumulative_pnl_original: cumulative?.own ?? null,
+    cumulative_pnl: cumulative?.cny,
+    cumulative_pnl_original: cumulative?.own,
     display_cumulative_pnl: shown(cumulative),
     cumulative_pnl_status: progress ?? figures.cumulativeStatus,
-    cumulative_pnl_last_anchor_date: profitBaseline?.date ?? null,
-    cumulative_pnl_last_anchor_value: profitBaseline ? round(profitBaseline.cny, 2) : null,
-    cumulative_pnl_last_anchor_value_original: profitBaseline?.own ?? null,
+    cumulative_pnl_last_anchor_date: profitBaseline?.date,
+    cumulative_pnl_last_anchor_value: profitBaseline ? round(profitBaseline.cny, 2) : undefined,
+    cumulative_pnl_last_anchor_value_original: profitBaseline?.own,
     ...(isSplit && exchangeParts(holding, figures)),
     has_sell_tx: figures.sold,
     is_oversold: Boolean(instrument) && figures.missing > 0,
-    cumulative_interest_original: interest?.total ?? null,
-    today_interest: interest?.today ?? null,
+    cumulative_interest_original: interest?.total,
+    today_interest: interest?.today,
   }
 }
 
@@ -227,23 +227,23 @@ function exchangeParts(holding: Holding, figures: Valuation): Partial<Asset> {
   const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
   const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
   return {
-    asset_pnl: daily?.asset ?? null,
-    fx_pnl: daily?.fx ?? null,
-    position_asset_pnl: position?.asset ?? null,
-    position_fx_pnl: position?.fx ?? null,
-    cumulative_asset_pnl: cumulative?.asset ?? null,
-    cumulative_fx_pnl: cumulative?.fx ?? null,
+    asset_pnl: daily?.asset,
+    fx_pnl: daily?.fx,
+    position_asset_pnl: position?.asset,
+    position_fx_pnl: position?.fx,
+    cumulative_asset_pnl: cumulative?.asset,
+    cumulative_fx_pnl: cumulative?.fx,
   }
 }
 
 function timeFields(figures: Valuation, today: string, showDays: boolean): Partial<Asset> {
   const { firstDate, clearedDate, cleared } = figures
-  const days = (to: string) => (firstDate ? Math.max(0, toDay(to) - toDay(firstDate)) : null)
+  const days = (to: string) => (firstDate ? Math.max(0, toDay(to) - toDay(firstDate)) : undefined)
   return {
-    first_tx_date: firstDate ?? null,
-    holding_days: showDays && !cleared ? days(today) : null,
+    first_tx_date: firstDate,
+    holding_days: showDays && !cleared ? days(today) : undefined,
     is_cleared: cleared,
-    cleared_date: cleared ? (clearedDate ?? null) : null,
-    cleared_holding_days: cleared && clearedDate ? days(clearedDate) : null,
+    cleared_date: cleared ? clearedDate : undefined,
+    cleared_holding_days: cleared && clearedDate ? days(clearedDate) : undefined,
   }
 }

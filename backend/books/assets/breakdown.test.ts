@@ -45,8 +45,8 @@ test.each([
     diluted!.cost_basis,
   )
   expect(cents(average!.buy_cost_total, less(average!.sold_cost_basis))).toBe(average!.cost_basis)
-  expect(average!.position_pnl).toBe(asset.position_pnl)
-  if (asset.position_pnl === null) return
+  expect(average!.position_pnl).toBe(asset.position_pnl ?? null)
+  if (asset.position_pnl === undefined) return
   expect(cents(market_value, less(average!.cost_basis), average!.cash_dividend)).toBe(asset.position_pnl)
 })
 

@@ -1,9 +1,13 @@
 import { shallowRef } from 'vue'
-import type { AssetDetailDrawerApi } from './asset-detail-drawer/api'
+import { onDemand } from '@/components/controls/base-sheet/onDemand'
 import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
 import type { Asset } from '@/records/assets'
 import { calibrationPage } from '@/services/assets/alignment'
+import type { AssetDetailDrawerApi } from './asset-detail-drawer/api'
+import AssetDetailDrawerNow from './asset-detail-drawer/asset-detail-drawer.vue'
+
+export const AssetDetailDrawer = onDemand(AssetDetailDrawerNow, 'open', 'close')
 
 /** Opens a holding's drawer, and gives the host page the usual answers to the drawer's events. */
 export function useAssetDetailDrawer() {

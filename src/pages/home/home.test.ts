@@ -42,6 +42,8 @@ const settle = async () => {
 }
 async function open() {
   page = await openPage('pages/home/home', HomePage)
+  // What lies below the total is made after the first frame.
+  await vi.waitFor(() => page!.get('.arrange'))
   await settle()
   return page.element as HTMLElement
 }

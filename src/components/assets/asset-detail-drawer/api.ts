@@ -4,5 +4,4 @@ import type { OpenedAsset } from '../useAsset'
 export interface AssetDetailDrawerApi {
   open(asset: OpenedAsset): void
   close(): void
-  readonly isOpen: boolean
 }

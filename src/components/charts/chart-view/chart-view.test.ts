@@ -9,7 +9,12 @@ import ChartView from './chart-view.vue'
 import type { ChartItem } from './sectors'
 
 /** A canvas that draws nothing. */
-const canvas = { load: vi.fn(), create: vi.fn(), itemAt: vi.fn(), nearestInPlot: (x: number, y: number) => ({ x, y }) }
+const canvas = {
+  load: vi.fn(),
+  create: vi.fn(),
+  itemAt: vi.fn(),
+  nearestInPlot: (x: number, y: number) => ({ x, y }),
+}
 const CanvasStub = defineComponent({
   emits: ['ready'],
   setup(_, { emit, expose }) {

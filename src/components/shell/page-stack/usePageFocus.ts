@@ -1,5 +1,6 @@
-import { nextTick, onMounted, watch, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import { returnFocus } from '@/composables/useFocusTrap'
+import { afterFrame } from '@/platform/window'
 
 /**
  * The keyboard and screen readers follow the user from page to page: a new page begins at its top, one that comes
@@ -19,7 +20,10 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
     if (isFocusFree()) frame.value?.focus({ preventScroll: true })
   }
 
-  onMounted(enter)
+  // The browser lays out the page for it, which needn't keep the first frame waiting.
+  let cancel: (() => void) | undefined
+  onMounted(() => (cancel = afterFrame(() => inFront() && enter())))
+  onBeforeUnmount(() => cancel?.())
   watch(inFront, (isInFront) => {
     if (!isInFront) left = frame.value?.contains(document.activeElement) ? document.activeElement : null
   })

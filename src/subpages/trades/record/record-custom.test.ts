@@ -95,7 +95,7 @@ test('what the sheet shows is booked once, and telemetry hears of its size only'
   network.trouble = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('提交')
   await arrive()
-  expect(await books()).toEqual([54_321.5, null])
+  expect(await books()).toEqual([54_321.5, undefined])
   const [, facts] = track.mock.calls.find(([name]) => name === 'transaction_add') ?? []
   expect(facts).toMatchObject({ amount: '1k-10k', original_amount: '1k-10k', currency: 'CNY' })
   track.mockRestore()

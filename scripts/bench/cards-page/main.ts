@@ -1,0 +1,20 @@
+import '@/styles/tokens.css'
+import '@/styles/base.css'
+import { createPinia } from 'pinia'
+import { createApp, h } from 'vue'
+import AssetCard from '@/components/assets/asset-card/asset-card.vue'
+import type { Asset } from '@/records/assets'
+
+/** On a tap it asks for the holdings of a portfolio, as the app does, and draws its first cards: no page, and nothing else. */
+const firstScreen = 3
+
+async function showCards() {
+  const answer = await fetch('./answer')
+  const holdings = (await answer.json()) as Asset[]
+  const cards = holdings.slice(0, firstScreen)
+  createApp({ render: () => cards.map((item) => h(AssetCard, { item, showDetailEntry: true })) })
+    .use(createPinia())
+    .mount('#cards')
+}
+
+document.querySelector('#show')?.addEventListener('click', () => void showCards())
