@@ -217,6 +217,19 @@ test('a browser keeps no answer, neither books nor pictures', async () => {
   }
 })
 
+test('an answer that goes beyond this machine is made smaller on its way', async () => {
+  const token = await signIn(phone)
+  const read = async (more: Record<string, string>) => {
+    const headers = { Authorization: `Bearer ${token}`, 'Accept-Encoding': 'gzip', ...more }
+    const answer = await backend.fetch(new Request('http://127.0.0.1/api/v1/chart-templates/', { headers }))
+    return [answer.headers.get('Content-Encoding'), (await answer.arrayBuffer()).byteLength] as const
+  }
+  const [here, whole] = await read({})
+  const [there, small] = await read({ 'X-Forwarded-For': '192.0.2.7' })
+  expect([here, there]).toEqual([null, 'gzip'])
+  expect(small).toBeLessThan(whole / 2)
+})
+
 test('more than any file that is taken is refused before it is read', async () => {
   const headers = { 'Content-Length': String(300_000_000) }
   const upload = new Request('http://127.0.0.1/api/v1/uploads', { method: 'POST', headers, body: 'begun' })

@@ -1,5 +1,6 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
+import { compress } from 'hono/compress'
 import { checkHealth } from '../src/records/account'
 import { openAccounts } from './accounts/openAccounts'
 import { createSignInCodes } from './accounts/signInCodes'
@@ -90,6 +91,7 @@ export function createBackend(options: BackendOptions): Backend {
   const app = new Hono()
   app.use(onlyOwnPages)
   app.use(bodyLimit({ maxSize: largestBody, onError: () => fail(413, '内容太大，无法提交') }))
+  app.use('/api/*', shrinkForOthers)
   app.get('/health', (call) => call.json({ status: 'ok' }))
   app.route('/api/v1', createApi({ ...context, tasks }, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
@@ -120,6 +122,13 @@ export function createBackend(options: BackendOptions): Backend {
       giveUpClaim()
     },
   }
+}
+
+const shrink = compress()
+/** On this machine it would take longer than it saves: those who call through a proxy get smaller answers, and who asks. */
+const shrinkForOthers: MiddlewareHandler = (call, next) => {
+  const isWanted = ['X-Forwarded-For', 'Forwarded', 'Save-Data'].some((name) => call.req.header(name))
+  return isWanted ? shrink(call, next) : next()
 }
 
 const systemError = {

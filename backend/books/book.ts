@@ -34,5 +34,6 @@ export interface Book {
   /** With all its entries. */
   removeHolding(id: string): void
   saveEntry(entry: Entry): void
+  saveEntries(entries: Entry[]): void
   removeEntry(id: string): void
 }

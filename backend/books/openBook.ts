@@ -231,13 +231,16 @@ export function openBook(account: Shelf): Book {
       heldFunds.get(holdings.get(id)?.system_asset_id ?? '')?.delete(id)
       holdings.delete(id)
     },
-    saveEntry(entry) {
-      account.put('transactions', entry.id, entry)
+    saveEntry: (entry) => book.saveEntries([entry]),
+    saveEntries(changed) {
       const { entries, holdingOfEntry } = read()
-      const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
-      entries.set(entry.asset_id, own.set(entry.id, entry))
-      holdingOfEntry.set(entry.id, entry.asset_id)
-      forget(entry.asset_id)
+      for (const entry of changed) {
+        account.put('transactions', entry.id, entry)
+        const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
+        entries.set(entry.asset_id, own.set(entry.id, entry))
+        holdingOfEntry.set(entry.id, entry.asset_id)
+      }
+      for (const id of new Set(changed.map((entry) => entry.asset_id))) forget(id)
     },
     removeEntry(id) {
       const { entries, holdingOfEntry } = read()

@@ -6,6 +6,7 @@ import { fillSampleHousehold } from '../../backend/sample/sample'
 import { ensureCashAccount } from '../../backend/books/cash/cash'
 import { readEntry, recordEntry } from '../../backend/books/trades/recording'
 import { samplePhone } from '../../backend/accounts/users'
+import { shiftDays } from '../../src/records/days'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,10 +14,12 @@ import type { Row } from './table'
 
 const today = '2026-06-30'
 const pastDay = '2026-03-17'
+/** Over so many days the trades are spread. */
+const years = 3 * 365
 const budget = 50
 const rounds = 40
 
-/** Answers of the local backend right after a trade at the 95th percentile, for a large ledger and a tenth of it. */
+/** The processor's time for answers right after a trade, at the 95th percentile, for a large ledger and a tenth of it. */
 export async function benchBooks(): Promise<Row[]> {
   const small = await measure(50, 2000)
   const large = await measure(500, 20000)
@@ -43,7 +46,8 @@ function fill(file: string, holdings: number, transactions: number) {
   const cash_account_id = ensureCashAccount(account, 'CNY').id
   store.transaction(() => {
     for (let count = account.count('transactions'); count < transactions; count++) {
-      const buy = { type: 'buy', date: today, quantity: 1, original_amount: 1.5 }
+      const date = shiftDays(today, -(count % years))
+      const buy = { type: 'buy', date, quantity: 1, original_amount: 1.5 }
       const fund = funds[count % funds.length]!
       recordEntry(account, readEntry(account, { ...buy, asset_id: fund.id }), { cash_account_id })
     }
@@ -76,9 +80,10 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', proof)).access_token
 
   const timed = async (call: () => Promise<unknown>) => {
-    const start = performance.now()
+    const before = process.cpuUsage()
     await call()
-    return performance.now() - start
+    const { user, system } = process.cpuUsage(before)
+    return (user + system) / 1000
   }
   const firstTimes = {
     'first home figures after a start': await timed(() => send('GET', '/assets/home-stats')),

@@ -93,11 +93,14 @@ describe('shrinking', () => {
       last: [1000, 1000],
     },
     { name: 'a large one shrinks step by step', sides: [2000, 1000], budget: 1_500_000, last: [1700, 850] },
+    { name: 'a photo is drawn twice', sides: [4000, 3000], budget: 2_500_000, last: [1775, 1331], drawn: 2 },
     { name: 'a short side is never made illegible', sides: [700, 900], budget: 10, last: [700, 900] },
-  ])('$name', async ({ sides: [width = 0, height = 0], budget, last }) => {
+  ])('$name', async ({ sides: [width = 0, height = 0], budget, last, drawn }) => {
+    vi.mocked(encodeJpeg).mockClear()
     drawPictures(width, height)
     await compressImageToBudget('file', { budget, hardLimit: 5_000_000 })
     expect(vi.mocked(encodeJpeg).mock.lastCall?.[1]).toMatchObject({ width: last[0], height: last[1] })
+    if (drawn) expect(encodeJpeg).toHaveBeenCalledTimes(drawn)
   })
 
   it('compresses at the same sides, up to a hard limit', async () => {

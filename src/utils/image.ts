@@ -32,7 +32,7 @@ export interface CompressedImage {
 }
 
 const acceptedTypes = ['png', 'jpg', 'jpeg', 'bmp']
-const mostAttempts = 12
+const mostSteps = 12
 const infoTimeout = 3000
 const tooLargeAfterAll = '图片压缩后仍然过大，请选择内容更少的截图'
 
@@ -100,6 +100,10 @@ async function resizeImageToJpeg(
   }
 }
 
+/** A smaller copy has more to tell in each of its pixels: it takes so many steps at least, and none of them is drawn. */
+const stepsTo = (budget: number, size: number) =>
+  Math.max(1, Math.ceil(Math.log(budget / size) / Math.log(imageLimits.RESIZE_STEP ** 2)))
+
 /** Shrinks a picture until it fits the budget, as long as its text stays legible. */
 export async function compressImageToBudget(
   path: string,
@@ -109,20 +113,22 @@ export async function compressImageToBudget(
   const info = await readSides(path)
   if (!info) return asItIs(path)
 
-  let { width, height } = info
+  const shorter = Math.min(info.width, info.height)
   let copy: { path: string; size: number } | undefined
-  for (let attempt = 0; attempt < mostAttempts; attempt++) {
+  for (let step = 0; step < mostSteps; step += stepsTo(budget, copy.size)) {
     if (copy) dropFile(copy.path)
+    // Shrinking stops where the text would become illegible.
+    while (step && shorter * imageLimits.RESIZE_STEP ** step < imageLimits.MIN_SHORT_SIDE) step--
+    const scale = imageLimits.RESIZE_STEP ** step
+    const [width, height] = [info.width, info.height].map((side) => Math.max(1, Math.round(side * scale)))
     try {
-      copy = await resizeImageToJpeg(path, width, height)
+      copy = await resizeImageToJpeg(path, width!, height!)
     } catch (error) {
       console.warn('[image] 缩放失败，退回平台压缩', error)
       return asItIs(path)
     }
-    const isTooSmallToShrink = Math.min(width, height) * imageLimits.RESIZE_STEP < imageLimits.MIN_SHORT_SIDE
-    if (copy.size <= budget || isTooSmallToShrink) break
-    width = Math.max(1, Math.round(width * imageLimits.RESIZE_STEP))
-    height = Math.max(1, Math.round(height * imageLimits.RESIZE_STEP))
+    const isSmallest = shorter * imageLimits.RESIZE_STEP ** (step + 1) < imageLimits.MIN_SHORT_SIDE
+    if (copy.size <= budget || isSmallest) break
   }
   if (!copy || copy.size > hardLimit) throw new Error(tooLargeAfterAll)
   return { compressedPath: copy.path, size: copy.size }

@@ -2,7 +2,7 @@ import type { StatementParseRow } from '../../../src/records/imports'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
-import { askedEntry, findDuplicates, isSame } from './simpleEntries'
+import { askedEntry, findDuplicates, isSame, recordedOn } from './simpleEntries'
 
 type ReadTrade = Pick<
   StatementParseRow,
@@ -29,13 +29,11 @@ export function duplicateHints(account: Account) {
     const entry = askedEntry(holding, item)
     const ofDay = earlier.get(`${holding.id} ${tx_date}`) ?? []
     const countSame = (entries: Entry[]) =>
-      entry
-        ? entries.filter((known) => known.linked_role !== 'counterpart' && isSame(known, entry)).length
-        : 0
+      entry ? entries.filter((known) => isSame(known, entry)).length : 0
     const repeated = countSame(ofDay)
     if (entry) earlier.set(`${holding.id} ${tx_date}`, [...ofDay, entry])
     // Each record of the books answers for one row.
-    if (!hit || repeated >= countSame(account.book.entries(holding.id)))
+    if (!hit || repeated >= countSame(entry ? recordedOn(account, entry) : []))
       return repeated && !isSeparate ? { duplicate_level: 'same' } : {}
     return {
       duplicate_level: 'same',

@@ -12,7 +12,7 @@ import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { requireHolding } from '../holding'
-import { readEntry, recordEntry, saveChecked } from '../trades/recording'
+import { readEntry, saveAllChecked, saveChecked } from '../trades/recording'
 
 const directions = ['buy', 'sell', 'dividend'] as const
 
@@ -102,10 +102,21 @@ export function isSame(one: Entry, other: Entry): boolean {
   return close(one.quantity, other.quantity) && (prices || amounts)
 }
 
+/** Those of its day that this entry may repeat. There may be thousands of other days. */
+export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): Entry[] {
+  const entries = book.entries(asset_id)
+  let [from, to] = [0, entries.length]
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (entries[middle]!.date < date) from = middle + 1
+    else to = middle
+  }
+  while (entries[to]?.date === date) to++
+  return entries.slice(from, to).filter((known) => known.id !== id && known.linked_role !== 'counterpart')
+}
+
 const findSame = (account: Account, entry: Entry) =>
-  account.book
-    .entries(entry.asset_id)
-    .find((known) => known.id !== entry.id && known.linked_role !== 'counterpart' && isSame(known, entry))
+  recordedOn(account, entry).find((known) => isSame(known, entry))
 
 /** Books many past transactions; with a clash either none of them, or all but the clashing ones. */
 export function recordBatch(account: Account, body: Body): SimpleBatchResult {
@@ -113,35 +124,30 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const items = readRecords(body.items, '补录记录')
   if (!items.length) fail(422, '没有可保存的记录')
   const skips = body.conflict_policy === 'skip_conflicts'
-  const created: SimpleBatchResult['items'] = []
   const skipped: SkippedItem[] = []
   const conflicts: BatchConflict[] = []
   const taken: Entry[] = []
+  const takenOn = new Map<string, Entry[]>()
   items.forEach((item, index) => {
     const entry = readItem(account, holding, item)
     if (entry.is_simple && body.mode !== 'auto') fail(422, '请填写价格和份额')
     const { date: tx_date, type: direction } = entry
-    const inBatch = taken.some((known) => isSame(known, entry))
+    const ofDay = takenOn.get(tx_date) ?? []
+    const inBatch = ofDay.some((known) => isSame(known, entry))
     if (item.allow_duplicate !== true && (inBatch || findSame(account, entry))) {
       conflicts.push({ index, direction, tx_date })
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
     }
-    taken.push(entry)
+    taken.push({ ...entry, id: account.newId() })
+    takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
   // Oldest first: a sale finds the units that an earlier buy of the batch brought.
-  for (const entry of taken.toSorted((one, other) => one.date.localeCompare(other.date))) {
-    created.push({ id: save(account, entry), full: !entry.is_simple })
-  }
+  taken.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0))
+  saveAllChecked(account, taken)
+  const created = taken.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
-}
-
-function save(account: Account, entry: Entry): string {
-  if (!entry.is_simple) return recordEntry(account, entry, {}).id
-  const id = account.newId()
-  saveChecked(account, { ...entry, id })
-  return id
 }
 
 /** A trade that may still lack some of its figures, to be compared with others. */

@@ -299,11 +299,16 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
   return entry
 }
 
-export function saveChecked(account: Account, entry: Entry) {
+export const saveChecked = (account: Account, entry: Entry) => saveAllChecked(account, [entry])
+
+/** Entries of one holding, which are checked together. */
+export function saveAllChecked(account: Account, entries: Entry[]): void {
   const { book, clock } = account
+  const entry = entries.at(-1)
+  if (!entry) return
   const holding = requireHolding(account, entry.asset_id)
   const before = book.valuation(holding)
-  book.saveEntry(entry)
+  book.saveEntries(entries)
   const changed = { ...holding, changed_at: clock.now().getTime() }
   book.saveHolding(changed)
   refuseOversold(book, changed, {
