@@ -2,7 +2,6 @@ import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type Ref
 import { showToast } from '@/platform/dialogs'
 import { findPage, type PageLife } from '@/platform/pageLife'
 import type { AnswerOf, Endpoint, GivenTo } from '@/records/endpoint'
-import { afterFrame } from '@/platform/window'
 import { useUserStore } from '@/stores/user'
 import {
   askFor,
@@ -131,15 +130,9 @@ export function useAnswer<Question extends object, Answer>(
     sparingThePage(() => options.copy?.keep?.(asked, answer, path))
   }
 
-  let cancel = () => {}
   function loadUnlessFresh() {
-    cancel()
     const entry = current.value?.entry
-    if (!entry || isFresh(entry, options.freshFor ?? 0)) return
-    // What the device remembers is drawn before anybody asks anew.
-    const isRemembered = entry.answer.value !== undefined && !entry.answeredAt && !entry.flight
-    if (isRemembered) cancel = afterFrame(() => void load())
-    else void load()
+    if (entry && !isFresh(entry, options.freshFor ?? 0)) void load()
   }
 
   // What stands on screen changes with the question, before anything is drawn.
@@ -160,7 +153,6 @@ export function useAnswer<Question extends object, Answer>(
     },
   )
   onScopeDispose(() => {
-    cancel()
     if (current.value) current.value.entry.users -= 1
   })
 

@@ -25,27 +25,41 @@ afterEach(() => walk.end())
 /** Rises and falls have the colours that investors know, pale or not. */
 const laidDown = ['#e43d33', '#18bc37']
 
-const rules = {
+const everything = {
   runOnly: ['wcag2a', 'wcag2aa'],
   // Browsers let the arrow keys scroll whatever scrolls.
   rules: { 'scrollable-region-focusable': { enabled: false } },
   // What lies around small buttons for the finger hides no text.
   checks: { 'color-contrast': { options: { ignorePseudo: true } } },
 }
+/** Colours alone change with the light. */
+const colours = { ...everything, runOnly: { type: 'rule' as const, values: ['color-contrast'] } }
 
-/** Controls without a name, and pale texts, in what is on screen. */
+/** Controls without a name, and texts that are pale in light or dark, in what is on screen. */
 async function findFaults(place: string): Promise<string[]> {
-  // A colour on its way is pale.
-  await walk.page.waitForFunction(() => !document.getAnimations().some((one) => one instanceof CSSTransition))
-  const { violations } = await walk.page.evaluate(
-    ([within, how]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, how),
-    [place, rules] as const,
-  )
-  const colorOf = (data: unknown) => (data as { fgColor?: string } | null)?.fgColor ?? ''
-  return violations.flatMap(({ id, nodes }) =>
-    nodes.filter(({ any }) => !laidDown.includes(colorOf(any[0]?.data))).map(({ html }) => `${id}: ${html}`),
-  )
+  const found: string[] = []
+  for (const [colorScheme, rules] of [
+    ['light', everything],
+    ['dark', colours],
+  ] as const) {
+    await walk.page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await walk.page.waitForFunction(isInLight, colorScheme)
+    const { violations } = await walk.page.evaluate(
+      ([within, how]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, how),
+      [place, rules] as const,
+    )
+    const colorOf = (data: unknown) => (data as { fgColor?: string } | null)?.fgColor ?? ''
+    for (const { id, nodes } of violations)
+      for (const { any, html } of nodes)
+        if (!laidDown.includes(colorOf(any[0]?.data))) found.push(`${colorScheme} ${id}: ${html}`)
+  }
+  return found
 }
+
+/** A colour on its way is pale. */
+const isInLight = (theme: string) =>
+  document.querySelector('.app')?.getAttribute('data-theme') === theme &&
+  !document.getAnimations().some((one) => one instanceof CSSTransition)
 
 /** Sheets and dialogs, by the section and the words that open them. */
 const overlays = [
@@ -63,12 +77,12 @@ const stands = () =>
     one.checkVisibility({ opacityProperty: true }),
   ) && !document.getAnimations().some((one) => one instanceof CSSTransition)
 
-test.each(['light', 'dark'])('every control has a name and readable text: %s', async (theme) => {
+test('every control has a name and readable text, in light and dark', async () => {
   // Tall enough for a whole section: only what is on screen is looked at.
-  walk = await startWalk({ appFolder, height: 12_000, dark: theme === 'dark' })
+  walk = await startWalk({ appFolder, height: 12_000 })
   const { page } = walk
   await walk.signIn()
-  await page.evaluate((chosen) => localStorage.setItem('app_theme', JSON.stringify(chosen)), theme)
+  await page.evaluate(() => localStorage.setItem('app_theme', JSON.stringify('system')))
   await walk.open('subpages/common/gallery')
   await page.evaluate(axeSource)
 

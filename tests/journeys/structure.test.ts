@@ -13,7 +13,7 @@ const rules = [
 ]
 
 test('every page has one main part, one heading with words, and sound lists', async () => {
-  const walk = await startWalk({ today: '2026-12-22', height: 4000 })
+  const walk = await startWalk({ today: '2026-12-22', height: 1000 })
   try {
     const { page } = walk
     await walk.signIn()
@@ -57,6 +57,10 @@ test('every page has one main part, one heading with words, and sound lists', as
         ]
       }, rules)
       if (found.length) faults.push([path, found])
+      // Below the next one it would be looked at once more; tabs stay.
+      const left = page.locator(`.page.pushed[data-page="${path}"]`)
+      if (await left.count()) await page.evaluate(() => history.back())
+      await left.waitFor({ state: 'detached' })
     }
     expect(faults).toEqual([])
   } finally {
