@@ -8,7 +8,7 @@ export default defineConfig({
     environment: 'node',
     include: ['tests/journeys/*.test.ts'],
     // Four browsers and as many backends serve all of them.
-    maxWorkers: 6,
+    maxWorkers: 4,
     isolate: false,
     testTimeout: 300_000,
     hookTimeout: 120_000,
