@@ -326,20 +326,26 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
   expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
 })
 
-test('dividends that are recorded as units, one after the other as they are offered, come to what was due', async () => {
-  const { buy } = await open('2026-12-28')
-  const fund = await buy('a-980301-otc', 20_000)
-  const missed = async () => (await get<DividendBrief>(`${dividends}/brief`)).unrecorded
-  for (let [next] = await missed(); next; [next] = await missed()) {
-    const { ex_date: date, amount, sub_holdings } = next
-    const units = { original_amount: amount, original_price: 1.2, quantity: round(amount / 1.2, 4) }
-    const { dividend_id } = sub_holdings[0]!
-    await trade(fund, { type: 'dividend', sub_type: 'reinvest', date, ...units, dividend_id })
-  }
-  const recorded = (await ledger()).map(({ amount }) => amount!)
-  expect(recorded).toHaveLength(4)
-  expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(sum(recorded))
-})
+test.each([0, -1])(
+  'dividends recorded as units come to what their transactions say, whichever goes first: %s',
+  async (place) => {
+    const { buy } = await open('2026-12-28')
+    const fund = await buy('a-980301-otc', 20_000)
+    const missed = async () => (await get<DividendBrief>(`${dividends}/brief`)).unrecorded
+    for (let next = (await missed()).at(place); next; next = (await missed()).at(place)) {
+      const { ex_date: date, amount, sub_holdings } = next
+      const units = { original_amount: amount, original_price: 1.2, quantity: round(amount / 1.2, 4) }
+      const { dividend_id } = sub_holdings[0]!
+      await trade(fund, { type: 'dividend', sub_type: 'reinvest', date, ...units, dividend_id })
+    }
+    const recorded = (await ledger()).map(({ amount }) => amount!)
+    expect(recorded).toHaveLength(4)
+    expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(sum(recorded))
+    // Its form says the same.
+    const rows = (await records(fund.id)).filter(({ has_transaction }) => has_transaction)
+    expect(sum(rows.map(({ cash_div_tax, quantity }) => cash_div_tax * quantity))).toBe(sum(recorded))
+  },
+)
 
 test.each(['cash', 'reinvest'])(
   'a dividend from before the holding was added, recorded as %s, leaves the others to be recorded',

@@ -96,6 +96,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     book.entries(holding.id).filter(({ type }) => type === 'dividend'),
     found,
   )
+  for (const dividend of found) Object.assign(dividend, asStated(dividend))
   const own = others.map((entry) => ofEntry(holding, steps, entry, said.get(entry.id)))
   return own.length ? [...found, ...own].sort(byDate) : found
 }
@@ -168,6 +169,22 @@ function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): 
   const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
   // At the rate at which it was booked, whatever that of its day says by now.
   return isSame ? { ...own, due: gross } : undefined
+}
+
+/** What was recorded counts as its transaction states it, however many units the books know of by now. */
+function asStated({
+  holding,
+  entry,
+  record,
+  perUnit,
+  quantity,
+  due,
+}: HoldingDividend): Partial<HoldingDividend> {
+  if (!entry || saysFigures(record) || !(entry.gross_amount || entry.sub_type === 'reinvest')) return {}
+  const stated = statedMoney(holding, entry)
+  if (!stated.own) return {}
+  const isSame = Math.abs(stated.own - due.own) < 0.005
+  return { due: stated, quantity: isSame || !perUnit ? quantity : round(stated.own / perUnit, 4) }
 }
 
 /** A dividend that the market doesn't know: its transaction says all that there is to know. */

@@ -1,6 +1,7 @@
 import { shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { RecurringPlanType } from '../../../src/records/plans'
+import { formatPlanSchedule } from '../../../src/records/planSchedule'
 import type { Account } from '../../accounts/account'
 import { fail, Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
@@ -113,7 +114,9 @@ function runAndTell(account: Account, execution: StoredExecution): void {
   const holding = requireHolding(account, execution.asset_id)
   const instrument = findInstrument(holding.system_asset_id)
   const name = account.book.nameOf(holding)
-  const run = `「${name}」${scheduled_date} 的定投`
+  // Several plans of one holding may run on one day.
+  const plan = account.get('recurring_plans', plan_id)
+  const run = `「${name}」${scheduled_date} 的${plan ? formatPlanSchedule(plan) : ''}定投`
   tell(account, {
     date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
     about: `${status} ${plan_id}`,

@@ -335,3 +335,17 @@ test('a plan that rested goes on from the day it is resumed, and never twice on 
   setDay('2026-10-20')
   expect((await records()).map(({ status }) => status)).toEqual(['executed', 'executed'])
 })
+
+test('a plan whose payer has money of the former currency asks for another one once Hong Kong Connect is switched', async () => {
+  const share = await addListed('hk-09801', { is_hk_connect: true })
+  const [yuan, other] = [await addDeposit(50_000), await addDeposit(50_000, '备用')]
+  const linked_asset_id = yuan.id
+  await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id })
+  await plan(share, { frequency: 'daily', linked_asset_id })
+  await plan(share, { frequency: 'weekly', day_of_week: 3, linked_asset_id: other.id })
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })
+  const plans = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${share.id}`)
+  expect(plans.map((one) => one.linked_asset_id)).toEqual([null, null])
+  setDay('2026-10-27')
+  expect(new Set((await records()).map(({ status }) => status))).toEqual(new Set(['executed']))
+})

@@ -5,6 +5,7 @@ import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
+import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
 import { marketOfPlan } from './planRecord'
@@ -32,17 +33,19 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
   return added
 }
 
-/** Plans that were paid as their holding is go on being paid as it is. */
-export function followPayer(
-  account: Account,
-  { id, linked_asset_id: former }: Holding,
-  changed: Holding,
-): void {
+/**
+ * Plans that were paid as their holding is go on being paid as it is. A payer of their own stays, unless its money is of
+ * the currency that settled the holding before.
+ */
+export function followPayer(account: Account, before: Holding, changed: Holding): void {
   const { linked_asset_id } = changed
-  if (!former || former === linked_asset_id) return
+  const hasOtherMoney = settledIn(before) !== settledIn(changed)
+  if (before.linked_asset_id === linked_asset_id && !hasOtherMoney) return
   for (const plan of account.list('recurring_plans')) {
-    if (plan.asset_id === id && plan.linked_asset_id === former)
-      account.put('recurring_plans', plan.id, { ...plan, linked_asset_id })
+    if (plan.asset_id !== changed.id || !plan.linked_asset_id) continue
+    const isFollowing = plan.linked_asset_id === before.linked_asset_id
+    if (isFollowing) account.put('recurring_plans', plan.id, { ...plan, linked_asset_id })
+    else if (hasOtherMoney) account.put('recurring_plans', plan.id, { ...plan, linked_asset_id: null })
   }
 }
 

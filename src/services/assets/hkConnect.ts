@@ -57,18 +57,20 @@ export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; fee
   }
 }
 
-/** What switching it changes, asked before it does. */
-export const hkConnectQuestion = (on: boolean) =>
-  on
+/** What switching it changes, asked before it does. `plans` are paid by money of the former currency. */
+export function hkConnectQuestion(on: boolean, plans: string[] = []) {
+  const unpaid = plans.length
+    ? `\n\n定投计划「${plans.join('」「')}」的关联资产是${on ? '港币' : '人民币'}，之后不能再付款，会一并取消关联，请到计划里重新选择。`
+    : ''
+  return on
     ? {
         title: '开启港股通',
-        content:
-          '开启后，该持仓的交易按「港币报价、人民币交收」录入：成交价用港币、成交金额与费用用人民币，成本以人民币为准；行情仍显示港币价。\n\n只影响之后录入的交易，已有记录不变。若你确实通过港股通购买，请务必开启。',
+        content: `开启后，该持仓的交易按「港币报价、人民币交收」录入：成交价用港币、成交金额与费用用人民币，成本以人民币为准；行情仍显示港币价。\n\n只影响之后录入的交易，已有记录不变。若你确实通过港股通购买，请务必开启。${unpaid}`,
         confirmText: '开启',
       }
     : {
         title: '关闭港股通',
-        content:
-          '关闭后，该持仓恢复为普通港股口径（金额与费用都按港币记）。\n\n只影响之后录入的交易，已有记录不变。',
+        content: `关闭后，该持仓恢复为普通港股口径（金额与费用都按港币记）。\n\n只影响之后录入的交易，已有记录不变。${unpaid}`,
         confirmText: '关闭',
       }
+}

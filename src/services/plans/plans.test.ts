@@ -9,7 +9,8 @@ import {
   sentSize,
   typedSize,
 } from './planRecords'
-import { formatPlanSchedule, planActions, planSections, planSize } from './plans'
+import { formatPlanSchedule } from '@/records/planSchedule'
+import { planActions, planSections, planSize } from './plans'
 import { rerunBody, rerunFee, rerunProblem, rerunRefusal } from './rerun'
 
 const plan: RecurringPlan = {

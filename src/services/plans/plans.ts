@@ -1,5 +1,6 @@
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan, RecurringPlanType } from '@/records/plans'
+import { weekdays } from '@/records/planSchedule'
 import { hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
@@ -22,38 +23,12 @@ const statusLabels: Record<string, string> = {
 }
 export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
 
-export const frequencies = [
-  { value: 'daily', label: '每日' },
-  { value: 'weekly', label: '每周' },
-  { value: 'biweekly', label: '每双周' },
-  { value: 'monthly', label: '每月' },
-] as const
-export const frequencyLabels: Record<string, string> = Object.fromEntries(
-  frequencies.map(({ value, label }) => [value, label]),
-)
-const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
-
 /** The days that a plan can be set to: every week and every month has them. */
 export const tradingWeekdays = weekdays.slice(0, 5).map((label, place) => ({ value: place + 1, label }))
 export const monthDays = Array.from({ length: 28 }, (_, place) => ({
   value: place + 1,
   label: `${place + 1}号`,
 }))
-
-type Schedule = Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_of_month'> & {
-  frequency: string
-}
-
-/** The day within its week or month, or which days of all. */
-export function scheduledDay(plan: Schedule): string {
-  const { frequency } = plan
-  if (frequency === 'daily') return plan.execution_day_type === 'calendar_day' ? '（自然日）' : '（交易日）'
-  if (frequency === 'weekly' || frequency === 'biweekly') return weekdays[(plan.day_of_week ?? 0) - 1] ?? ''
-  return frequency === 'monthly' ? `${plan.day_of_month || 1}号` : ''
-}
-
-export const formatPlanSchedule = (plan: Schedule): string =>
-  (frequencyLabels[plan.frequency] ?? plan.frequency) + scheduledDay(plan)
 
 /** Money that is kept in the holding's own currency, shown as its owner pays it. */
 export interface OwnMoney {

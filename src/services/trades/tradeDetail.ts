@@ -120,13 +120,14 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
   ]
 }
 
-export function baselineNote(subType?: string | null): string {
+export function baselineNote(subType?: string | null, isCustom = false): string {
   const origins: Record<string, string> = {
     initial: '这条基准点是添加资产时按「最新持仓快照」自动生成的交易记录',
     align: '这条基准点是「数据校准」时自动生成的交易记录',
   }
   const origin = origins[subType ?? ''] ?? '这条基准点是系统自动生成的交易记录'
-  return `${origin}，系统以它为起点计算后续的持仓与收益，不可修改。如需调整，请先删除，再重新对齐。`
+  const way = isCustom ? '金额有误时，请记一笔「修正」。' : '如需调整，请先删除，再重新对齐。'
+  return `${origin}，系统以它为起点计算后续的持仓与收益，不可修改。${way}`
 }
 
 export function entryTimes({ create_time, update_time }: TransactionDetail): string {

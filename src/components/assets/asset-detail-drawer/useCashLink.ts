@@ -62,11 +62,13 @@ export function useCashLink({ item, save }: ShownHolding) {
     if (chosen.value === choice) chosen.value = undefined
   }
 
-  const setMode = (mode: 'cash' | 'none') =>
+  const modes = { asset: 'none', none: 'none', cash: 'cash', unset: 'inherit' } as const
+  const told = { cash: '已关联现金账户', none: '已设为未关联', inherit: '已跟随全局设置' }
+  const setMode = (mode: keyof typeof told) =>
     change(
       { mode, linked_asset_name: '', linked_asset_id: null },
       (id, once) => call(setCashLink, { id, body: { mode } }, once),
-      mode === 'cash' ? '已关联现金账户' : '已设为未关联',
+      told[mode],
     )
 
   function linkAsset(linked: Asset) {
@@ -98,8 +100,13 @@ export function useCashLink({ item, save }: ShownHolding) {
         : storedSource(item.value ?? {}),
     ),
     cashAccount,
+    /** A choice of its own was made, and the cash account would be linked without one. */
+    canFollow: computed(() => {
+      const { mode = 'inherit', global_active, global_link_mode } = link.value ?? {}
+      return mode !== 'inherit' && global_active === true && global_link_mode === 'auto'
+    }),
     choose: (source: MoneySource, linked?: Asset) =>
-      linked ? linkAsset(linked) : setMode(source.kind === 'cash' ? 'cash' : 'none'),
+      linked ? linkAsset(linked) : setMode(modes[source.kind]),
     reload: answer.reload,
   }
 }

@@ -10,6 +10,7 @@ import {
 } from '@/records/assets'
 import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
 import { hkConnectQuestion } from '@/services/assets/hkConnect'
+import { formatPlanSchedule } from '@/records/planSchedule'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import type { Once } from '@/composables/useWrite'
@@ -40,7 +41,10 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
 
   async function setHkConnect(on: boolean): Promise<void> {
     const change = { is_hk_connect: on }
-    if (await agrees(hkConnectQuestion(on))) await save({ change, send: putAsset(change), done: '已更新' })
+    const plans = item.value?.recurring_plans ?? []
+    const unpaid = plans.filter(({ linked_asset_id, status }) => linked_asset_id && status !== 'terminated')
+    if (await agrees(hkConnectQuestion(on, unpaid.map(formatPlanSchedule))))
+      await save({ change, send: putAsset(change), done: '已更新' })
   }
 
   /** The stored value that a choice is compared with; a class may be stored under an older name. */

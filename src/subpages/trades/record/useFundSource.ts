@@ -27,7 +27,7 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
     if (trade.source.kind !== 'cash' || !account || moved <= 0) return ''
     const after = Number(account.balance) + (trade.type === 'buy' ? -moved : moved)
     const symbol = getCurrencySymbol(account.currency)
-    const warning = after < 0 ? '（将变负）' : ''
+    const warning = after < 0 && Number(account.balance) >= 0 ? '（将变负）' : ''
     return `余额 ${symbol}${formatAmount(account.balance)} → ${symbol}${formatAmount(after)}${warning}`
   }
 
