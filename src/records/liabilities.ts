@@ -142,6 +142,8 @@ export interface BalanceSheet {
   display_total_assets?: number | null
   display_total_liability?: number | null
   display_net_worth?: number | null
+  /** Homes and the like that their owner doesn't count in the total; what is owed for them counts all the same. */
+  display_uncounted?: number
   liability_display_currency: string
 }
 

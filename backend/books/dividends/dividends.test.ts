@@ -343,7 +343,7 @@ test.each([0, -1])(
     expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(sum(recorded))
     // Its form says the same.
     const rows = (await records(fund.id)).filter(({ has_transaction }) => has_transaction)
-    expect(sum(rows.map(({ cash_div_tax, quantity }) => cash_div_tax * quantity))).toBe(sum(recorded))
+    expect(sum(rows.map(({ cash_div_tax, quantity }) => cash_div_tax * quantity!))).toBe(sum(recorded))
   },
 )
 

@@ -4,8 +4,10 @@ import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { fromCny, groupBy, mainCurrency } from '../display'
+import { worthToday } from '../possession'
 import type { Total } from '../totals'
 import { wealthTrend } from '../trend'
+import { uncountedValuations } from '../valuations/countedValuations'
 import { wealthOf } from '../wealth'
 import { liabilityRecords, listDebts } from './liabilities'
 import { instalment, planOf } from './repaymentPlans'
@@ -88,6 +90,9 @@ export function balanceSheet(account: Account): BalanceSheet {
     display_total_assets: owned.display,
     display_total_liability: owed.display,
     display_net_worth: round(owned.display - owed.display, 2),
+    display_uncounted: sum(
+      uncountedValuations(account).map((one) => worthToday(one, display, account.today).display),
+    ),
     liability_display_currency: shared,
   }
 }

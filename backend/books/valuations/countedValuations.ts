@@ -13,8 +13,12 @@ export const possessionOf = ({ id, name, currency, values, create_time }: Stored
 })
 
 /** Those that their owner counts in total assets. */
-export const countedValuations = (account: Account): Possession[] =>
+export const countedValuations = (account: Account) => valuationsThat(account, true)
+/** Those that are written down without counting. */
+export const uncountedValuations = (account: Account) => valuationsThat(account, false)
+
+const valuationsThat = (account: Account, count: boolean): Possession[] =>
   account
     .list('valuations')
-    .filter(({ counts_in_total }) => counts_in_total)
+    .filter(({ counts_in_total }) => counts_in_total === count)
     .map(possessionOf)

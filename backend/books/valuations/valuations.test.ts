@@ -3,6 +3,7 @@ import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import { exchangeRate } from '../../market/currencies'
 import { homeStats } from '../home/homeStats'
+import { balanceSheet } from '../liabilities/netWorth'
 import {
   addValuation,
   addValue,
@@ -47,6 +48,7 @@ test('total assets hold what is counted, in its own currency, and nothing else',
   changeValuation(account, id, { ...flat, counts_in_total: true })
   expect(total()).toBeCloseTo(before + 1000 * exchangeRate('USD', today), 2)
   expect(valuationSummary(account)).toMatchObject({ asset_count: 1, counted_count: 1 })
+  expect(balanceSheet(account).display_uncounted).toBe(0)
   removeValuation(account, id)
   expect([total(), valuationList(account)]).toEqual([before, []])
 })

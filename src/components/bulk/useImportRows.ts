@@ -1,4 +1,5 @@
 import { computed, effectScope, shallowRef } from 'vue'
+import { useDesensitize } from '@/composables/useDesensitize'
 import { useFieldLock } from '@/composables/useFieldLock'
 import { useWrite } from '@/composables/useWrite'
 import type { Asset } from '@/records/assets'
@@ -13,7 +14,7 @@ import {
   type ImportRow,
 } from '@/services/bulk/importRows'
 import { call, forManyRows, isUnclear } from '@/utils/call'
-import { getTodayString } from '@/utils/format'
+import { formatMoney, getTodayString } from '@/utils/format'
 import { serverReason, showInfo } from '@/utils/toast'
 import { takeBackBatch } from './takeBackBatch'
 
@@ -39,8 +40,19 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const allSelected = computed(
     () => selectable.value.length > 0 && selectable.value.every(({ isSelected }) => isSelected),
   )
-  const sumOf = (counted: ImportRow[]) =>
-    counted.reduce((sum, row) => sum + importFigures(row, assetOf(row)).amount, 0)
+  const { maskFormatted } = useDesensitize()
+  /** Each currency by itself: "¥1,200.00 + HK$300.00". */
+  function sumOf(counted: ImportRow[]): string {
+    const sums = new Map<string, number>()
+    for (const row of counted) {
+      const asset = assetOf(row)
+      const { amount, settled } = importFigures(row, asset)
+      const currency = settled === amount ? 'CNY' : (asset.original_currency ?? 'CNY')
+      sums.set(currency, (sums.get(currency) ?? 0) + amount)
+    }
+    const told = [...sums].map(([currency, sum]) => maskFormatted(formatMoney(sum, currency)))
+    return told.join(' + ') || maskFormatted(formatMoney(0, 'CNY'))
+  }
 
   function change(changed: ImportRow) {
     const isWhole = !changed.isInvalid && !isIncomplete(changed, assetOf(changed))
@@ -157,9 +169,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     openRow,
     selected,
     allSelected,
-    total: computed(() => sumOf(selected.value)),
-    /** Of all that can be read, ticked or not. */
-    bought: computed(() => sumOf(rows.value.filter((row) => row.choice === 'buy' && !row.isInvalid))),
+    sumOf,
     change,
     toggleAll,
     save,
