@@ -19,7 +19,11 @@ interface Rules<Answer> {
 
 /** A device keeps a few megabytes for the whole app: long lists push older ones out sooner. */
 const mostRecords = 1000
-const lengthOf = (answer: unknown) => (Array.isArray(answer) ? answer.length : 1)
+/** Of a list, or of the longest one in a record, such as the days of a chart. */
+const lengthOf = (answer: unknown): number =>
+  Array.isArray(answer)
+    ? answer.length
+    : Math.max(1, ...Object.values(Object(answer)).map((part) => (Array.isArray(part) ? part.length : 1)))
 
 /** In which the user reads money. A portfolio with a currency of its own names the user's beside it. */
 function currencyOf(record: unknown): string | undefined {
@@ -63,7 +67,7 @@ export function lastAnswer<Question, Answer>(name: string, rules: Rules<Answer> 
         writeSwrCache(copyKey(name, path), user.userInfo, [copy, ...others])
       }
       // Writing down hundreds of records takes a while: first they are drawn.
-      if (Array.isArray(answer)) whenIdle(write)
+      if (lengthOf(answer) > 1) whenIdle(write)
       else write()
     },
   }

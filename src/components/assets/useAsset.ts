@@ -1,12 +1,15 @@
 import { useAnswer } from '@/composables/useAnswer'
 import { getAsset, type Asset } from '@/records/assets'
 import { isRecalculating } from '@/services/assets/recalculation'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /**
  * A holding to be shown: the whole record, which stands until the backend has answered, or its id with what the page
  * calls it.
  */
 export type OpenedAsset = Asset | { id: string; title?: string }
+
+const last = lastAnswer<{ id: string }, Asset>('asset')
 
 /** One holding as the backend has it now; nothing is asked while nothing is opened. */
 export function useAsset(opened: () => OpenedAsset | undefined) {
@@ -17,9 +20,10 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
   return useAnswer(getAsset, question, {
     pollWhile: isRecalculating,
     copy: {
-      read({ id }) {
+      ...last,
+      read(asked, path) {
         const known = opened()
-        if (!known || !('name' in known) || known.id !== id) return undefined
+        if (!known || !('name' in known) || known.id !== asked.id) return last.read(asked, path)
         // The share that a list has worked out isn't in the answer, and would come and go.
         return { ...known, ratioStr: undefined }
       },

@@ -6,6 +6,7 @@ import { getPlans } from '@/records/plans'
 import { getTransactions } from '@/records/trades'
 import type { Trade } from '@/services/assets/assetTrades'
 import { call, type CallOptions } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 const pageSize = 200
 
@@ -27,9 +28,10 @@ export function useAssetStory(id: string) {
   const question = () => (id ? { id } : undefined)
   const ofAsset = () => (id ? { asset_id: id } : undefined)
   const history = useAnswer(getProfitHistory, question, {
+    copy: lastAnswer('asset history', { isGood: ({ backfill_status }) => backfill_status !== 'pending' }),
     pollWhile: ({ backfill_status }) => backfill_status === 'pending',
   })
-  const quotes = useAnswer(getQuoteHistory, question)
+  const quotes = useAnswer(getQuoteHistory, question, { copy: lastAnswer('asset quotes') })
   const trades = useAnswer(askAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
   const plans = useAnswer(getPlans, ofAsset)
   return {
