@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick } from 'vue'
 import PullRefresh from '@/components/controls/pull-refresh/pull-refresh.vue'
 import { setNavigationBarTitle } from '@/platform/chrome'
-import { hideLoading, openLayers, showLoading } from '@/platform/dialogs'
+import { hideLoading, openLayers, showActionSheet, showDialog, showLoading } from '@/platform/dialogs'
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { navigateTo, pressBack } from '@/platform/pages'
@@ -45,6 +45,22 @@ test('a mask that stands for too long can be left, by its button and by going ba
     expect(openLayers.loading).toBeUndefined()
     await nextTick()
   }
+})
+
+test('a question goes with the page that asked it, and what was only told stays', async () => {
+  const path = 'subpages/common/document/document'
+  app = await openPage(
+    'pages/home/home',
+    { render: () => null },
+    { others: { [path]: { render: () => null } } },
+  )
+  const asked = showDialog({ content: '删除这笔记录？' })
+  const chosen = showActionSheet(['复制', '删除'])
+  void showDialog({ content: '已保存', showCancel: false })
+  await navigateTo(path)
+  expect([(await asked).confirm, await chosen]).toEqual([false, -1])
+  expect(openLayers.dialogs.map(({ content }) => content)).toEqual(['已保存'])
+  await pressBack()
 })
 
 test('only the chart on a full screen turns with the phone', async () => {

@@ -142,7 +142,7 @@ test('hidden names and amounts stay hidden in lists, legends and goals', async (
   expect(home.textContent).toContain('资产排行')
   expect(home.textContent).toMatch(/零\*\*款.*自定义.*家\*\*本/)
   await press('趋势图设置')
-  const input = document.querySelector<HTMLInputElement>('[aria-label="目标金额"]')!
+  const input = document.querySelector<HTMLInputElement>('[aria-label="目标金额"] input')!
   expect([input.value, input.placeholder]).toEqual(['', '****'])
   expect(document.body.textContent).not.toMatch(/家庭账本|零钱存款|1,234|2,?000/)
 
@@ -249,7 +249,7 @@ test('pulling down asks for total and trend together', async () => {
 test('a goal is saved whole and stands in its field until it is cancelled', async () => {
   await signIn()
   await open()
-  const field = () => document.querySelector<HTMLInputElement>('[aria-label="目标金额"]')!
+  const field = () => document.querySelector<HTMLInputElement>('[aria-label="目标金额"] input')!
   const type = (text: string) => {
     field().value = text
     field().dispatchEvent(new Event('input'))
@@ -265,7 +265,7 @@ test('a goal is saved whole and stands in its field until it is cancelled', asyn
   expect(await stored()).toMatchObject({ asset_goal_amount: 20_000, asset_goal_currency: 'CNY' })
 
   await press('趋势图设置')
-  expect(field().value).toBe('20000')
+  expect(field().value).toBe('20,000')
   await press('取消目标')
   await settle()
   expect(await stored()).toMatchObject({ asset_goal_amount: 0 })
