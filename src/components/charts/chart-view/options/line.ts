@@ -6,6 +6,7 @@ import {
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
+import { gridAround } from './grid'
 
 interface Range {
   lowest: number
@@ -27,6 +28,10 @@ export function buildLines(
   const values = rangeOf(series.flatMap((item) => item.data ?? []))
   const asked = options.yAxis ?? {}
   const bounds = asked.scale ? fitMarksInto(values, marksOf(data)) : axisBounds(values, marksOf(data))
+  const { min = bounds.min, max = bounds.max } = asked
+  const [from, to] = asked.scale
+    ? [values.lowest, values.highest]
+    : [Math.min(0, values.lowest), Math.max(0, values.highest)]
   const { axisLine, axisLabel, splitLine } = context.colors
   const formatLabel = asked.axisLabel?.formatter ?? ((value: number) => formatRange(value, values))
 
@@ -51,9 +56,12 @@ export function buildLines(
     },
     yAxis: {
       type: 'value',
+      splitNumber: 3,
       scale: asked.scale === true,
-      min: asked.min ?? bounds.min,
-      max: asked.max ?? bounds.max,
+      min,
+      max,
+      // Bounds of their own are no round figures.
+      ...(min === undefined && max === undefined && gridAround(from, to)),
       axisLine: { show: false },
       axisTick: { show: false },
       splitLine: { lineStyle: { color: splitLine, type: 'dashed' } },
