@@ -28,6 +28,8 @@ export const quietly = { errorDisplay: 'silent', timeout: patience } as const
 export const forManyRows = 60_000
 /** For a call that has pictures read: on a busy day that takes minutes. */
 export const forPictures = { errorDisplay: 'silent', timeout: 150_000 } as const
+/** Pictures whose reading got no answer are not to blame. */
+export const stillReading = '还没有等到结果，请稍后重试'
 
 type Arguments<E> =
   object extends GivenTo<E>

@@ -147,8 +147,10 @@ test.each([
   ['chart', ['收益走势', '近一月|近三月|近一年']],
   ['empty', ['我的持仓', '暂无持仓']],
   ['not_holdings', []],
-])('what is no list of holdings is refused: %s', (reason, lines) => {
+])('what is no list of holdings is refused, and noted in the history: %s', async (reason, lines) => {
   expect(() => read(picture(...lines))).toThrow(
     expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
   )
+  await Promise.resolve()
+  expect(account.list('import_records').map(({ status }) => status)).toEqual(['failed'])
 })

@@ -28,12 +28,17 @@ export function readHoldingPictures(
   duration_ms: number,
 ): VisionParseResult {
   const { holdings, reason } = readHoldingTexts(pictures)
-  if (reason) throw new Refusal(422, refusals[reason], undefined, { 'x-vision-reject': reason })
+  const file_name = `截图导入（${pictures.length} 张）`
+  if (reason) {
+    // Whoever left meanwhile looks for it in the history. What a refused call writes itself is taken back.
+    const failed = { source: 'vision_screenshot', file_name, total_count: 0, status: 'failed' } as const
+    queueMicrotask(() => beginImport(account, failed))
+    throw new Refusal(422, refusals[reason], undefined, { 'x-vision-reject': reason })
+  }
   const items = holdings.map((read, place) => {
     const item = holdingItem(read, place + 1, account.today)
     return { ...item, ...heldAlready(account, item, body) }
   })
-  const file_name = `截图导入（${pictures.length} 张）`
   const { id } = beginImport(account, { source: 'vision_screenshot', file_name, total_count: items.length })
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
