@@ -148,7 +148,8 @@ test.each([
   ['empty', ['我的持仓', '暂无持仓']],
   ['not_holdings', []],
 ])('what is no list of holdings is refused, and noted in the history: %s', async (reason, lines) => {
-  expect(() => read(picture(...lines))).toThrow(
+  const account = openTestAccount()
+  expect(() => readHoldingPictures(account, {}, [picture(...lines)], 0)).toThrow(
     expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
   )
   await Promise.resolve()
