@@ -1,0 +1,83 @@
+import { shallowRef } from 'vue'
+import { useWrite, type Once } from '@/composables/useWrite'
+import { redirectTo } from '@/platform/pages'
+import type { ImportConfirmResult } from '@/records/imports'
+import {
+  classifyImportFailure,
+  setImportAttemptStep,
+  trackImportAttempt,
+  type ImportAttempt,
+} from '@/services/imports/attempts'
+import {
+  countRows,
+  saveImportResult,
+  type ImportResult,
+  type ImportResultRow,
+} from '@/services/imports/results'
+import { useUserStore } from '@/stores/user'
+
+/** Holdings that were looked through and ticked. */
+interface Confirmed extends Pick<
+  ImportResult,
+  'record_id' | 'channel' | 'portfolio_id' | 'portfolio_name' | 'file_name'
+> {
+  draft: object
+  selected: number
+  /** With those that weren't ticked. */
+  total: number
+  send(once: Once): Promise<ImportConfirmResult>
+  /** What became of each, as far as the service tells it. */
+  rowsOf(answer: ImportConfirmResult): ImportResultRow[]
+  /** What else follows once they are in the books. */
+  onStored?(): void
+  /** What else is told to telemetry. */
+  tell?(counts: { imported: number; skipped: number; failed: number }): void
+}
+
+/** Takes confirmed holdings into the books, and shows what became of each of them. */
+export function useConfirmedImport(attempt: ImportAttempt) {
+  const user = useUserStore()
+  const { write, isWriting } = useWrite({ form: true })
+  const isDone = shallowRef(false)
+  const track = (event: string, more: Record<string, unknown>) =>
+    trackImportAttempt(setImportAttemptStep(attempt, 7), event, more)
+
+  async function confirm(wanted: Confirmed): Promise<void> {
+    const { draft, selected, total, send, rowsOf, onStored, tell, ...about } = wanted
+    const stored = await write({
+      name: '这些持仓',
+      draft,
+      refused: '导入失败，请重试',
+      async send(once) {
+        try {
+          return await send(once)
+        } catch (failure) {
+          const reason = classifyImportFailure(failure)
+          track('add_asset_submit_result', { status: 'failed', reason, selected })
+          throw failure
+        }
+      },
+      onStored,
+    })
+    if (!stored?.answer) return
+    isDone.value = true
+    const { imported_count = selected, skipped_count = 0, failed_count = 0 } = stored.answer
+    tell?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
+    track('add_asset_submit_result', {
+      status: 'success',
+      imported: imported_count,
+      skipped: skipped_count,
+      failed_rows: failed_count,
+      partial: failed_count > 0,
+    })
+    const rows = rowsOf(stored.answer)
+    const counts = rows.length
+      ? countRows(rows, total)
+      : { total_count: total, imported_count, skipped_count, failed_count }
+    saveImportResult({ ...about, rows, ...counts }, user.userInfo)
+    const { record_id } = about
+    await redirectTo('/subpages/my/data-import/import-detail', { record_id, fresh: '1' })
+  }
+
+  return { confirm, isWriting, isDone }
+}
