@@ -8,7 +8,7 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { expectComplaints } from '../../tests/complaints'
 import { onPage } from '../../tests/onPage'
-import { takeBackEach, useWrite } from './useWrite'
+import { relationTo, takeBackEach, useWrite } from './useWrite'
 
 interface Trade {
   id: string
@@ -88,6 +88,18 @@ const answerDialog = async (confirm: boolean) => {
   dialog!.close({ confirm, content: '' })
   await settle()
 }
+
+test.each([
+  ['after nothing unclear', undefined, { content: 'a', opening: 1, adds: true }, 'new'],
+  ['tried again', [{ findSame }], { content: 'a', opening: 1, adds: true }, 'the same again'],
+  ['filled in alike once more', [{ findSame }], { content: 'a', opening: 2, adds: true }, 'alike'],
+  ['changed since', [{ findSame }], { content: 'b', opening: 1, adds: true }, 'something else'],
+  ['a change beside an entry', [{ findSame }], { content: 'b', opening: 1, adds: false }, 'new'],
+  ['an entry beside a change', [{}], { content: 'b', opening: 1, adds: true }, 'new'],
+] as const)('what is sent %s is told apart', (_, jobs, now, relation) => {
+  const former = jobs && { content: 'a', opening: 1, jobs: jobs as never }
+  expect(relationTo(former, now)).toBe(relation)
+})
 
 test('five quick taps book one entry, and the form of one new entry is done after it', async () => {
   const { result: form } = onPage(() => useWrite({ single: true }))

@@ -75,6 +75,26 @@ interface Attempt {
   jobs: AnyJob[]
 }
 
+/** What is sent now, beside an entry whose fate nobody knows. */
+type Relation =
+  /** There is no such entry, or this one has nothing to do with it. */
+  | 'new'
+  /** One and the same: another try. */
+  | 'the same again'
+  /** Filled in alike after the form was opened anew: the same entry, or one like it. */
+  | 'alike'
+  /** It may take the place of the former one, or stand beside it. */
+  | 'something else'
+
+export function relationTo(
+  former: { content: string; opening: number; jobs: Pick<AnyJob, 'findSame' | 'takeBack'>[] } | undefined,
+  now: { content: string; opening: number; adds: boolean },
+): Relation {
+  if (!former) return 'new'
+  if (former.content === now.content) return former.opening === now.opening ? 'the same again' : 'alike'
+  return now.adds && former.jobs.some(adds) ? 'something else' : 'new'
+}
+
 /**
  * Writes what a user confirmed, once, and tells the truth about an unclear end. Resolves with nothing when it wasn't
  * stored (the user has been told) or when its page was left meanwhile: what follows a write belongs to its page.
@@ -124,22 +144,27 @@ export function useWrite({ single = false, form = false } = {}) {
   ): Promise<Written<Stored> | undefined> {
     if (job.check && !(await prepare(job.check))) return undefined
     const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
-    const isAlike = unclear?.content === content
-    // In a form that was opened anew, what was filled in alike may be the same entry or another one.
-    const isSecondTry = isAlike && unclear?.opening === opening
-    const earlier = !isAlike && adds(job) && unclear?.jobs.some(adds) ? unclear : undefined
-    const isBeside = earlier && !covers(job, earlier.jobs)
-    if (isBeside && !keepsIdempotencyKeys() && !(await isAnotherThan(earlier))) return undefined
-    // With keys the books matter only to a question for the user.
-    const asks = !isSecondTry && (isAlike || job.confirmSame !== undefined)
-    const known = asks || !keepsIdempotencyKeys() ? await look(job) : null
-    if (known === 'unknown' && isAlike && !(await wantsUnsure(job.name))) return undefined
+    const former = unclear
+    const relation = relationTo(former, { content, opening, adds: adds(job) })
+    const keepsKeys = keepsIdempotencyKeys()
+
+    // With keys the service itself tells what became of the former one; without them its user does.
+    const isBeside = relation === 'something else' && !covers(job, former!.jobs)
+    if (isBeside && !keepsKeys && !(await isAnotherThan(former!))) return undefined
+
+    // The books are read where a question to the user depends on them, or where nothing else keeps it from being stored twice.
+    const isAsked = relation === 'alike' || (relation !== 'the same again' && job.confirmSame !== undefined)
+    const known = isAsked || !keepsKeys ? await look(job) : null
+    const mayBeStored = relation === 'alike' || relation === 'the same again'
+    if (known === 'unknown' && mayBeStored && !(await wantsUnsure(job.name))) return undefined
     if (known && known !== 'unknown') {
-      const isAnother = job.confirmSame?.(known) ?? (!isAlike || wantsAnother(job.name))
+      const isAnother = job.confirmSame?.(known) ?? (!mayBeStored || wantsAnother(job.name))
       if (!(await isAnother)) return undefined
     }
+
     // Something else under the key of an earlier entry is stored only if that one wasn't, and never will be.
-    const before = isSecondTry ? unclear : keepsIdempotencyKeys() ? earlier : undefined
+    const takesKey = relation === 'the same again' || (relation === 'something else' && keepsKeys)
+    const before = takesKey ? former : undefined
     const jobs = [...(before?.jobs ?? []), job as AnyJob]
     return send(job, { key: before?.key ?? randomId(), content, opening, ground, jobs }, Boolean(known))
   }
@@ -214,7 +239,7 @@ async function prepare<Job>(order: () => Promise<Job>): Promise<Job | undefined>
   }
 }
 
-const adds = ({ findSame, takeBack }: AnyJob | WriteJob<never, never>) => Boolean(findSame ?? takeBack)
+const adds = ({ findSame, takeBack }: Pick<AnyJob, 'findSame' | 'takeBack'>) => Boolean(findSame ?? takeBack)
 
 const covers = ({ place }: Pick<AnyJob, 'place'>, jobs: AnyJob[]) =>
   place !== undefined && jobs.every((earlier) => earlier.place === place)
