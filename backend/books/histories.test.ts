@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { shiftDays } from '../../src/records/days'
+import { round } from '../../src/records/numbers'
+import { openTestAccount } from '../accounts/testAccount'
+import type { Entry } from '../kept/trades'
+import { createHolding } from './assets/creation'
+import { changeEntry, removeEntry } from './trades/editing'
+import { readEntry, recordEntry } from './trades/recording'
+
+const today = '2026-12-22'
+
+/** As a person with a sheet of paper would: units, what they cost on average, and the money that went in and out. */
+function reckon(
+  entries: Pick<Entry, 'date' | 'type' | 'sub_type' | 'quantity' | 'original_amount' | 'original_fee'>[],
+) {
+  let [units, cost, invested] = [0, 0, 0]
+  for (const entry of entries.toSorted((one, other) =>
+    one.date < other.date ? -1 : one.date > other.date ? 1 : 0,
+  )) {
+    const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
+    if (entry.type === 'buy') {
+      units += quantity
+      cost += amount
+      invested += amount
+    } else if (entry.type === 'sell') {
+      if (quantity > units + 0.00005) return undefined
+      cost *= 1 - quantity / units
+      units = round(units - quantity, 4)
+      invested -= amount - fee
+    } else if (entry.sub_type === 'reinvest') units += quantity
+    else invested -= amount - fee
+    if (!units) cost = 0
+  }
+  return { units, cost, invested }
+}
+
+/** The same histories in each run. */
+function dice(seed: number) {
+  let state = seed
+  return (sides: number) => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648
+    return Math.floor((state / 2_147_483_648) * sides)
+  }
+}
+
+test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
+  'whatever is entered, moved and taken back, %s has the units, cost and profit that paper says',
+  (system_asset_id) => {
+    for (let seed = 1; seed <= 12; seed++) {
+      const account = openTestAccount(() => today)
+      const { book } = account
+      const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 0 })
+      const roll = dice(seed)
+      const day = () => shiftDays(today, -roll(400))
+      const figures = () => ({
+        quantity: 10 * (1 + roll(50)),
+        original_amount: 100 * (1 + roll(90)),
+        original_fee: roll(5),
+      })
+      const kinds = [
+        () => ({ type: 'buy', ...figures() }),
+        () => ({ type: 'buy', ...figures() }),
+        () => ({ type: 'sell', ...figures() }),
+        () => ({ type: 'dividend', sub_type: 'cash', original_amount: 1 + roll(200), dividend_id: '' }),
+        () => ({
+          type: 'dividend',
+          sub_type: 'reinvest',
+          quantity: 1 + roll(20),
+          original_amount: 10,
+          dividend_id: '',
+        }),
+      ]
+      for (let step = 0; step < 30; step++) {
+        const entries = book.entries(asset_id)
+        const some = entries[roll(entries.length || 1)]
+        const isPossible = (list: Entry[]) => reckon(list) !== undefined
+        const others = entries.filter((entry) => entry !== some)
+        if (some && roll(6) === 0) {
+          if (isPossible(others)) removeEntry(account, some.id)
+        } else if (some && roll(6) === 0) {
+          const date = day()
+          if (isPossible([...others, { ...some, date }])) changeEntry(account, some.id, { date })
+        } else {
+          const draft = readEntry(account, { asset_id, date: day(), ...kinds[roll(kinds.length)]!() })
+          if (isPossible([...entries, draft])) recordEntry(account, draft, {})
+          else expect(() => account.transaction(() => recordEntry(account, draft, {}))).toThrow('卖出')
+        }
+
+        const paper = reckon(book.entries(asset_id))!
+        const told = book.valuation(book.holding(asset_id)!)
+        const where = `${system_asset_id}, history ${seed}, step ${step}`
+        expect(told.quantity, where).toBeCloseTo(paper.units, 3)
+        if (told.cost) expect(told.cost.own, where).toBeCloseTo(paper.cost, 1)
+        else expect(paper.units && told.costStatus, where).toBeFalsy()
+        if (told.steps.length)
+          expect(told.cumulative?.own, where).toBeCloseTo(told.value.own - paper.invested, 1)
+      }
+    }
+  },
+)
