@@ -66,8 +66,8 @@ export function lastAnswer<Question, Answer>(name: string, rules: Rules<Answer> 
           .filter((each) => (room -= lengthOf(each.answer)) >= 0)
         writeSwrCache(copyKey(name, path), user.userInfo, [copy, ...others])
       }
-      // Writing down hundreds of records takes a while: first they are drawn. The rest is safe at once.
-      if (Array.isArray(answer) || lengthOf(answer) > 300) whenIdle(write)
+      // Writing down hundreds of records takes a while: first they are drawn.
+      if (Array.isArray(answer)) whenIdle(write)
       else write()
     },
   }
