@@ -63,8 +63,13 @@ test.each([
 })
 
 test('what was put right by hand can be imported', () => {
-  const tags = [broken, { ...broken, manual: true }, whole, { ...whole, skipped: true }].map(recognizedStatus)
+  const traditional = { ...whole, draft: { ...whole.draft, name: '盈傳儲蓄計劃' } }
+  const tags = [
+    ...[broken, { ...broken, manual: true }, whole, { ...whole, skipped: true }],
+    ...[traditional, { ...traditional, manual: true }],
+  ].map(recognizedStatus)
   expect(tags.map(({ tag, tick }) => `${tag} ${tick}`)).toEqual([
     ...['未识别 无法导入', '待补充 将导入', '可导入 将导入', '不导入 不导入'],
+    ...['名称待核对 将导入', '可导入 将导入'],
   ])
 })
