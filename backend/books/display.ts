@@ -58,14 +58,3 @@ export function splitProfit(money: Money, rate: number): { asset: number; fx: nu
 
 export const fromCny = (amount: number, currency: string, today: string) =>
   round(amount / exchangeRate(currency, today), 2)
-
-export function groupBy<Item>(items: Item[], key: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const name = key(item)
-    const group = groups.get(name)
-    if (group) group.push(item)
-    else groups.set(name, [item])
-  }
-  return groups
-}

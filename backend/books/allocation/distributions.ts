@@ -2,7 +2,8 @@ import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { unclassified } from '../charts/parts'
-import { groupBy, mainCurrency } from '../display'
+import { mainCurrency } from '../display'
+import { groupBy } from '../groupBy'
 import { wealthOf, type Wealth } from '../wealth'
 import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'
 

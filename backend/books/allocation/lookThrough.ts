@@ -6,7 +6,7 @@ import { fundReport, indexContents, type Contents } from '../../market/fundConte
 import { indexOf, type Index } from '../../market/indexes'
 import type { Instrument } from '../../market/instruments'
 import { shareOut } from '../../market/shareOut'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import type { Total } from '../totals'
 import { largestFirst, partOf, totalOf, type Owned } from './owned'
 

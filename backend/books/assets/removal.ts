@@ -4,7 +4,8 @@ import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { cashSettings } from '../cash/cash'
-import { groupBy, settledIn } from '../display'
+import { settledIn } from '../display'
+import { groupBy } from '../groupBy'
 import { removeMoney, unlinked } from '../trades/editing'
 
 /**

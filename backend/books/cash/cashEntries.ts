@@ -3,7 +3,7 @@ import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
 /** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its portfolio. */

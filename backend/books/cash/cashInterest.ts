@@ -4,7 +4,7 @@ import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 

@@ -1,7 +1,7 @@
 import type { ChartData, ChartNode, ChartSlice } from '../../../src/records/charts'
 import { ownedIn, shareOf } from '../../../src/records/numbers'
 import type { TagType } from '../../../src/records/tags'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import { sumOf, type Total } from '../totals'
 import { groupIn, unclassified, type ChartPart } from './parts'
 

@@ -7,7 +7,7 @@ import { fail, Refusal } from '../../input/refusal'
 import type { StoredImport } from '../../kept/imports'
 import { findInstrument } from '../../market/instruments'
 import { createHolding } from '../assets/creation'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 
 export function beginImport(
   account: Account,

@@ -3,7 +3,7 @@ import { periodsOf, premiumInterval } from '../../../src/records/insurance'
 import type { Account } from '../../accounts/account'
 import type { Context } from '../../context'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import { isPremium } from './policyBook'
 
 /**

@@ -9,7 +9,7 @@ import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { exchangeRate } from '../../market/currencies'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 import { dueDay } from './dueDays'
 import { hasEnded, isPremium, valueOf } from './policyBook'
 

@@ -10,7 +10,8 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../../input/bo
 import { fail } from '../../input/refusal'
 import type { StoredLiability, StoredMovement } from '../../kept/liabilities'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { fromCny, groupBy, mainCurrency } from '../display'
+import { fromCny, mainCurrency } from '../display'
+import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { releasePayment, removePayment, savePayment } from './payment'
 

@@ -4,7 +4,7 @@ import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
 import type { Account } from '../../accounts/account'
 import type { StoredRebalancePlan } from '../../kept/rebalancing'
 import { partOf, totalOf, type Owned } from '../allocation/owned'
-import { groupBy } from '../display'
+import { groupBy } from '../groupBy'
 
 /** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
 
