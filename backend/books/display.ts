@@ -4,7 +4,7 @@ import type { Account } from '../accounts/account'
 import type { Holding } from '../kept/assets'
 import type { StoredPortfolio } from '../kept/portfolios'
 import { exchangeRate, isCurrency } from '../market/currencies'
-import type { Money } from './ledger'
+import type { Money } from './position'
 
 export const defaultDisplay: PortfolioDisplaySettings = {
   asset_card_view: 'standard',

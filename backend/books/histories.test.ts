@@ -3,35 +3,46 @@ import { shiftDays } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import { openTestAccount } from '../accounts/testAccount'
 import type { Entry } from '../kept/trades'
+import { alignHolding } from './assets/alignment'
 import { createHolding } from './assets/creation'
 import { changeEntry, removeEntry } from './trades/editing'
 import { readEntry, recordEntry } from './trades/recording'
 
-const today = '2026-12-22'
-
 /** As a person with a sheet of paper would: units, what they cost on average, and the money that went in and out. */
-function reckon(
-  entries: Pick<Entry, 'date' | 'type' | 'sub_type' | 'quantity' | 'original_amount' | 'original_fee'>[],
-) {
-  let [units, cost, invested] = [0, 0, 0]
+function reckon(entries: Entry[]) {
+  let units = 0
+  let cost = 0
+  let invested = 0
+  let missing = 0
   for (const entry of entries.toSorted((one, other) =>
-    one.date < other.date ? -1 : one.date > other.date ? 1 : 0,
+    one.date < other.date ? -1 : Number(one.date > other.date),
   )) {
-    const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
-    if (entry.type === 'buy') {
+    const quantity = entry.quantity ?? 0
+    const amount = entry.original_amount ?? 0
+    const fee = entry.original_fee ?? 0
+    if (entry.type === 'calibration') {
+      // What was miscounted is no profit, and has cost what the others have.
+      invested += (quantity - units) * entry.original_price!
+      cost = entry.original_cost_price ? entry.original_cost_price * quantity : (cost / units) * quantity
+      units = quantity
+      missing = 0
+      if (entry.cumulative_pnl_original) invested = amount - entry.cumulative_pnl_original
+    } else if (entry.type === 'buy') {
       units += quantity
       cost += amount
       invested += amount
     } else if (entry.type === 'sell') {
-      if (quantity > units + 0.00005) return undefined
-      cost *= 1 - quantity / units
-      units = round(units - quantity, 4)
-      invested -= amount - fee
+      // What wasn't there can't be sold, and brings nothing, unless somebody counts the units afterwards.
+      const sold = Math.min(quantity, units)
+      missing += round(quantity - sold, 4)
+      cost *= 1 - sold / (units || 1)
+      invested -= ((amount - fee) * sold) / quantity
+      units = round(units - sold, 4)
     } else if (entry.sub_type === 'reinvest') units += quantity
     else invested -= amount - fee
     if (!units) cost = 0
   }
-  return { units, cost, invested }
+  return { units, cost, invested, missing }
 }
 
 /** The same histories in each run. */
@@ -47,6 +58,7 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
   'whatever is entered, moved and taken back, %s has the units, cost and profit that paper says',
   (system_asset_id) => {
     for (let seed = 1; seed <= 12; seed++) {
+      let today = '2025-09-01'
       const account = openTestAccount(() => today)
       const { book } = account
       const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 0 })
@@ -71,13 +83,20 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
         }),
       ]
       for (let step = 0; step < 30; step++) {
+        today = shiftDays(today, roll(20))
         const entries = book.entries(asset_id)
         const some = entries[roll(entries.length || 1)]
-        const isPossible = (list: Entry[]) => reckon(list) !== undefined
+        const isPossible = (list: Entry[]) => !reckon(list).missing
         const others = entries.filter((entry) => entry !== some)
         if (some && roll(6) === 0) {
           if (isPossible(others)) removeEntry(account, some.id)
-        } else if (some && roll(6) === 0) {
+        } else if (reckon(entries).units && roll(8) === 0) {
+          alignHolding(account, book.holding(asset_id)!, {
+            quantity: 1 + roll(900),
+            ...(roll(2) && { original_cost_price: 1 + roll(30) }),
+            ...(roll(2) && { cumulative_pnl_original: 1 + roll(5000) }),
+          })
+        } else if (some && some.type !== 'calibration' && roll(6) === 0) {
           const date = day()
           if (isPossible([...others, { ...some, date }])) changeEntry(account, some.id, { date })
         } else {
@@ -86,7 +105,7 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
           else expect(() => account.transaction(() => recordEntry(account, draft, {}))).toThrow('卖出')
         }
 
-        const paper = reckon(book.entries(asset_id))!
+        const paper = reckon(book.entries(asset_id))
         const told = book.valuation(book.holding(asset_id)!)
         const where = `${system_asset_id}, history ${seed}, step ${step}`
         expect(told.quantity, where).toBeCloseTo(paper.units, 3)

@@ -4,7 +4,8 @@ import type { Entry } from '../kept/trades'
 import { courseOf, placeOf, type Course } from '../market/course'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'
-import { followHolding, type Money } from './ledger'
+import { followHolding } from './ledger'
+import type { Money } from './position'
 import {
   dayBefore,
   eveningOf,

@@ -3,7 +3,8 @@ import { toDate, toDay } from '../../src/records/days'
 import { round, sum } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
-import { followValue, isBeginning } from './ledger'
+import { isBeginning } from './entryEffects'
+import { followValue } from './ledger'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import type { Entry } from '../kept/trades'
 import { annualReturn } from './annualReturn'
-import { cumulativeProfit, followHolding, positionProfit, type Market } from './ledger'
+import { followHolding } from './ledger'
+import { cumulativeProfit, positionProfit, type Market } from './position'
 
 /** A market whose price never moves, so that every figure can be checked on paper. */
 const at = (price: number, rate = 1): Market => ({

@@ -1,5 +1,5 @@
 import { round } from '../../src/records/numbers'
-import type { Money } from './ledger'
+import type { Money } from './position'
 import type { Valuation } from './valuation'
 
 /** A profit in percent of what it was made on; both in the currency in which the profit is shown. */

@@ -17,12 +17,11 @@ import {
 } from '../market/prices'
 import { annualReturn } from './annualReturn'
 import { inCents, interestDays, totalInterest } from './interest'
+import { isBeginning } from './entryEffects'
+import { followToday, followValue } from './ledger'
 import {
   cumulativeProfit,
   earned,
-  followToday,
-  followValue,
-  isBeginning,
   moneyOf,
   positionProfit,
   subtract,
@@ -31,7 +30,7 @@ import {
   type Money,
   type Position,
   type Standing,
-} from './ledger'
+} from './position'
 
 /** All figures of one holding on one day, rounded as they are shown, so that totals are sums of them. */
 export interface Valuation {

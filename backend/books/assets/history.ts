@@ -13,7 +13,7 @@ import {
   priceOn,
 } from '../../market/prices'
 import { pricedInstrument } from '../holding'
-import type { Money } from '../ledger'
+import type { Money } from '../position'
 
 /**
  * What a holding was worth and had earned on each day with a price, as its card showed it then. The days of one that

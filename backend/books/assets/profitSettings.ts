@@ -3,7 +3,7 @@ import { toDay } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
-import { isBaseline } from '../ledger'
+import { isBaseline } from '../entryEffects'
 import { valueHolding, type Valuation } from '../valuation'
 
 /** A holding with all its figures, also those that the user has switched off. */

@@ -2,7 +2,7 @@ import { toDay } from '../../../src/records/days'
 import type { Holding } from '../../kept/assets'
 import type { StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
-import type { Money } from '../ledger'
+import type { Money } from '../position'
 import { statedMoney } from '../trades/recording'
 
 /** One dividend that a holding got or will get. */

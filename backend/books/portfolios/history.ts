@@ -8,7 +8,7 @@ import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
 import type { Book } from '../book'
 import { mainCurrency, showIn } from '../display'
-import type { Money } from '../ledger'
+import type { Money } from '../position'
 import { marketOf } from '../valuation'
 import { holdingsOf } from './portfolioRecord'
 

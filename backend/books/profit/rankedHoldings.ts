@@ -3,7 +3,7 @@ import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
-import type { Money } from '../ledger'
+import type { Money } from '../position'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 
 export type Shelf = ReturnType<typeof rankedHoldings>

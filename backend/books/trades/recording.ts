@@ -19,7 +19,9 @@ import type { Book } from '../book'
 import { bookCash, requireCashAccount } from '../cash/cash'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
-import { followValue, isBeginning, type Money } from '../ledger'
+import { isBeginning } from '../entryEffects'
+import { followValue } from '../ledger'
+import type { Money } from '../position'
 import { valueHolding, type Valuation } from '../valuation'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const

@@ -6,7 +6,7 @@ import type { Entry } from '../../kept/trades'
 import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
 import { requireHolding } from '../holding'
-import { isBaseline } from '../ledger'
+import { isBaseline } from '../entryEffects'
 import { valueHolding } from '../valuation'
 import { publishedNetValue } from './pending'
 
