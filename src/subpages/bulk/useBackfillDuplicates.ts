@@ -1,0 +1,37 @@
+import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
+import { useAnswer } from '@/composables/useAnswer'
+import type { Asset } from '@/records/assets'
+import { checkSimpleDuplicates } from '@/records/simpleTransactions'
+import { duplicateQuestion, type BackfillRow } from '@/services/bulk/backfill'
+
+const quietFor = 1000
+
+/** Which of the rows the books seem to hold already, asked once the typing rests. */
+export function useBackfillDuplicates(
+  assetId: string,
+  asset: () => Partial<Asset>,
+  shownRows: Readonly<Ref<BackfillRow[]>>,
+) {
+  const asked = shallowRef<BackfillRow[]>([])
+  let timer: ReturnType<typeof setTimeout> | undefined
+  watch(
+    shownRows,
+    (shown) => {
+      clearTimeout(timer)
+      timer = setTimeout(() => (asked.value = [...shown]), quietFor)
+    },
+    { deep: true },
+  )
+  onBeforeUnmount(() => clearTimeout(timer))
+  const duplicates = useAnswer(checkSimpleDuplicates, () => {
+    const items = asked.value.map((row) => duplicateQuestion(row, asset()))
+    return assetId && items.some(({ tx_date }) => tx_date)
+      ? { body: { asset_id: assetId, items } }
+      : undefined
+  })
+  const duplicateOf = ({ key }: BackfillRow) => {
+    const place = asked.value.findIndex((row) => row.key === key)
+    return place < 0 ? undefined : duplicates.data.value?.items.find(({ index }) => index === place)
+  }
+  return { duplicateOf }
+}

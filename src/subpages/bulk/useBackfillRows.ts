@@ -1,0 +1,160 @@
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { showDialog } from '@/platform/dialogs'
+import type { RecurringHistory } from '@/records/simpleTransactions'
+import {
+  batchRows,
+  changeDirection,
+  copyRow,
+  emptyRow,
+  isUntouched,
+  type BackfillBatch,
+  type BackfillRow,
+  type DirectionChoice,
+} from '@/services/bulk/backfill'
+import { executionLabel, ruleNames, type RecurringForm } from '@/services/bulk/recurringRule'
+import { getBuyEntryMode, setBuyEntryMode } from '@/services/trades/buyEntryMode'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import { getTodayString } from '@/utils/format'
+import { randomId } from '@/utils/randomId'
+import { storage } from '@/utils/storage'
+import { showInfo } from '@/utils/toast'
+
+const pieceOfBatch = 30
+
+/** The list of past transactions of one holding, typed row by row or laid out by a rule, until they are saved. */
+export function useBackfillRows(assetId: string) {
+  const mode = shallowRef(getBuyEntryMode())
+  let nextKey = 1
+  const newRow = () => emptyRow(nextKey++, getTodayString(), mode.value)
+  const rows = ref<BackfillRow[]>([newRow()])
+  const batches = ref<BackfillBatch[]>([])
+  useKeptRows(`backfill_draft_${assetId}`, rows, batches)
+  nextKey = Math.max(0, ...rows.value.map(({ key }) => key)) + 1
+  /** Why a row couldn't be saved, by its key. */
+  const errors = ref(new Map<number, string>())
+
+  const rowsOf = (id: string) => rows.value.filter(({ batchId }) => batchId === id)
+  const typedRows = computed(() => rows.value.filter(({ batchId }) => !batchId))
+  const shownRows = computed(() => [
+    ...batches.value.flatMap(({ id, shown }) => rowsOf(id).slice(0, shown)),
+    ...typedRows.value,
+  ])
+  /** Counted with those that are folded away. */
+  const numberOf = (row: BackfillRow) => rows.value.findIndex(({ key }) => key === row.key) + 1
+
+  function change(changed: BackfillRow) {
+    errors.value.delete(changed.key)
+    rows.value = rows.value.map((row) => (row.key === changed.key ? changed : row))
+  }
+
+  function remove({ key, batchId }: BackfillRow) {
+    rows.value = rows.value.filter((row) => row.key !== key)
+    if (batchId && !rowsOf(batchId).length) dropBatch(batchId)
+    if (!rows.value.length) rows.value = [newRow()]
+  }
+  const dropBatch = (id: string) => (batches.value = batches.value.filter((batch) => batch.id !== id))
+
+  function add(copied = false) {
+    const last = typedRows.value.at(-1) ?? rows.value.at(-1)
+    rows.value.push(copied && last ? copyRow(last, nextKey++) : newRow())
+    return rows.value.at(-1)!.key
+  }
+
+  /** Buys are typed by what was paid or by their units; the figures on screen stay what they are. */
+  function toggleMode(turn: (row: BackfillRow) => BackfillRow) {
+    mode.value = mode.value === 'amount' ? 'shares' : 'amount'
+    setBuyEntryMode(mode.value)
+    rows.value = rows.value.map((row) => (row.direction === 'buy' && !row.batchId ? turn(row) : row))
+  }
+
+  function takeBatch(history: RecurringHistory, rule: RecurringForm) {
+    const id = `gen-${Date.now()}-${randomId().slice(0, 6)}`
+    const laidOut = batchRows(history, { direction: rule.direction, batchId: id, firstKey: nextKey })
+    nextKey += laidOut.length
+    rows.value = [...laidOut, ...rows.value]
+    const { first_date: firstDate, last_date: lastDate } = history.summary
+    batches.value.unshift({
+      id,
+      firstDate,
+      lastDate,
+      shown: 0,
+      skipped: history.skipped.length,
+      title: `${ruleNames[rule.frequency]} · ${executionLabel(rule)}`,
+      pricesSince: history.coverage.clamped ? history.coverage.net_value_first_date : '',
+    })
+  }
+
+  function unfold({ id }: BackfillBatch, more: boolean) {
+    const batch = batches.value.find((one) => one.id === id)
+    if (batch) batch.shown = more ? batch.shown + pieceOfBatch : 0
+  }
+
+  async function withdraw({ id, title }: BackfillBatch) {
+    const count = rowsOf(id).length
+    const { confirm } = await showDialog({
+      title: '撤销批次',
+      content: `确定撤销「${title}」吗？将移除本次生成的 ${count} 笔记录。`,
+      confirmText: '撤销',
+      cancelText: '取消',
+    })
+    if (!confirm) return
+    analytics.track('simple_tx_recurring_abandon', { asset_id: assetId, count })
+    rows.value = rows.value.filter(({ batchId }) => batchId !== id)
+    dropBatch(id)
+    if (!rows.value.length) rows.value = [newRow()]
+  }
+
+  /** What is saved or was never typed goes; a batch goes with its last row. */
+  function removeSaved(saved: Set<number>) {
+    rows.value = rows.value.filter((row) => !saved.has(row.key) && !isUntouched(row))
+    batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
+    if (!rows.value.length) rows.value = [newRow()]
+  }
+
+  return {
+    mode,
+    toggleMode,
+    rows,
+    typedRows,
+    shownRows,
+    batches,
+    rowsOf,
+    errors,
+    numberOf,
+    change,
+    turnTo: (row: BackfillRow, choice: DirectionChoice) => change(changeDirection(row, choice, mode.value)),
+    remove,
+    add,
+    takeBatch,
+    unfold,
+    withdraw,
+    removeSaved,
+  }
+}
+
+/**
+ * Between two rows their user looks something up in another app, and the phone may drop this page meanwhile: what was
+ * typed stands there again until it is saved.
+ */
+function useKeptRows(
+  key: `backfill_draft_${string}`,
+  rows: Ref<BackfillRow[]>,
+  batches: Ref<BackfillBatch[]>,
+) {
+  const { userInfo } = useUserStore()
+  const kept = storage.get(key, userInfo)
+  if (Array.isArray(kept?.rows) && kept.rows.length) {
+    rows.value = kept.rows as BackfillRow[]
+    batches.value = kept.batches as BackfillBatch[]
+    showInfo('已恢复上次没有保存的记录')
+  }
+  watch(
+    [rows, batches],
+    () => {
+      if (rows.value.every(isUntouched)) storage.remove(key, userInfo)
+      else storage.keep(key, { rows: rows.value, batches: batches.value }, userInfo)
+    },
+    { deep: true },
+  )
+}

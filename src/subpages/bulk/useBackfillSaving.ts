@@ -1,0 +1,163 @@
+import { takeBackBatch } from '@/components/bulk/takeBackBatch'
+import { useWrite } from '@/composables/useWrite'
+import { showDialog } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
+import type { Asset } from '@/records/assets'
+import { checkTradingDay, getPriceOn } from '@/records/market'
+import { createSimpleTransactions, type BackfillItem, type BatchConflict } from '@/records/simpleTransactions'
+import { isUntouched, itemOf, moveRow, rowNames, type BackfillRow } from '@/services/bulk/backfill'
+import { toMarketCode } from '@/services/trades/transactionLabels'
+import { analytics } from '@/utils/analytics'
+import { call, forManyRows } from '@/utils/call'
+import { getTodayString } from '@/utils/format'
+import { explain, showInfo, showSuccess } from '@/utils/toast'
+import type { useBackfillRows } from './useBackfillRows'
+
+/** Brings the rows into the books: those that are complete, on days on which there was trading. */
+export function useBackfillSaving(
+  assetId: string,
+  asset: () => Partial<Asset>,
+  { rows, typedRows, errors, numberOf, change, removeSaved }: ReturnType<typeof useBackfillRows>,
+) {
+  const { write, isWriting } = useWrite({ form: true })
+  const keptDays = new Set<string>()
+
+  /** A day without trading moves on, unless the user says otherwise; asked once for each day. */
+  async function checkDay(row: BackfillRow): Promise<void> {
+    if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
+    const market = toMarketCode(asset().market)
+    const answer = await call(checkTradingDay, { date: row.date, market }, { errorDisplay: 'silent' }).catch(
+      () => undefined,
+    )
+    if (!answer || answer.is_trading_day) return
+    const { next_trading_day: next, prev_trading_day: before } = answer
+    // Nothing can be recorded on a day that is still to come.
+    const isToCome = next > getTodayString()
+    const { confirm } = await showDialog({
+      title: '非交易日提醒',
+      content: isToCome
+        ? `${row.date} 为该市场非交易日，最近交易日为 ${before}。\n\n可将这笔补录提前到 ${before}，或仍要在当前日期补录。`
+        : `${row.date} 为该市场非交易日，未来最近交易日为 ${next}。\n\n可将这笔补录顺延到 ${next}，或仍要在当前日期补录。`,
+      confirmText: isToCome ? '去上一交易日' : '去下一交易日',
+      cancelText: '仍要记录',
+    })
+    if (!confirm) return void keptDays.add(row.date)
+    const date = isToCome ? before : next
+    // Its price belongs to it, also when the row is saved at once.
+    const answered = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
+      () => undefined,
+    )
+    const price = answered?.has_price ? answered.original_price : null
+    const asked = rows.value.find((known) => known.key === row.key && known.date === row.date)
+    if (asked) change({ ...moveRow(asked, date), ...(price && { found: { date, price: String(price) } }) })
+  }
+
+  function chooseDate(row: BackfillRow, date: string) {
+    const moved = moveRow(row, date)
+    change(moved)
+    void checkDay(moved)
+  }
+
+  /** What the complete rows come to; the others stay, and are named. */
+  function collect() {
+    const sent: { row: BackfillRow; item: BackfillItem }[] = []
+    errors.value = new Map()
+    for (const row of rows.value) {
+      if (isUntouched(row)) continue
+      const item = itemOf(row, asset(), getTodayString())
+      if (typeof item === 'string') errors.value.set(row.key, item)
+      else sent.push({ row, item })
+    }
+    return sent
+  }
+
+  /** What is sent, once every day of it is settled; nothing when no row is complete. */
+  async function settleRows() {
+    for (const row of [...typedRows.value]) if (!isUntouched(row)) await checkDay(row)
+    const sent = collect()
+    const wrong = rows.value.filter(({ key }) => errors.value.has(key)).map(numberOf)
+    if (!sent.length) {
+      const [first] = wrong
+      const reason = first && errors.value.get(rows.value[first - 1]!.key)
+      showInfo(reason ? `第 ${first} 行${reason}` : '请至少填写一条完整的补录行')
+      return undefined
+    }
+    const hasAmounts = sent.some(({ row }) => row.isAmountOnly)
+    const body = {
+      asset_id: assetId,
+      ...(asset().portfolio_id && { portfolio_id: asset().portfolio_id }),
+      mode: hasAmounts ? ('auto' as const) : ('full' as const),
+      items: sent.map(({ item }) => item),
+    }
+    return { sent, wrong, body }
+  }
+
+  async function save() {
+    let settled: Awaited<ReturnType<typeof settleRows>>
+    let clashes: BatchConflict[] = []
+    const stored = await write({
+      name: '这些记录',
+      check: async () => Boolean((settled = await settleRows())),
+      get draft() {
+        return settled?.body
+      },
+      send: async (once) => {
+        try {
+          const { body } = settled!
+          return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
+        } catch (failure) {
+          clashes = conflictsIn(failure)
+          if (clashes.length) return { created: 0, items: [], skipped: [] }
+          throw failure
+        }
+      },
+      takeBack: takeBackBatch,
+      refused: '提交失败，请重试',
+    })
+    if (!settled) return
+    const { sent, wrong, body } = settled
+    if (clashes.length)
+      return tellClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
+    if (!stored) return
+    const count = stored.answer?.created ?? sent.length
+    if (!count) return showInfo('提交失败，请重试')
+    const inBatches = sent.filter(({ row }) => row.batchId).length
+    analytics.track('simple_tx_batch_submit', {
+      asset_id: assetId,
+      mode: body.mode,
+      count: sent.length,
+      full_count: stored.answer?.items.filter(({ full }) => full).length ?? 0,
+      source: inBatches ? 'recurring' : 'manual',
+      batch_count: inBatches,
+      direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),
+    })
+    const saved = new Set(sent.map(({ row }) => row.key))
+    removeSaved(saved)
+    const left = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
+    if (count === 1 && !left) showSuccess('添加成功')
+    else void explain('提交结果', `已添加 ${count} 笔。${left}`)
+  }
+
+  function tellClashes(clashes: { row: BackfillRow; direction: string; tx_date: string }[]) {
+    const labels: Record<string, string> = { buy: '买入', sell: '卖出', dividend: '现金分红' }
+    const lines = clashes
+      .slice(0, 8)
+      .map(
+        ({ row, direction, tx_date }) =>
+          `第 ${numberOf(row)} 行 · ${labels[direction] ?? direction} · ${tx_date}`,
+      )
+    const more = clashes.length > 8 ? `…等 ${clashes.length} 行` : ''
+    void explain(
+      '存在交易冲突',
+      `以下行与该资产同一天的同方向交易重复，会导致重复计算，请删除这些行后重新提交：\n${lines.join('\n')}${more}`,
+    )
+  }
+
+  return { chooseDate, save, isWriting }
+}
+
+function conflictsIn(failure: unknown): BatchConflict[] {
+  const { data } = failure as { data?: { detail?: unknown } }
+  const { conflicts } = (data?.detail ?? {}) as { conflicts?: BatchConflict[] }
+  return statusOf(failure) === 409 && Array.isArray(conflicts) ? conflicts : []
+}
