@@ -11,6 +11,9 @@ export function readNumber(value: unknown): number | undefined {
   return match ? Number(match[1]) : undefined
 }
 
+/** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
+export const numberIn = (value: unknown): number => readNumber(value) ?? 0
+
 /** "1500000.00" as it is read best, "1,500,000.00". Anything but a plain number stays as it is. */
 export function withGroups(text: string): string {
   const [, whole, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []

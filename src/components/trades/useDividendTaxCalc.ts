@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
-import { figureText, numberIn } from '@/services/trades/trade'
+import { figureText } from '@/services/trades/trade'
+import { numberIn } from '@/utils/numberInput'
 
 const difference = (gross: number, part: number) => figureText(Math.max(0, gross - part), 2)
 

@@ -5,9 +5,9 @@ import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/record
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { customTradeLabels } from '@/services/trades/customTrade'
-import { automaticFee, numberIn, sizeOf, type TypedTrade } from '@/services/trades/trade'
+import { automaticFee, sizeOf, type TypedTrade } from '@/services/trades/trade'
 import { dividendModes } from '@/services/trades/transactionLabels'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 
 /** One past transaction as it is being typed, or as it was laid out. What isn't typed follows from the rest. */
 export interface BackfillRow {
@@ -158,19 +158,19 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   if (row.date > today) return '日期不能晚于今天'
   const { direction, date: tx_date } = row
   if (choiceOf(row) === 'cash') {
-    const amount = readNumber(row.dividend) ?? 0
+    const amount = numberIn(row.dividend)
     return amount > 0 ? { direction, sub_type: 'cash', tx_date, amount } : '请填写分红金额'
   }
   const figures = figuresOf(row, asset)
   const fee = figures.fee.trim() ? readNumber(figures.fee) : 0
   if (fee === undefined || fee < 0) return '手续费有误'
   if (row.isAmountOnly) return { direction, tx_date, amount: numberIn(row.trade.size), fee }
-  const price = readNumber(figures.price) ?? 0
+  const price = numberIn(figures.price)
   if (price <= 0) return '请先填写净值'
   if (row.trade.leading === 'amount' && fee >= numberIn(row.trade.size)) {
     return numberIn(row.trade.size) > 0 ? '手续费不小于金额' : '请填写金额'
   }
-  const quantity = readNumber(figures.quantity) ?? 0
+  const quantity = numberIn(figures.quantity)
   if (quantity <= 0) return asset.is_custom ? '请填写金额' : '请填写份额'
   if (choiceOf(row) === 'reinvest') {
     return { direction, sub_type: 'reinvest', tx_date, amount: 0, price, quantity }

@@ -2,9 +2,9 @@ import type { Asset } from '@/records/assets'
 import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records/imports'
 import { round } from '@/records/numbers'
 import { isInYuan, type BackfillItem } from '@/records/simpleTransactions'
-import { automaticFeeRate, figureText, numberIn } from '@/services/trades/trade'
+import { automaticFeeRate, figureText } from '@/services/trades/trade'
 import { calcFeeFromInclusiveAmount, calcUnitPrice, isOffExchangeFund } from '@/services/trades/feeMath'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
 /** A trade read from a picture or a statement, to be looked through. What was printed or typed stands as it is. */

@@ -12,7 +12,7 @@ import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { sourceIds, type MoneySource } from '@/services/trades/moneySource'
 import { figureText } from '@/services/trades/trade'
 import { toMarketCode } from '@/services/trades/transactionLabels'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 
 /** The catalogue entry that is being added. */
 export interface ChosenAsset {
@@ -113,7 +113,6 @@ export const isAbove = (value: number | null | undefined): value is number =>
   value !== undefined && value !== null && value > 0
 
 /** Nothing counts as 0. */
-const typedNumber = (text: string) => readNumber(text) ?? 0
 
 /** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
 export function usableRate(currency: string, rate: unknown): number | null {
@@ -158,7 +157,7 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
 }
 
 /** The fee that counts: the one in sight. */
-const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : typedNumber(form.buyFee))
+const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberIn(form.buyFee))
 
 /** The user says what was paid; the quantity follows. */
 export const buysByAmount = ({ entryMode, hkConnect }: NewHoldingForm) => entryMode === 'amount' && !hkConnect
@@ -179,7 +178,7 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
 
 /** CNY paid for one unit of the quote currency in this very trade. */
 export function impliedRate(form: NewHoldingForm): number | null {
-  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(typedNumber) as [
+  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(numberIn) as [
     number,
     number,
     number,
@@ -215,9 +214,9 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
     ...common(form),
     add_mode: 'transaction',
     first_tx_date: form.buyDate,
-    first_tx_price: typedNumber(form.buyPrice),
-    first_tx_quantity: typedNumber(form.buyQuantity),
-    first_tx_fee: rate ? typedNumber(form.hkFee) / rate : feeInSight(form),
+    first_tx_price: numberIn(form.buyPrice),
+    first_tx_quantity: numberIn(form.buyQuantity),
+    first_tx_fee: rate ? numberIn(form.hkFee) / rate : feeInSight(form),
     first_tx_rate: rate,
     first_tx_fee_detail: form.hkConnect ? form.hkFeeDetail : null,
     subscription_fee_rate: form.defaultFeeRate,
@@ -233,15 +232,15 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
 /** The holding as it stands on this day. */
 export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPayload {
   const rate = form.exchangeRate ?? 1
-  const typed = typedNumber(form.amount)
-  const price = typedNumber(form.price)
-  const cost = typedNumber(form.costPrice)
-  const baseline = typedNumber(form.cumulativePnl) * (form.isLoss ? -1 : 1)
+  const typed = numberIn(form.amount)
+  const price = numberIn(form.price)
+  const cost = numberIn(form.costPrice)
+  const baseline = numberIn(form.cumulativePnl) * (form.isLoss ? -1 : 1)
   return {
     ...common(form),
     amount: form.hkConnect ? typed : typed * rate,
     original_amount: form.hkConnect ? round(typed / rate, 6) : typed,
-    quantity: typedNumber(form.quantity),
+    quantity: numberIn(form.quantity),
     ...(form.enableCost && {
       original_cost_price: cost,
       cost_price_source: 'manual' as const,
@@ -278,9 +277,9 @@ export function isSameHolding(
 
 /** What the chosen cash account pays, in its own currency. */
 export function spendingOf(form: NewHoldingForm): number {
-  if (form.mode === 'snapshot') return typedNumber(form.amount)
-  if (form.hkConnect) return typedNumber(form.hkTradeAmount) + typedNumber(form.hkFee)
-  return typedNumber(form.buyPrice) * typedNumber(form.buyQuantity) + typedNumber(form.buyFee)
+  if (form.mode === 'snapshot') return numberIn(form.amount)
+  if (form.hkConnect) return numberIn(form.hkTradeAmount) + numberIn(form.hkFee)
+  return numberIn(form.buyPrice) * numberIn(form.buyQuantity) + numberIn(form.buyFee)
 }
 
 /** Which fields of the form in sight are filled in, for telemetry. */

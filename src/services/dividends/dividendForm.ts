@@ -4,8 +4,8 @@ import { daysBetween } from '@/records/days'
 import type { DividendRecord, DividendRecordPayload } from '@/records/dividends'
 import { round } from '@/records/numbers'
 import { noSource, sourceIds, type MoneySource } from '@/services/trades/moneySource'
-import { figureText, numberIn } from '@/services/trades/trade'
-import { readNumber } from '@/utils/numberInput'
+import { figureText } from '@/services/trades/trade'
+import { numberIn, readNumber } from '@/utils/numberInput'
 
 /** Recording one dividend of a holding by hand, and correcting it. */
 
@@ -104,7 +104,7 @@ export function formProblem(
   stored?: number | null,
 ): { field: Field; text: string } | undefined {
   const gross = grossOf(form)
-  const isAbove0 = (value: string) => (readNumber(value) ?? 0) > 0
+  const isAbove0 = (value: string) => numberIn(value) > 0
   const amount = (field: 'perUnit' | 'quantity', name: string) =>
     isAbove0(form[field])
       ? undefined

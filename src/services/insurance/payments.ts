@@ -8,7 +8,7 @@ import {
   type PolicyCashFlow,
   type PolicyPayload,
 } from '@/records/insurance'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn } from '@/utils/numberInput'
 
 /** A payment as it is typed: a new one, or one of several past premiums. */
 export interface CashFlowForm {
@@ -21,7 +21,7 @@ export interface CashFlowForm {
 
 type Problem<Field extends string> = { field: Field; text: string } | undefined
 
-const amountOf = (text: string) => readNumber(text.replaceAll(',', '')) ?? 0
+const amountOf = (text: string) => numberIn(text.replaceAll(',', ''))
 
 export const emptyCashFlow = (
   { premium_amount }: Pick<InsurancePolicy, 'premium_amount'>,

@@ -6,7 +6,7 @@ import type {
   NewLiability,
   RepaymentPayload,
 } from '@/records/liabilities'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 
 /** What stands in the way of saving, and in which field. */
 export interface Problem<Field extends string = string> {
@@ -37,9 +37,9 @@ export function repaymentProblem(
 }
 
 export function toRepayment({ amount, interest, date, remark, assetId }: RepaymentForm): RepaymentPayload {
-  const ofInterest = readNumber(interest) ?? 0
+  const ofInterest = numberIn(interest)
   return {
-    amount: readNumber(amount) ?? 0,
+    amount: numberIn(amount),
     txn_date: date,
     ...(ofInterest > 0 && { interest_amount: ofInterest }),
     ...(remark.trim() && { remark: remark.trim() }),
@@ -65,9 +65,9 @@ export function correctionProblem({
 }
 
 export function toCorrection({ principal, owed, remark }: CorrectionForm, before: Liability): AdjustPayload {
-  const borrowed = readNumber(principal) ?? 0
+  const borrowed = numberIn(principal)
   return {
-    new_outstanding: readNumber(owed) ?? 0,
+    new_outstanding: numberIn(owed),
     ...(borrowed !== Number(before.principal) && { new_principal: borrowed }),
     ...(remark && { remark }),
   }
@@ -128,7 +128,7 @@ export function liabilityProblem(
   if (rate === undefined || rate < 0 || rate > 100) return { field: 'rate', text: '请输入有效的年利率' }
   if (form.end && form.end < form.start) return { field: 'end', text: '到期日期不能早于起始日期' }
   if (!isNew) return undefined
-  const principal = readNumber(form.principal) ?? 0
+  const principal = numberIn(form.principal)
   if (principal <= 0) return { field: 'principal', text: '请输入有效的贷款本金' }
   if (!form.owed.trim()) return undefined
   const owed = readNumber(form.owed)

@@ -10,7 +10,7 @@ import { hkConnectAmountsFromCny, hkConnectAmountsToCny } from '@/services/asset
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatRateValue, isOffExchangeFund } from '@/services/trades/feeMath'
 import { isGiven } from '@/utils/figures'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import type { Together } from '@/utils/ontoLatest'
 
 /** A plan as its form holds it: amounts as typed, in the currency in which they are paid. */
@@ -88,11 +88,11 @@ export interface PlanProblem {
 }
 
 export function planProblem(form: PlanForm, asset: Partial<Asset>): PlanProblem | undefined {
-  const amount = readNumber(form.amount) ?? 0
+  const amount = numberIn(form.amount)
   const fee = form.fee ? readNumber(form.fee) : 0
   const { name } = getAssetUnit(asset.type, asset.unit)
   if (form.mode === 'fixed_amount' && amount <= 0) return { field: 'amount', text: '请输入有效金额' }
-  if (form.mode === 'fixed_quantity' && !((readNumber(form.quantity) ?? 0) > 0))
+  if (form.mode === 'fixed_quantity' && numberIn(form.quantity) <= 0)
     return { field: 'quantity', text: `请输入有效${name}` }
   if (fee === undefined || fee < 0) return { field: 'fee', text: '请输入有效手续费' }
   if (form.feeMode === 'percent' ? fee >= 100 : form.mode === 'fixed_amount' && fee >= amount)

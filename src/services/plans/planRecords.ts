@@ -2,7 +2,7 @@ import type { RecurringRecord } from '@/records/plans'
 import { hkConnectAmountsFromCny, hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatDate, toRoundedString } from '@/utils/format'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn } from '@/utils/numberInput'
 import { formatOwnMoney } from './plans'
 
 /** Executions of recurring plans as every screen tells them. */
@@ -124,7 +124,7 @@ export function sentSize(
   record: RecurringRecord,
   text: string,
 ): { amount: number } | { quantity: number } | undefined {
-  const size = readNumber(text) ?? 0
+  const size = numberIn(text)
   if (isByQuantity(record)) return { quantity: size }
   if (text === typedAmount(record)) return { amount: Number(record.amount) }
   const amount = ownAmount(record, size)

@@ -3,8 +3,7 @@ import { readCorrection } from '@/records/corrections'
 import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
 import { formatAmount } from '@/utils/format'
-import { readNumber } from '@/utils/numberInput'
-import { numberIn } from './trade'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'
 
 /** Money into or out of an asset that the user values by hand, or a correction of its value. */

@@ -1,5 +1,6 @@
 import type { DividendMode } from '@/records/assets'
-import { figureText, numberIn } from './trade'
+import { numberIn } from '@/utils/numberInput'
+import { figureText } from './trade'
 
 /** What the user typed of a dividend, or another page handed over. */
 export interface TypedDividend {

@@ -1,5 +1,5 @@
 import type { FeeDetail } from '@/records/trades'
-import { numberIn } from './trade'
+import { numberIn } from '@/utils/numberInput'
 
 export type FeeDirection = 'buy' | 'sell'
 

@@ -2,10 +2,10 @@ import type { PendingTransaction, PendingTransactionChange, TransactionPayload }
 import { unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
-import { figureText, numberIn, type TypedTrade } from './trade'
+import { figureText, type TypedTrade } from './trade'
 
 /** What is known of an order that waits for its price; `quiet` where that is nothing yet. */
 export interface PendingRow {

@@ -2,10 +2,9 @@ import type { Asset, DividendMode } from '@/records/assets'
 import { daysBetween } from '@/records/days'
 import { round } from '@/records/numbers'
 import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/records/trades'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import type { MoneySource } from './moneySource'
-import { numberIn } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
 
 /** A trade or dividend as it stands on the page; figures are texts, typed or worked out. */

@@ -1,7 +1,7 @@
 import type { Asset } from '@/records/assets'
 import { round } from '@/records/numbers'
 import type { FeeDetail, TransactionType } from '@/records/trades'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import { calcBuyAmount, calcBuyQuantity } from './buyEntryMode'
 import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
 
@@ -42,8 +42,6 @@ export interface TradeBasis {
   price: string
 }
 
-/** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
-export const numberIn = (value: unknown) => readNumber(value) ?? 0
 /** A worked-out figure as its field shows it. */
 export const figureText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 const fixed = (value: number | null | undefined, decimals: number) =>

@@ -1,8 +1,8 @@
 import type { DividendMode } from '@/records/assets'
 import { round } from '@/records/numbers'
 import type { Transaction, TransactionDetail, TransactionPayload } from '@/records/trades'
-import { readNumber } from '@/utils/numberInput'
-import { figureText, numberIn, type ContractNote, type TypedTrade } from './trade'
+import { numberIn, readNumber } from '@/utils/numberInput'
+import { figureText, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 

@@ -1,8 +1,8 @@
 import type { Asset, DividendMode } from '@/records/assets'
 import { writeCorrection } from '@/records/corrections'
 import type { FeeDetail, TransactionPayload, TransactionType } from '@/records/trades'
+import { numberIn } from '@/utils/numberInput'
 import { noSource, sourceIds, type MoneySource } from './moneySource'
-import { numberIn } from './trade'
 import { dateKindOf } from './transactionLabels'
 
 type Typed = string | number | null | undefined

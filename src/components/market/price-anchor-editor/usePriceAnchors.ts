@@ -21,7 +21,7 @@ import {
 } from '@/services/market/priceAnchors'
 import { call } from '@/utils/call'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
-import { readNumber } from '@/utils/numberInput'
+import { numberIn, readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 import { showSuccess } from '@/utils/toast'
 
@@ -43,7 +43,7 @@ function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
 }
 
 const directions = ['buy', 'sell'] as const
-const isWrong = (price = '') => price.trim() !== '' && !((readNumber(price) ?? 0) > 0)
+const isWrong = (price = '') => price.trim() !== '' && numberIn(price) <= 0
 
 const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection) =>
   anchors?.find((anchor) => anchor.direction === direction)

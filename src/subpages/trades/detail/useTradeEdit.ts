@@ -6,9 +6,10 @@ import { readCorrection, writeCorrection } from '@/records/corrections'
 import type { TransactionDetail, TransactionType } from '@/records/trades'
 import { positiveText } from '@/services/trades/dividend'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
-import { figureText, numberIn } from '@/services/trades/trade'
+import { figureText } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
 import { grossAmountIn } from '@/services/trades/tradeMoney'
+import { numberIn } from '@/utils/numberInput'
 
 /** The form that corrects a stored transaction; it begins with what is in the books. */
 export function useTradeEdit(entry: TransactionDetail) {

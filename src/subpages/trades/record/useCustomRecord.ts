@@ -27,12 +27,12 @@ import {
   type CustomTradeType,
 } from '@/services/trades/customTrade'
 import type { MoneySource } from '@/services/trades/moneySource'
-import { numberIn } from '@/services/trades/trade'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { analytics } from '@/utils/analytics'
 import { call, isUnclear, patience } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
+import { numberIn } from '@/utils/numberInput'
 import { explain } from '@/utils/toast'
 import { notYetKnown } from './useRecordForm'
 

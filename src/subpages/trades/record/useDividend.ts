@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import type { Asset, DividendMode } from '@/records/assets'
 import { dividendFigures, type TypedDividend } from '@/services/trades/dividend'
-import { numberIn } from '@/services/trades/trade'
+import { numberIn } from '@/utils/numberInput'
 
 const nothingTyped: TypedDividend = {
   total: '',

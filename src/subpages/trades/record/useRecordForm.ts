@@ -8,7 +8,8 @@ import { getTransactions, type TransactionType } from '@/records/trades'
 import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 import { unsetSource } from '@/services/trades/moneySource'
 import { heldSince, holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
-import { figureText, numberIn, rateNearEnough } from '@/services/trades/trade'
+import { figureText, rateNearEnough } from '@/services/trades/trade'
+import { numberIn } from '@/utils/numberInput'
 import { useDividend } from './useDividend'
 
 export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
