@@ -74,7 +74,7 @@ export default defineConfig(
   {
     files: ['src/**/*.vue'],
     plugins: { project: projectRules },
-    rules: { 'project/sizes-in-steps': 'error' },
+    rules: { 'project/own-elements': 'error', 'project/sizes-in-steps': 'error' },
   },
   {
     // Pages ask through `useAnswer`, save through `useWrite`, and name endpoints, not addresses.

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import ts from 'typescript'
+import { ownElements } from './ownElements.js'
 
 /** What only this project can know of its own code. */
 
@@ -109,5 +110,10 @@ const sizesInSteps = {
 }
 
 export const projectRules = {
-  rules: { 'known-pages': knownPages, 'one-case': oneCase, 'sizes-in-steps': sizesInSteps },
+  rules: {
+    'known-pages': knownPages,
+    'one-case': oneCase,
+    'own-elements': ownElements,
+    'sizes-in-steps': sizesInSteps,
+  },
 }
