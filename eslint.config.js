@@ -21,6 +21,10 @@ const packedMembers = {
   selector: 'ObjectExpression > SpreadElement > ObjectExpression',
   message: 'Name the members one by one: one sees what a record holds, and types find a misspelt one.',
 }
+const packedLines = {
+  selector: 'VariableDeclarator[id.type="ArrayPattern"][init.type="ArrayExpression"]',
+  message: 'Give each its own line.',
+}
 const lookbehind = {
   selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
   message: 'iPhones before iOS 16.4 fail on a lookbehind.',
@@ -57,14 +61,14 @@ export default defineConfig(
   },
   {
     rules: {
-      'no-restricted-syntax': ['error', packedMembers],
-      'vue/no-restricted-syntax': ['error', packedMembers],
+      'no-restricted-syntax': ['error', packedMembers, packedLines],
+      'vue/no-restricted-syntax': ['error', packedMembers, packedLines],
     },
   },
   {
     files: ['src/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts'],
-    rules: { 'no-restricted-syntax': ['error', packedMembers, lookbehind] },
+    rules: { 'no-restricted-syntax': ['error', packedMembers, packedLines, lookbehind] },
   },
   {
     files: ['src/**/*.{ts,vue}', 'backend/**/*.ts'],

@@ -113,7 +113,8 @@ test('only the simulated phone signs in through a provider, and its e-mail addre
 })
 
 test('each user has settings of their own, which keep their type until they are emptied', async () => {
-  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const ann = await signIn(phone)
+  const ben = await signIn('ben@example.com')
   const settings = { hidden: false, goal: 0, order: ['a', 'b'], currency: 'USD' }
   await ask('POST', '/settings/batch', { settings }, ann)
   await ask('POST', '/settings/', { key: 'currency', value: '' }, ann)
@@ -125,7 +126,8 @@ test('each user has settings of their own, which keep their type until they are 
 })
 
 test('refusals say what is wrong in the one error form, and change nothing', async () => {
-  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const ann = await signIn(phone)
+  const ben = await signIn('ben@example.com')
   const { id } = (await ask('GET', '/auth/me', undefined, ann)).body as { id: string }
   const store = openStore(file)
   store.put('notifications', id, '7', { id: 7, type: 'urgent', title: 'Hello', content: '' })
@@ -163,7 +165,8 @@ test('refusals say what is wrong in the one error form, and change nothing', asy
 
 test('a call that is still on its way when the service ends changes nothing, and is no fault', async () => {
   const token = await signIn(phone)
-  const [told, errors] = [{ nick_name: '晚到' }, vi.spyOn(console, 'error').mockImplementation(() => {})]
+  const told = { nick_name: '晚到' }
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   let arrive = () => {}
   const body = new ReadableStream({
     async start(stream) {
@@ -288,7 +291,8 @@ function restart() {
 }
 
 test('a write under a key happens once, also after a restart, until the key is a week old', async () => {
-  const [ann, ben] = [await signIn(phone), await signIn('ben@example.com')]
+  const ann = await signIn(phone)
+  const ben = await signIn('ben@example.com')
   const create = (token: string, key = 'k-1') => write('POST', '/portfolios/', key, { name: '养老' }, token)
   const names = async (token: string) =>
     ((await ask('GET', '/portfolios/', undefined, token)).body as unknown as { name: string }[]).map(

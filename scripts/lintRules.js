@@ -98,7 +98,8 @@ const sizesInSteps = {
           const [, indent, property, value] = declaration
           const valueAt = styles + declaration.index + indent.length + property.length + 1
           for (const length of value.matchAll(/(-?[\d.]+)rpx/g)) {
-            const [old, units] = [length[0], Number(length[1])]
+            const old = length[0]
+            const units = Number(length[1])
             if (property === 'font-size') report('text', valueAt + length.index, old, nearestText(units))
             else if (!isStep(Math.abs(units)))
               report('space', valueAt + length.index, old, `${nearestStep(units)}rpx`)

@@ -11,7 +11,8 @@ import { operatorPhone, samplePhone } from './users'
 
 afterEach(closeBackend)
 
-const [own, code] = ['13900000001', '123456']
+const own = '13900000001'
+const code = '123456'
 const me = () => ask<UserProfile>('GET', '/auth/me')
 const sendCode = (receiver: string, purpose = 'bind') => ask('POST', '/otp/send', { receiver, purpose })
 const bindPhone = (phone: string, more: object = {}, expected = 200) =>
@@ -27,8 +28,10 @@ test('another’s number is told of only after its code, which then brings their
     return data.list.map(({ content }) => content).sort()
   }
   const usageDays = async () => (await ask<UserStats>('GET', '/auth/me/stats')).usageDays
-  const [theirNews, theirDays] = [await told(), await usageDays()]
-  const [theirs, { accounts: theirCash }] = [await total(), await ask<CashSummary>('GET', '/cash/summary')]
+  const theirNews = await told()
+  const theirDays = await usageDays()
+  const theirs = await total()
+  const { accounts: theirCash } = await ask<CashSummary>('GET', '/cash/summary')
 
   await signIn(own)
   await ask('GET', '/cash/accounts?ensure=true')
@@ -86,7 +89,9 @@ test('what both accounts had stands once, and feedback goes on with who is left'
 
 test('who had the number before gets into nobody’s ledger by a password, an address or a provider', async () => {
   openBackend()
-  const [number, theirEmail, password] = ['13900000002', 'ben@example.com', 'correct horse']
+  const number = '13900000002'
+  const theirEmail = 'ben@example.com'
+  const password = 'correct horse'
   const signInBy = async (path: string, body: object) => {
     const { answer } = await send('POST', `/auth/login/${path}`, body)
     return (answer as Partial<SignInAnswer>).user?.id

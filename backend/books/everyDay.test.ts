@@ -85,7 +85,10 @@ test.each(['a-980101-otc', 'a-609101', 'hk-09801', 'us-lksp'])(
       const entries = moves.map(({ entry }) => entry)
       const days = holdingDays(holding, entries, today)
       expect(days.length).toBeGreaterThan(400)
-      let [next, held, before, total] = [0, 0, 0, 0]
+      let next = 0
+      let held = 0
+      let before = 0
+      let total = 0
       const wrong = [...days].flatMap((day) => {
         let expected = -before
         for (; next < moves.length && moves[next]!.entry.date <= day.date; next++) {

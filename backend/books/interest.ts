@@ -45,7 +45,8 @@ export const totalInterest = (days: InterestDay[]) => sum(days.map(({ interest }
  * and all of them to what was really earned.
  */
 export function inCents(interest: number[]): number[] {
-  let [earned, written] = [0, 0]
+  let earned = 0
+  let written = 0
   return interest.map((each) => {
     earned += each
     const cents = round(earned - written, 2)

@@ -296,7 +296,8 @@ function returnOf(
 function toldProfits(holding: Holding, entries: Entry[]) {
   const last = (name: keyof ToldProfits) =>
     entries.findLast(({ told_profits: told }) => told?.[name] !== undefined)
-  const [position, cumulative] = [last('position'), last('cumulative')]
+  const position = last('position')
+  const cumulative = last('cumulative')
   const { manual_pnl_updated_at: since } = holding
   const dates = [position?.date, cumulative?.date, since && dayInChina(since)]
   return {

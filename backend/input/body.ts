@@ -44,7 +44,8 @@ export function readOrder(list: unknown): Map<string, number> {
 }
 
 /** Much is reckoned day by day between these: a year typed by mistake must not take forever. */
-const [earliestDate, latestDate] = ['1900-01-01', '2199-12-31']
+const earliestDate = '1900-01-01'
+const latestDate = '2199-12-31'
 
 /** The day of a date or of a date with time. */
 export function readDate(value: unknown, name = '日期'): string {

@@ -6,7 +6,8 @@ afterEach(() => void vi.useRealTimers())
 
 test('what happens on a fixed day happened on it, also after midnight, until the next one is begun', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T23:59:00+08:00') })
-  const [clock, free] = [createClock('2026-03-02'), createClock()]
+  const clock = createClock('2026-03-02')
+  const free = createClock()
   expect(timeInChina(clock.now())).toBe('2026-03-02T23:59:00')
   vi.setSystemTime(new Date('2026-12-25T00:01:00+08:00'))
   expect([timeInChina(clock.now()), clock.today()]).toEqual(['2026-03-02T00:01:00', '2026-03-02'])

@@ -20,11 +20,13 @@ export function courseOf(instrument: Instrument, first: number, last: number): C
   if (instrument.knownPrices) return follow(instrument, first, last)
   let whole = known.get(instrument.id)
   if (!whole?.days.length || whole.days[0]! > first || whole.days.at(-1)! < last) {
-    const [begun, ended] = [whole?.days[0] ?? first, whole?.days.at(-1) ?? last]
+    const begun = whole?.days[0] ?? first
+    const ended = whole?.days.at(-1) ?? last
     whole = follow(instrument, Math.min(first, begun), Math.max(last, ended))
     known.set(instrument.id, whole)
   }
-  const [from, to] = [placeOf(whole.days, first), placeOf(whole.days, last + 1)]
+  const from = placeOf(whole.days, first)
+  const to = placeOf(whole.days, last + 1)
   return {
     days: whole.days.subarray(from, to),
     price: whole.price.subarray(from, to),
@@ -45,7 +47,8 @@ function follow(instrument: Instrument, first: number, last: number): Course {
 
 /** Of the first day from this one on. */
 export function placeOf(days: Int32Array, day: number): number {
-  let [low, high] = [0, days.length]
+  let low = 0
+  let high = days.length
   while (low < high) {
     const middle = (low + high) >> 1
     if (days[middle]! < day) low = middle + 1

@@ -23,7 +23,8 @@ function cityTime(city: string, moment: Date): { day: number; time: string } {
  */
 export function sessionOf(market: MarketCode, clock: Clock): { status: MarketStatus; time: string } {
   const { city, open, close, lunch } = hours[market]
-  const [there, here] = [cityTime(city, clock.now()), cityTime(hours.a.city, clock.now())]
+  const there = cityTime(city, clock.now())
+  const here = cityTime(hours.a.city, clock.now())
   // Also on a day that the settings fixed, New York is still at the day before while China sleeps.
   const day = toDay(clock.today()) + there.day - here.day
   const at = (status: MarketStatus, time: string) => ({ status, time: market === 'us' ? '' : time })

@@ -18,7 +18,8 @@ export function noteVisit(account: Account): void {
 export const putVisit = (account: Account, day: string) =>
   account.put('visits', day, { user: account.id, day })
 
-const [week, month] = [7, 30]
+const week = 7
+const month = 30
 
 /** How many users there were, and how many came, on each of that many days up to today. */
 export function dashboardStats({ store, clock }: Context, days: number): DashboardStats {

@@ -110,7 +110,8 @@ function partHeadings(text: string): string[] {
 function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isLabel(text)) return [text]
   for (let end = 1; end < text.length; end++) {
-    const [label, rest] = [text.slice(0, end), text.slice(end).trim()]
+    const label = text.slice(0, end)
+    const rest = text.slice(end).trim()
     if (isFigure(rest) && isLead(label)) return [label, rest]
     const more = text[end] === ' ' && isLabel(label) ? partLabel(rest, isLabel, isLead) : []
     if (more.length && more.every(isLabel)) return [label, ...more]

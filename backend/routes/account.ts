@@ -121,7 +121,8 @@ export const account = [
   serve(updateMe, ({ account, body }) => {
     const nick_name = readText(body.nick_name, '昵称', 50)
     if (!nick_name.trim()) fail(422, '请输入昵称')
-    const [bio, avatar_url] = [readText(body.bio, '简介', 200), readText(body.avatar_url, '头像')]
+    const bio = readText(body.bio, '简介', 200)
+    const avatar_url = readText(body.avatar_url, '头像')
     const user = { ...userOf(account), nick_name, bio, avatar_url }
     account.put('users', user.id, user)
     return profile(user)

@@ -42,7 +42,8 @@ const markets = ['a', 'hk', 'us'] as const
 /** Exchange rates, trading days, prices, and the prices that users wait for. */
 export const market = [
   serve(getExchangeRate, ({ account, date, ...pair }) => {
-    const [from, to] = [pair.from.toUpperCase(), pair.to.toUpperCase()]
+    const from = pair.from.toUpperCase()
+    const to = pair.to.toUpperCase()
     if (!isCurrency(from) || !isCurrency(to)) fail(404, '没有该币种的汇率')
     const day = date ? readDate(date) : account.today
     const rate = exchangeRate(from, day) / exchangeRate(to, day)
@@ -50,7 +51,8 @@ export const market = [
   }),
   serve(checkTradingDay, ({ date, market = 'a' }) => {
     if (!isDate(date)) fail(422, '日期格式有误')
-    const [day, code] = [toDay(date), oneOf(market, markets, '市场')]
+    const day = toDay(date)
+    const code = oneOf(market, markets, '市场')
     return {
       is_trading_day: isTradingDay(code, day),
       prev_trading_day: toDate(tradingDayBefore(code, day)),

@@ -47,7 +47,8 @@ function widthOf(value: string | number): number {
   for (let place = 0; place < value.length; place++) if (value.charCodeAt(place) > 0xff) width += 1
   return width
 }
-const [narrowest, widest] = [8, 48]
+const narrowest = 8
+const widest = 48
 
 function columnWidth({ columns, rows }: Sheet, place: number): number {
   const width = rows.reduce(

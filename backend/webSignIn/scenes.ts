@@ -45,7 +45,8 @@ export function createScenes(clock: Clock): Scenes {
   return {
     open() {
       dropOld()
-      const [id, secret] = [randomBytes(16).toString('base64url'), randomBytes(32).toString('base64url')]
+      const id = randomBytes(16).toString('base64url')
+      const secret = randomBytes(32).toString('base64url')
       scenes.set(id, { secret, progress: 'pending', expiresAt: clock.now().getTime() + lifetime })
       return { id, secret }
     },

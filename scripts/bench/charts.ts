@@ -8,7 +8,8 @@ const runs = 5
 const moves = 90
 const frame = 1000 / 60
 /** Inside the plot of either chart: the bare one leaves more room for its labels. */
-const [firstX, step] = [120, 2.5]
+const firstX = 120
+const step = 2.5
 
 interface Drawing {
   drawnAfter: number

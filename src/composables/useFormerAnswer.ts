@@ -15,7 +15,8 @@ export function useFormerAnswer<Question, Answer>(
 ) {
   type Known = { asked: Question; data: Answer } | undefined
   const known = computed<Known>((before) => {
-    const [data, asked] = [answer.data.value, answer.shown.value]
+    const data = answer.data.value
+    const asked = answer.shown.value
     if (data !== undefined && asked !== undefined) return { asked, data }
     return isGone(answer.failure.value) || answer.state.value === 'idle' ? undefined : before
   })

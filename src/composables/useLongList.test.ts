@@ -50,13 +50,15 @@ beforeEach(() => {
     }
     if (fails) return Response.json({}, { status: 400 })
     const query = new URL(request.url).searchParams
-    const [page, size] = [Number(query.get('page')), Number(query.get('size'))]
+    const page = Number(query.get('page'))
+    const size = Number(query.get('size'))
     if (page) {
       const shown = rows.slice((page - 1) * size, page * size).map((id) => ({ id }))
       const isCounted = request.url.includes('/counted')
       return Response.json(isCounted ? { items: shown, total: rows.length } : { records: shown })
     }
-    const [skip, limit] = [Number(query.get('skip')), Number(query.get('limit'))]
+    const skip = Number(query.get('skip'))
+    const limit = Number(query.get('limit'))
     const found = rows.filter((id) => query.get('type') !== 'even' || id % 2 === 0)
     return Response.json({
       items: found.slice(skip, skip + limit).map((id) => ({ id })),

@@ -216,7 +216,8 @@ connectSession({
 // Calls carry the device's token: under a former user's screens, entries would land in the new one's ledger.
 onItemChangedElsewhere('auth_token', () => {
   const { ledgerOwner, isLoggedIn, setAuth } = useUserStore()
-  const [token, user] = [getToken(), getStoredUser()]
+  const token = getToken()
+  const user = getStoredUser()
   if (!token || !user || !ledgerOwner) return
   const isSame = resolveUserId(user) === ledgerOwner
   if (isSame && isLoggedIn) return

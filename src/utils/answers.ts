@@ -196,7 +196,8 @@ const isMereLook = (body: unknown) =>
 
 /** Whether a write to one path may have changed what another one answers. */
 export function makesOld(write: string, body: unknown, answer: string): boolean {
-  const [writes, asks] = [areaOf(write), areaOf(answer)]
+  const writes = areaOf(write)
+  const asks = areaOf(answer)
   if (write === displayPath && isMereLook(body)) return answer === displayPath
   if (ofTheMarket.test(answer)) return false
   // Another account's books may have come along.

@@ -75,7 +75,8 @@ interface ChosenImages {
 /** Lets the user choose pictures of the album. One that can't be taken fails the whole choice. */
 export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promise<ChosenImages> {
   const chosen = await phoneHost().choosePictures({ count, onChosen })
-  const [files, rest] = [chosen.slice(0, count), chosen.slice(count)]
+  const files = chosen.slice(0, count)
+  const rest = chosen.slice(count)
   for (const { path } of rest) dropFile(path)
   const sizes = await Promise.all(files.map(getPickedFileSize))
   const types = files.map((file) => getImageExtension(file.name || file.path))

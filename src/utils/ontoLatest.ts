@@ -42,7 +42,8 @@ function settle(now: unknown, before: unknown, mine: unknown): unknown {
   const own = mine.flatMap((one) => {
     // An earlier try may have stored it, though its answer was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
-    const [latest, former] = [findIn(now, one), findIn(before, one)]
+    const latest = findIn(now, one)
+    const former = findIn(before, one)
     if (!former) return [one]
     if (!latest) return []
     return [typeof one === 'string' ? one : ontoLatest(latest as typeof one, former as typeof one, one)]

@@ -133,7 +133,8 @@ test('every kind of holding says the same on its card, wide or compact, and in i
 
 test('of two quick taps the last one wins, also while the backend is slow', async () => {
   await openPortfolio('股票账户', { badDays: 'slow 600 /cash/, slow 400 /assets/*/' })
-  const [first, second] = ['澜川银行', '栖梧酒业']
+  const first = '澜川银行'
+  const second = '栖梧酒业'
   await card(second).waitFor()
   await page.evaluate(
     (names) => {

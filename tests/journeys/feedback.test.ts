@@ -26,7 +26,9 @@ async function operatorOf(address: string) {
 
 /** A photo of more than 5 MB, as phones take them. */
 function heavyPicture(): Buffer {
-  const [width, height, headers] = [1500, 1200, 54]
+  const width = 1500
+  const height = 1200
+  const headers = 54
   const file = Buffer.alloc(headers + width * height * 3)
   file.write('BM')
   file.writeUInt32LE(file.length, 2)

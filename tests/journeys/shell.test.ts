@@ -59,7 +59,8 @@ test('what one types into stays above the keyboard, and above the button that ri
     visualViewport!.dispatchEvent(new Event('resize'))
   })
   const room = async (which: 'first' | 'last') => {
-    const [field, bar] = [await fields[which]().boundingBox(), await button.boundingBox()]
+    const field = await fields[which]().boundingBox()
+    const bar = await button.boundingBox()
     return bar!.y - field!.y - field!.height
   }
   expect((await button.boundingBox())!.y).toBeLessThan(420)

@@ -208,7 +208,8 @@ test('money goes from a fund into a custom asset, and the value of that is corre
   await transfer.form.getByPlaceholder('请输入金额').fill('1000')
   await transfer.form.getByPlaceholder('选填').first().fill('5')
   await choose('澜石现金添利货币B')
-  const [before, source] = [await books(transfer.id), await books(fund)]
+  const before = await books(transfer.id)
+  const source = await books(fund)
   const told = await preview()
   await submit()
   const after = await books(transfer.id)

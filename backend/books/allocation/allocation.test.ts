@@ -44,7 +44,8 @@ test('a share held directly and through three funds is the sum of all four', () 
   const bank = equityLookThrough(account, 'sw').top_stocks!.find(({ code }) => code === '609101')!
   const weightIn = (code: string) =>
     indexDetail(account, code).constituents.find((one) => one.code === '609101')!.weight! / 100
-  const [large, steady] = [weightIn('990300.SH'), weightIn('990922.CSI')]
+  const large = weightIn('990300.SH')
+  const steady = weightIn('990922.CSI')
   const expected = [
     1000 * prices('a-609101'),
     20_000 * prices('a-519801') * large,

@@ -97,7 +97,8 @@ export function allocationOverview(account: Account): AllocationOverview {
   const wealth = wealthOf(account, currency)
   const owned = allOwned(account, currency)
   const uncovered = owned.filter(({ category, market, risk }) => !category && !market && !risk)
-  const [total, rest] = [totalOf(owned), totalOf(uncovered)]
+  const total = totalOf(owned)
+  const rest = totalOf(uncovered)
   const analyzed = totalOf(owned.filter((one) => !uncovered.includes(one)))
   return {
     display_currency: currency,

@@ -41,7 +41,8 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   const instrument = findInstrument(holding.system_asset_id)
   const direction = oneOf(body.direction, ['buy', 'sell'], '方向')
   const mode = oneOf(body.mode, ['full', 'simple'], '数据用途')
-  const [from, to] = [readDate(body.start_date, '开始日期'), readDate(body.end_date, '结束日期')]
+  const from = readDate(body.start_date, '开始日期')
+  const to = readDate(body.end_date, '结束日期')
   const amount = readNumber(body.amount, '金额') ?? 0
   const fee = readNumber(body.fee, '手续费') ?? 0
   if (amount <= 0) fail(422, '请输入每期金额')

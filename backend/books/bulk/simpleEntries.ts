@@ -105,7 +105,8 @@ export function isSame(one: Entry, other: Entry): boolean {
 /** Those of its day that this entry may repeat. There may be thousands of other days. */
 export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): Entry[] {
   const entries = book.entries(asset_id)
-  let [from, to] = [0, entries.length]
+  let from = 0
+  let to = entries.length
   while (from < to) {
     const middle = (from + to) >> 1
     if (entries[middle]!.date < date) from = middle + 1

@@ -191,7 +191,8 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
   const heads = dated.filter(
     (word) => !/至|~/.test(word.text) && !dated.some((one) => one !== word && isBeside(one, word)),
   )
-  const [first, last] = [marks[0], marks.at(-1)]
+  const first = marks[0]
+  const last = marks.at(-1)
   if (!first || !last || !heads[0]) return []
   const isAbove = middle(heads[0]) < middle(first) && !isBeside(heads[0], first)
   return isAbove && !dated.some((word) => middle(word) > middle(last) || isBeside(word, last)) ? heads : []

@@ -25,7 +25,8 @@ const chosen = (list: string | undefined) => (list ? new Set(list.split(',')) : 
 
 /** Of one account, newest first. */
 export function listCashEntries(account: Account, currency: string, filter: CashEntryFilter): CashEntry[] {
-  const [categories, assets] = [chosen(filter.categories), chosen(filter.asset_ids)]
+  const categories = chosen(filter.categories)
+  const assets = chosen(filter.asset_ids)
   const { portfolio_id: portfolio } = filter
   const isWanted = (entry: CashEntry) =>
     (!categories || categories.has(entry.transaction_type || 'manual')) &&

@@ -15,9 +15,11 @@ export function cashInterest(account: Account, currency: string): CashInterestDa
   if (!terms[0]) return []
   const balances = book.cash.days(currency)
   const days: { record_date: string; principal: number; interest: number }[] = []
-  let [term, balance] = [-1, -1]
+  let term = -1
+  let balance = -1
   for (let day = toDay(terms[0].since); day < toDay(today); day++) {
-    const [date, record_date] = [toDate(day), toDate(day + 1)]
+    const date = toDate(day)
+    const record_date = toDate(day + 1)
     while (terms[term + 1] && terms[term + 1]!.since <= date) term++
     while (balances[balance + 1] && balances[balance + 1]!.date <= date) balance++
     const principal = balances[balance]?.balance ?? 0

@@ -107,7 +107,8 @@ test('whoever held the units on the record day gets the dividend', async () => {
   const { buy } = await open('2026-07-20')
   const bank = await buy('a-609101', 1000)
   const [newest] = await records(bank.id)
-  const [exDay, dayBefore] = [newest!.ex_date, '2026-06-01']
+  const exDay = newest!.ex_date
+  const dayBefore = '2026-06-01'
   await trade(bank, { type: 'sell', date: exDay, quantity: 400, original_amount: 4000 })
   await trade(bank, { type: 'buy', date: dayBefore, quantity: 200, original_amount: 2000 })
   const [record] = await records(bank.id)
@@ -130,7 +131,8 @@ test('what several holdings of one asset get is one dividend, and all of it coun
 
 test('automatic booking takes what is paid after it was switched on, once, in cash or in units', async () => {
   const { buy } = await open('2026-05-04')
-  const [bank, fund] = [await buy('a-609101', 1000), await buy('a-980301-otc', 5000)]
+  const bank = await buy('a-609101', 1000)
+  const fund = await buy('a-980301-otc', 5000)
   const purse = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
   const prefer = (asset: Asset, dividend_mode: string) =>
@@ -186,11 +188,9 @@ test('automatic booking begins also where it was switched on before it booked an
 
 test('booked by themselves, a few shares grow by four decimals, and who has sold out gets money', async () => {
   const { buy } = await open('2026-05-28')
-  const [bank, fund, shares] = [
-    await buy('a-609101', 1000),
-    await buy('a-980301-otc', 5000),
-    await buy('us-mrdn', 2),
-  ]
+  const bank = await buy('a-609101', 1000)
+  const fund = await buy('a-980301-otc', 5000)
+  const shares = await buy('us-mrdn', 2)
   await ask('PUT', `/assets/${bank.id}/dividend-preference`, { dividend_mode: 'cash' })
   // Whoever has a way of dividends keeps it, and is booked from now on like all others.
   await ask('POST', '/assets/dividend-preference/batch', {
@@ -216,7 +216,8 @@ test('transactions from before they named their dividends count as they did, and
   const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
   const file = join(folder, 'app.db')
   const { buy } = await open('2026-07-20', file)
-  const [bank, share] = [await buy('a-609101', 1000), await buy('a-609133', 1000)]
+  const bank = await buy('a-609101', 1000)
+  const share = await buy('a-609133', 1000)
   const [ofBank] = await records(bank.id)
   const [ofShare] = await records(share.id)
   const pay = (asset: Asset, day: string, original_amount: number) =>

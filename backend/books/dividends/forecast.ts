@@ -27,7 +27,8 @@ interface Payment {
 export function yearOfPayments(payments: Payment[], today: string): Payment[] {
   const since = shiftDays(today, -365 - moves)
   const late = payments.filter(({ date }) => date > since && date <= today)
-  let [first, last] = [0, late.length - 1]
+  let first = 0
+  let last = late.length - 1
   while (first < last && toDay(late[last]!.date) - toDay(late[first]!.date) >= 365 - moves) {
     first += 1
     last -= 1

@@ -107,7 +107,8 @@ const byDate = (one: HoldingDividend, other: HoldingDividend) =>
 
 /** Whoever held units at the end of the day before the ex-dividend date gets their dividend. */
 export function heldBefore(steps: Valuation['steps'], exDate: string): number {
-  let [from, to] = [0, steps.length]
+  let from = 0
+  let to = steps.length
   while (from < to) {
     const middle = (from + to) >> 1
     if (steps[middle]!.date < exDate) from = middle + 1

@@ -26,7 +26,8 @@ export interface HoldingDividend {
 }
 
 /** So many days before its ex-dividend date and after its payment a transaction may still record a dividend. */
-const [early, late] = [10, 20]
+const early = 10
+const late = 20
 
 export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): boolean {
   const day = toDay(date)

@@ -140,7 +140,8 @@ interface CalendarQuestion {
 export function dividendCalendar(account: Account, question: CalendarQuestion): DividendCalendar {
   const events = earnedEvents(account)
   if (question.view_type === 'year') {
-    const [first, last] = [readYear(question.start_year), readYear(question.end_year)]
+    const first = readYear(question.start_year)
+    const last = readYear(question.end_year)
     const years = Array.from(
       { length: Math.min(200, Math.max(0, last - first + 1)) },
       (_, place) => first + place,

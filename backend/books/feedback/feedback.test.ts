@@ -10,7 +10,8 @@ import { addThread, completeThreads, listItem, replyAsUser, requireThread, threa
 
 let now: Date
 let context: Context & { origin: string }
-let [ann, ben]: Account[] = []
+let ann: Account
+let ben: Account
 
 beforeEach(() => {
   now = new Date('2026-12-01T02:00:00Z')
@@ -19,7 +20,8 @@ beforeEach(() => {
   context = { store, clock, accountOf: openAccounts(store, clock), origin: 'http://here' } as typeof context
   const open = (phone: string) =>
     openNewAccount(context, 'phone', phone, { nick_name: '', since: '2026-12-01' })
-  ;[ann, ben] = [open('1'), open('2')]
+  ann = open('1')
+  ben = open('2')
 })
 
 const write = (type: FeedbackType = 'bug', more = {}) =>
@@ -64,7 +66,8 @@ test('an operator answers what a user wrote, who is told of it and writes again'
 })
 
 test('of several answers to one feedback only the newest waits to be read', () => {
-  const [id, other] = [write(), write()]
+  const id = write()
+  const other = write()
   answerThread(context, other, '收到')
   answerThread(context, id, '在查')
   answerThread(context, id, '已修复')

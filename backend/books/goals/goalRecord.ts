@@ -59,7 +59,9 @@ export function goalDetail(account: Account, goal: StoredGoal): GoalDetail {
 
 function timeProgress({ start_date, target_date }: StoredGoal, today: string): number | null {
   if (!target_date) return null
-  const [start, end, now] = [toDay(start_date), toDay(target_date), toDay(today)]
+  const start = toDay(start_date)
+  const end = toDay(target_date)
+  const now = toDay(today)
   if (now >= end) return 100
   return round((Math.max(0, now - start) / (end - start)) * 100, 2)
 }

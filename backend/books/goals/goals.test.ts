@@ -83,7 +83,8 @@ test('a change keeps what it leaves out, and a date goes only when it is cleared
 
 test('goals keep their order, and tell which assets others count', () => {
   const held = deposit('活期', 100)
-  const [first, second] = [goal('一', 10), goal('二', 10)]
+  const first = goal('一', 10)
+  const second = goal('二', 10)
   orderGoals(account, {
     items: [
       { id: second, sort_order: 1 },

@@ -115,7 +115,8 @@ test.each(shapes)('a file %s is read row for row', async (_, build) => {
 })
 
 test('a list that goes on in more sheets is read whole, and another view of it is not read again', () => {
-  const [heads, cells] = [head.map(String), row.map(String)]
+  const heads = head.map(String)
+  const cells = row.map(String)
   const other = [...['000836', '另一只'], ...cells.slice(2)]
   const lines = readHoldingTable([
     [['说明']],

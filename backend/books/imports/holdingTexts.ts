@@ -197,7 +197,8 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...facts, profit }))
   if (profits.length === 1) facts.profit = profits[0]
   // A long name has several lines.
-  const [above, below] = [start.words[0]!, start.words.at(-1)!]
+  const above = start.words[0]!
+  const below = start.words.at(-1)!
   const isAmount = (word: Word) =>
     middle(word) > above.box.y &&
     middle(word) < below.box.y + below.box.height &&
@@ -298,7 +299,8 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
 const isSame = (one: ReadHolding, other: ReadHolding) =>
   (one.code && other.code ? one.code === other.code : one.name === other.name) &&
   (['units', 'worth', 'cost'] as const).every((fact) => {
-    const [known, read] = [one.facts[fact]?.value, other.facts[fact]?.value]
+    const known = one.facts[fact]?.value
+    const read = other.facts[fact]?.value
     return known === undefined || read === undefined || known === read
   })
 

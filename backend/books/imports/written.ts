@@ -25,7 +25,8 @@ export function readWrittenNumber(text: string): number | undefined {
 }
 
 /** Spreadsheets count days since the last one of 1899; these stand for 2000 to 2099. */
-const [firstDayNumber, lastDayNumber] = [36_526, 73_050]
+const firstDayNumber = 36_526
+const lastDayNumber = 73_050
 
 /** The day of a date as people and their platforms write it, with or without a time behind it. */
 export function readWrittenDate(text: string): string | undefined {

@@ -52,7 +52,8 @@ function tradesOf(
     if (date > today) break
     if (type !== 'buy' && type !== 'sell') continue
     const level = tradingLevel(index, date, today)
-    const [own, cny] = [entry.original_amount ?? 0, entry.amount ?? 0]
+    const own = entry.original_amount ?? 0
+    const cny = entry.amount ?? 0
     const trade: IndexTrade = {
       date,
       point_date: level?.date === date ? undefined : level?.date,

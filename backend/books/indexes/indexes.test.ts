@@ -99,7 +99,9 @@ test('the cost point follows from the trades, of holidays and of days without a 
 })
 
 test('an asset counts for one index: moved by hand, and back where its fund belongs', () => {
-  const [etf, fund, share] = [hold('a-519801'), hold('a-519812'), hold('a-609101')]
+  const etf = hold('a-519801')
+  const fund = hold('a-519812')
+  const share = hold('a-609101')
   const members = () => [large, middle].map((index) => membersOf(account, index).map(({ id }) => id))
   const statuses = () => candidatesFor(account, large).map(({ status }) => status)
   expect(members()).toEqual([[etf], [fund]])

@@ -103,7 +103,8 @@ function netWorthTrend(account: Account, range: string, display: string, shared:
   if (!trend) return []
   const owed = owedOn(account, trend.dates, false, display)
   return trend.dates.map((date, place) => {
-    const [assets, debts] = [trend.cny[place]!, owed.cny[place]!]
+    const assets = trend.cny[place]!
+    const debts = owed.cny[place]!
     const shownAssets = trend.display[place]!
     const shownDebts = owed.display[place]!
     return {

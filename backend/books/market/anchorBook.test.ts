@@ -9,7 +9,8 @@ import { editableAnchors, setAnchor, setAnchors, watchedPrices } from './anchorB
 
 let today: string
 let account: Account
-let [wine, chips]: Holding[] = []
+let wine: Holding
+let chips: Holding
 
 beforeEach(() => {
   today = '2026-12-22'
@@ -32,7 +33,8 @@ const batch = (items: object[], more = {}) =>
   })
 
 test('one portfolio is set at once: a price changes its anchor, none takes it away', () => {
-  const [one, other] = [wine!.id, chips!.id]
+  const one = wine.id
+  const other = chips.id
   batch([
     { asset_id: one, direction: 'buy', anchor_price: 100, remark: '加仓' },
     { asset_id: one, direction: 'sell', anchor_price: 900, remark: null },
@@ -58,14 +60,15 @@ test('one portfolio is set at once: a price changes its anchor, none takes it aw
 
 test('what the market reached comes first, then what is nearest from where the price is', () => {
   const price = (id: string, date: string) => priceOn(findInstrument(id)!, date)
-  const [before, after] = [price('a-309011', today), price('a-309011', '2026-12-23')]
+  const before = price('a-309011', today)
+  const after = price('a-309011', '2026-12-23')
   const chipsNow = price('a-309011', today)
   const wineNow = price('a-609118', today)
-  setAnchor(account, chips!, after < before ? 'buy' : 'sell', { anchor_price: after })
+  setAnchor(account, chips, after < before ? 'buy' : 'sell', { anchor_price: after })
   // Half of the price is a fall by half; half as much again, less than that.
-  setAnchor(account, wine!, 'buy', { anchor_price: wineNow / 2 })
-  setAnchor(account, wine!, 'sell', { anchor_price: wineNow * 1.4 })
-  setAnchor(account, chips!, after < before ? 'sell' : 'buy', {
+  setAnchor(account, wine, 'buy', { anchor_price: wineNow / 2 })
+  setAnchor(account, wine, 'sell', { anchor_price: wineNow * 1.4 })
+  setAnchor(account, chips, after < before ? 'sell' : 'buy', {
     anchor_price: chipsNow * (after < before ? 1.9 : 0.1),
   })
   expect(watchedPrices(account).map(({ status }) => status)).toEqual(Array(4).fill('active'))

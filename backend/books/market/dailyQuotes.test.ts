@@ -44,7 +44,8 @@ test('a fund moves with its index; what that makes of it only operators see', ()
   const account = openTestAccount('2026-12-23')
   hold(account, [...funds, 'hk-09801', 'us-lksp'])
   hold(account, ['a-980101-otc'])
-  const [everybody, operators] = [dailyQuotes(account, false), dailyQuotes(account, true)]
+  const everybody = dailyQuotes(account, false)
+  const operators = dailyQuotes(account, true)
   const index = { index_code: '990300.SH', data_date: '2026-12-23', portfolio_names: ['家'] }
   expect(everybody.holdings?.[0]).toMatchObject({
     ...index,

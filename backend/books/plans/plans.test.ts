@@ -52,7 +52,8 @@ test.each<
   '%o runs once for each due day, whether somebody asks daily or after weeks',
   async (schedule, upTo, expected) => {
     const start_date = schedule.frequency === 'daily' ? '2026-09-26' : '2026-09-21'
-    const [asked, forgotten] = [await addFund(), await addFund()]
+    const asked = await addFund()
+    const forgotten = await addFund()
     await plan(asked, { ...schedule, start_date })
     const day = new Date()
     while (day.toISOString().slice(0, 10) < upTo) {
@@ -338,7 +339,8 @@ test('a plan that rested goes on from the day it is resumed, and never twice on 
 
 test('a plan whose payer has money of the former currency asks for another one once Hong Kong Connect is switched', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
-  const [yuan, other] = [await addDeposit(50_000), await addDeposit(50_000, '备用')]
+  const yuan = await addDeposit(50_000)
+  const other = await addDeposit(50_000, '备用')
   const linked_asset_id = yuan.id
   await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id })
   await plan(share, { frequency: 'daily', linked_asset_id })

@@ -127,7 +127,9 @@ test('a fund that is bought at a weekend is there on the day on which it was pai
 })
 
 test('many holdings take tags and dividend preferences at once, and keep what they had besides', async () => {
-  const [one, other, deposit] = [await addFund(), await addFund(), await addDollars()]
+  const one = await addFund()
+  const other = await addFund()
+  const deposit = await addDollars()
   const tags: { tag_type_id: string; tag_value_id: string }[] = []
   for (const name of ['风险', '用途']) {
     const { id } = await ask<TagType>('POST', '/tags/types', { name, scope: ['asset'], color: '#0052D9' })
@@ -169,7 +171,9 @@ test('many holdings take tags and dividend preferences at once, and keep what th
 
 test('holdings are listed as their portfolios and they themselves were arranged', async () => {
   const second = (await ask<Portfolio>('POST', '/portfolios/', { name: '第二' })).id
-  const [a, b, c] = [await addFund(), await addFund(), await addFund(second)]
+  const a = await addFund()
+  const b = await addFund()
+  const c = await addFund(second)
   await ask('POST', '/portfolios/reorder', {
     order_list: [
       { id: second, order: 0 },

@@ -39,7 +39,9 @@ function followStanding({ book, today }: Account, holding: Holding): (date: stri
     own,
     cny: round(own * exchangeRate(holding.original_currency, date), 2),
   })
-  let [priced, changed, changedOn] = [0, 0, 0]
+  let priced = 0
+  let changed = 0
+  let changedOn = 0
   return (date) => {
     if (date === today) return now
     const day = toDay(date)

@@ -37,7 +37,10 @@ export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
 export function profitDays(account: Account, asked: Asked): ProfitDay[] {
   const currency = mainCurrency(account)
   const { parts, evening, places } = find(account, asked)
-  const [pnl, displayPnl, worth, bought] = [places(), places(), places(), places()]
+  const pnl = places()
+  const displayPnl = places()
+  const worth = places()
+  const bought = places()
   const isKnown = places()
   for (const { holding, days } of parts) {
     const { cny } = days.daily
@@ -102,7 +105,8 @@ function find(account: Account, { portfolioId, from, to }: Asked) {
     const days = account.book.days(holding)
     return days.length ? { holding, days } : []
   })
-  let [first, last] = [Infinity, 0]
+  let first = Infinity
+  let last = 0
   for (const { days } of parts) {
     first = Math.min(first, days.days[0]!)
     last = Math.max(last, days.days.at(-1)!)

@@ -84,7 +84,8 @@ function readMoney(holding: Holding, body: Body, date: string) {
   if (foreign && sent === 1 && !holding.is_hk_connect) fail(422, '汇率还没有取到，请稍后再试')
   const rate = foreign ? sent || exchangeRate(holding.original_currency, date) : 1
   const pair = (own: unknown, cny: unknown, name: string) => {
-    const [inOwn, inCny] = [readNumber(own, name), readNumber(cny, name)]
+    const inOwn = readNumber(own, name)
+    const inCny = readNumber(cny, name)
     const known = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
     if (!foreign) return { own: known, cny: known }
     return { own: known, cny: holding.is_hk_connect ? (inCny ?? known * rate) : inCny || known * rate }
@@ -107,7 +108,9 @@ function readMoney(holding: Holding, body: Body, date: string) {
 
 function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: string) {
   const { type, sub_type, date } = entry
-  const [quantity, amount, fee] = [entry.quantity ?? 0, entry.original_amount ?? 0, entry.original_fee ?? 0]
+  const quantity = entry.quantity ?? 0
+  const amount = entry.original_amount ?? 0
+  const fee = entry.original_fee ?? 0
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   // It sets the value of now, which nobody knows for a later day.
   if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')

@@ -61,14 +61,16 @@ export function usePortfolioDisplay(portfolioId: () => string) {
     /** True once that is stored. */
     showHoldingDays: (on: boolean) => save('enable_holding_days', on, '设置失败'),
     chooseSort(chosen: AssetSort) {
-      const [id, from] = [portfolioId(), sort.value]
+      const id = portfolioId()
+      const from = sort.value
       if (chosen === from) return
       void save('asset_sort', chosen, undefined, () =>
         analytics.track('asset_sort_change', { portfolio_id: id, sort: chosen, from }),
       )
     },
     chooseDensity(chosen: AssetCardView) {
-      const [id, from] = [portfolioId(), density.value]
+      const id = portfolioId()
+      const from = density.value
       if (chosen === from) return
       void save('asset_card_view', chosen, '切换失败', () =>
         analytics.track('asset_card_view_switch', { portfolio_id: id, view: chosen, from }),

@@ -47,7 +47,8 @@ test.each<
       const body = { portfolio_id, system_asset_id: id, quantity: 0, ...kind }
       return call(getAsset, { id: (await call(createAsset, { body: body as never })).id })
     }
-    const [stated, pictured] = [await add(), await add()]
+    const stated = await add()
+    const pictured = await add()
 
     const [buy, sale] = trades
     const lines = [

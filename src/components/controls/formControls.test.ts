@@ -249,7 +249,8 @@ it('an amount that asks for it has the focus as its sheet opens, to be typed ove
 })
 
 it('the sheet that opened last lies on top, also when it was drawn first', async () => {
-  const [first, second] = [show(BaseSheet, { show: true, title: '先' }), show(BaseSheet, { show: false })]
+  const first = show(BaseSheet, { show: true, title: '先' })
+  const second = show(BaseSheet, { show: false })
   await nextTick()
   await nextTick()
   await first.setProps({ show: false })

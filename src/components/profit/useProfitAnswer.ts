@@ -28,7 +28,8 @@ export function useProfitAnswer<E extends Endpoint>(
   })
   type Known = { asked: GivenTo<E>; data: AnswerOf<E> } | undefined
   const known = computed<Known>((before) => {
-    const [data, asked] = [answer.data.value, answer.shown.value]
+    const data = answer.data.value
+    const asked = answer.shown.value
     if (data !== undefined && asked) return { data, asked }
     if (!before || answer.state.value === 'idle') return undefined
     return answer.state.value === 'waiting' || keeps(before.asked) ? before : undefined

@@ -73,7 +73,8 @@ export function valuePreview(form: QuantityForm, price: number | undefined): num
 
 /** What the profit of the holding will be with this unit cost. */
 export function positionPreview(typed: string, asset: Asset): number | undefined {
-  const [cost, quantity] = [readNumber(typed), readFigure(asset.quantity)]
+  const cost = readNumber(typed)
+  const quantity = readFigure(asset.quantity)
   const { value } = alignedFigures(asset)
   const isConnect = asset.is_hk_connect === true
   const rate = isConnect ? readFigure(asset.exchange_rate) : 1

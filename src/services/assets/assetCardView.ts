@@ -108,7 +108,8 @@ export function marketValueText(item: Asset): string {
   if (!isForeign(item)) return cnyText(item)
   const symbol = getCurrencySymbol(item.original_currency)
   if (isGiven(item.original_amount)) return symbol + formatAmount(item.original_amount)
-  const [amount, rate] = [Number(item.amount), Number(item.exchange_rate)]
+  const amount = Number(item.amount)
+  const rate = Number(item.exchange_rate)
   return amount && rate ? symbol + formatAmount(amount / rate) : cnyText(item)
 }
 
@@ -125,7 +126,8 @@ export function displayValueText(item: Asset): string {
 function priceText(item: Asset): string {
   if (isGiven(item.original_price))
     return getCurrencySymbol(item.original_currency) + formatPrice(item.original_price)
-  const [price, rate] = [Number(item.price), Number(item.exchange_rate)]
+  const price = Number(item.price)
+  const rate = Number(item.exchange_rate)
   if (price && rate) {
     const cut = Math.trunc((price / rate) * 10_000) / 10_000
     return getCurrencySymbol(item.original_currency) + formatPrice(cut)

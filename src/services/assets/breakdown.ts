@@ -33,7 +33,8 @@ export const currencyName = (code: string) => (currencyNames as Record<string, s
 
 /** Both sides are rounded before and after, as they stand on the screen. */
 export function diffRounded(one: Figure, other: Figure, decimals = 2): number | null {
-  const [first, second] = [readFigure(one), readFigure(other)]
+  const first = readFigure(one)
+  const second = readFigure(other)
   if (first === undefined || second === undefined) return null
   return round(round(first, decimals) - round(second, decimals), decimals)
 }
@@ -88,7 +89,8 @@ export function dropPreview(analysis: FlowAnalysis): DropRow[] {
     change: (value: number) => string,
     decimals = 2,
   ): DropRow {
-    const [from, to] = [before?.[key], after?.[key]]
+    const from = before?.[key]
+    const to = after?.[key]
     const difference = diffRounded(to, from, decimals)
     // A figure that comes or goes is a change, too.
     const appears = (readFigure(from) === undefined) !== (readFigure(to) === undefined)

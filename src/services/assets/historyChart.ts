@@ -84,7 +84,8 @@ export const costLineAt = (height: number, text: string) => ({
 
 /** An axis that leaves some room above and below what it shows. */
 export function boundsAround(heights: number[]): { min: number; max: number } {
-  const [low, high] = [Math.min(...heights), Math.max(...heights)]
+  const low = Math.min(...heights)
+  const high = Math.max(...heights)
   const room = (high - low) * 0.08 || Math.max(Math.abs(low), Math.abs(high)) * 0.02 || 1
   return { min: low - room, max: high + room }
 }
@@ -137,7 +138,8 @@ const isHeld = ({ quantity }: HistoryDay) => {
 }
 
 export function marketValueOf(day: HistoryDay, isConnect = false): number | undefined {
-  const [quantity, price] = [readFigure(day.quantity), readFigure(isConnect ? day.price_cny : day.price)]
+  const quantity = readFigure(day.quantity)
+  const price = readFigure(isConnect ? day.price_cny : day.price)
   return isHeld(day) && quantity !== undefined && price !== undefined ? quantity * price : undefined
 }
 
@@ -191,7 +193,8 @@ export function marketValueChart(
   }
   if (lines.invest) {
     const steps = investedSteps(trades, series, isConnect)
-    let [next, sum] = [0, 0]
+    let next = 0
+    let sum = 0
     const data = rows.map(({ date }) => {
       for (; steps[next] && steps[next]!.day <= date; next++) sum += steps[next]!.change
       return round(sum, 2)
@@ -317,7 +320,8 @@ export function profitTrend(
 export function extremesOf(known: { value: number; date: string }[]) {
   const [first] = known
   if (!first) return []
-  let [high, low] = [first, first]
+  let high = first
+  let low = first
   for (const one of known) {
     if (one.value > high.value) high = one
     if (one.value < low.value) low = one

@@ -52,7 +52,8 @@ function valueOf(holding: Asset): number {
 }
 
 function byClosingDay(a: Asset, b: Asset): number {
-  const [first, second] = [a.cleared_date ?? '', b.cleared_date ?? '']
+  const first = a.cleared_date ?? ''
+  const second = b.cleared_date ?? ''
   return first === second ? 0 : first > second ? -1 : 1
 }
 

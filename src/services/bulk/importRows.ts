@@ -129,7 +129,8 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
-  const [printed, units] = [numberIn(row.amount), numberIn(row.quantity)]
+  const printed = numberIn(row.amount)
+  const units = numberIn(row.quantity)
   if (isDividend(row)) {
     const isSettled = asset.is_hk_connect && row.choice === 'cash'
     return { amount: printed, price, quantity: units, fee: 0, ...(isSettled && { settled: printed }) }

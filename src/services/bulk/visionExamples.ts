@@ -68,7 +68,8 @@ function readExamples(value: unknown): VisionExample[] {
   if (!Array.isArray(found)) return []
   const textOf = (part: unknown) => (typeof part === 'string' ? part.trim() : '')
   return found.flatMap((entry: Partial<VisionExample> | null, place): VisionExample[] => {
-    const [image, title] = [textOf(entry?.image), textOf(entry?.title)]
+    const image = textOf(entry?.image)
+    const title = textOf(entry?.title)
     const level = entry?.level ?? ''
     if (!image || !title || !Object.hasOwn(visionExampleLevels, level)) return []
     const address = /^https?:\/\//i.test(image) ? image : `${folder}/${image.replace(/^\/+/, '')}`

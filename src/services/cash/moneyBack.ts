@@ -8,7 +8,8 @@ export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text):
       .filter(({ amount }) => amount * sign > 0)
       .map(({ amount, currency }) => mask(formatMoney(Math.abs(amount), currency)))
       .join('、')
-  const [back, gone] = [listed(1), listed(-1)]
+  const back = listed(1)
+  const gone = listed(-1)
   if (!back && !gone) return '现金账户和关联资产不受影响。'
   return [
     back && `它的交易花掉的 ${back} 会退回现金账户或关联资产。`,

@@ -132,7 +132,8 @@ export function resolveQuotePrice({
 }
 
 export function isOwnPrice(form: NewHoldingForm): boolean {
-  const [typed, quoted] = [readNumber(form.price), resolveQuotePrice(form)]
+  const typed = readNumber(form.price)
+  const quoted = resolveQuotePrice(form)
   return typed !== undefined && isAbove(quoted) && Math.abs(typed - quoted) > 1e-9
 }
 

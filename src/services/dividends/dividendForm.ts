@@ -120,7 +120,8 @@ export function formProblem(
     if (form.syncs && !isAbove0(sharesOf(form))) return { field: 'shares', text: '再投份额须是大于 0 的数字' }
     return undefined
   }
-  const [tax, received] = [readNumber(typed.tax), readNumber(typed.received)]
+  const tax = readNumber(typed.tax)
+  const received = readNumber(typed.received)
   if ((typed.tax && tax === undefined) || (tax ?? 0) < 0) return { field: 'tax', text: '请输入有效的红利税' }
   if ((tax ?? 0) >= gross) return { field: 'tax', text: '红利税须小于应得分红' }
   if (typed.received && !isAbove0(typed.received)) return { field: 'tax', text: '请输入有效的实际到账' }
@@ -142,7 +143,8 @@ export function dividendPayload(
 ): DividendRecordPayload {
   const isEdit = formKind(about) === 'edit'
   const isCash = form.mode === 'cash'
-  const [tax, received] = [numberIn(typed.tax), numberIn(typed.received)]
+  const tax = numberIn(typed.tax)
+  const received = numberIn(typed.received)
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
   const exchanged = isCash && isExchanged(form)
   const rate = form.rate === undefined ? typed.rate : numberIn(form.rate)

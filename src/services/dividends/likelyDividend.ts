@@ -2,7 +2,8 @@ import { daysBetween } from '@/records/days'
 import type { DividendEvent, DividendShare } from '@/records/dividends'
 
 /** So far from what was due a typed dividend is still likely to be that one, and so close to it surely. */
-const [likely, sure] = [0.5, 0.01]
+const likely = 0.5
+const sure = 0.01
 
 /** A dividend that isn't recorded yet and may be the typed one, where its amount doesn't tell. */
 export function likelyDividend(

@@ -156,7 +156,8 @@ const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.�
 
 /** What the picture calls an asset, unless that is the asset's own name, cut short or with its code beside it. */
 function aliasOf(name: string, assetName: string): string | null {
-  const [read, own] = [bareName(name), bareName(assetName)]
+  const read = bareName(name)
+  const own = bareName(assetName)
   let known = 0
   for (const sign of own) if (sign === read[known]) known++
   return known < read.length && !read.includes(own) ? name : null

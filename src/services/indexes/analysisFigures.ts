@@ -34,7 +34,8 @@ export function moneyFigures(analysis: IndexAnalysis): Figure[] {
 
 export function levelFigures(analysis: IndexAnalysis): Figure[] {
   const { has_position, cleared, cost_candidate_count = 0, cost_included_count = 0 } = analysis
-  const [cost, deviation] = [readFigure(analysis.cost_point), readFigure(analysis.deviation_pct)]
+  const cost = readFigure(analysis.cost_point)
+  const deviation = readFigure(analysis.deviation_pct)
   const without = (held: string) => (has_position ? held : cleared ? '已清仓' : '未建仓')
   const costNote = () => {
     if (cost === undefined) return without(cost_included_count > 0 ? '暂无法计算' : '未计入资产')

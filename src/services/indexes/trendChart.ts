@@ -69,7 +69,8 @@ export function indexTrendChart(
   function tradeMarks() {
     const places = new Map(quotes.map(({ date }, place) => [date, place]))
     return timeline.flatMap(({ date, point_date, point, direction }) => {
-      const [place, height] = [places.get(point_date ?? date), readFigure(point)]
+      const place = places.get(point_date ?? date)
+      const height = readFigure(point)
       if (place === undefined || height === undefined) return []
       const color = direction === 'buy' ? markColors.buy : markColors.sell
       const itemStyle = { color, borderColor: '#FFFFFF', borderWidth: 1 }

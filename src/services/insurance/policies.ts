@@ -84,7 +84,8 @@ const dotted = (date: Known<string>): string => (date ?? '').slice(0, 10).replac
 
 /** The same on the policy's own page, which has room for both ends. */
 export function coveragePeriod(policy: Partial<PolicyPayload>): string {
-  const [start, end] = [dotted(policy.effective_date), dotted(policy.coverage_end_date)]
+  const start = dotted(policy.effective_date)
+  const end = dotted(policy.coverage_end_date)
   const { coverage_end_age: age } = policy
   if (policy.coverage_term_type === 'lifetime') return start ? `${start} 起 · 保终身` : '保终身'
   if (end) return start ? `${start} 至 ${end}` : `保至 ${end}`

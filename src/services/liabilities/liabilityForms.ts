@@ -57,7 +57,8 @@ export function correctionProblem({
   principal,
   owed,
 }: CorrectionForm): Problem<keyof CorrectionForm> | undefined {
-  const [borrowed = -1, left = -1] = [readNumber(principal), readNumber(owed)]
+  const borrowed = readNumber(principal) ?? -1
+  const left = readNumber(owed) ?? -1
   if (borrowed < 0) return { field: 'principal', text: '请输入有效的贷款本金金额' }
   if (left < 0) return { field: 'owed', text: '请输入有效的剩余应还金额' }
   if (left > borrowed) return { field: 'owed', text: '剩余应还不能大于贷款本金' }

@@ -91,7 +91,8 @@ test('texts and places of a row', () => {
   expect(places).toEqual(['bond', 'bond_other', 'stock_hk', 'gold', 'fund_ex'])
 })
 
-const [minute, hour] = [60_000, 3_600_000]
+const minute = 60_000
+const hour = 3_600_000
 test.each<[MarketStatus | '', string, age: number, isGood: boolean]>([
   ['closed', '2026-12-20', 23 * hour, true],
   ['closed', '2026-12-20', 25 * hour, false],

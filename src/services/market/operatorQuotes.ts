@@ -28,7 +28,8 @@ export function compareQuoteChange(one: DailyQuoteHolding, other: DailyQuoteHold
   const sign = order === 'asc' ? -1 : 1
   const turns = quoteDirection(other) - quoteDirection(one)
   if (turns) return turns * sign
-  const [mine, theirs] = [one.change_pct ?? undefined, other.change_pct ?? undefined]
+  const mine = one.change_pct ?? undefined
+  const theirs = other.change_pct ?? undefined
   if (mine === undefined || theirs === undefined)
     return Number(mine === undefined) - Number(theirs === undefined)
   return (theirs - mine) * sign
@@ -119,7 +120,8 @@ export function groupQuotes(
   }
   return [...categories]
     .map(([key, { title, own }]) => {
-      const [known, rest] = [own.filter(isValued), own.filter((one) => !isValued(one))]
+      const known = own.filter(isValued)
+      const rest = own.filter((one) => !isValued(one))
       const unfold = `展开 ${own.length} 只${rest.length ? `（${known.length} 只有预估）` : ''}`
       return group(key, title, [...byChange(known), ...rest], { sum: sumOf(known), unfold })
     })
@@ -135,7 +137,8 @@ export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes
   const isOfOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
     isFiniteNumber(gain) && gain_display === null
   const isCounted = (one: DailyQuoteHolding) => isValued(one) && !isOfOtherDay(one)
-  const [all, valued] = [holdings.length, holdings.filter(isCounted).length]
+  const all = holdings.length
+  const valued = holdings.filter(isCounted).length
   if (valued === all) return ''
   if (!valued) return `${all} 只均未算出今日涨跌`
   const { covered_amount = 0, total_amount = 0 } = summary

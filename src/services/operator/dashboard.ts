@@ -28,7 +28,8 @@ const lines = {
 
 /** The newest value is written beside its point. */
 function lastPointMark(dates: string[], values: number[], color: string) {
-  const [date, value] = [dates[values.length - 1], values.at(-1)]
+  const date = dates[values.length - 1]
+  const value = values.at(-1)
   if (value === undefined) return undefined
   return {
     symbol: 'circle',

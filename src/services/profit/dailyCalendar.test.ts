@@ -4,7 +4,8 @@ import { calendarFormat, calendarTotal, dayCells, groupCells } from './dailyCale
 import { calendarTexts } from './pnlCalendar'
 
 test('cells are short, and no small gain disappears', () => {
-  const [plain, daily] = [calendarTexts(), calendarTexts(calendarFormat('USD'))]
+  const plain = calendarTexts()
+  const daily = calendarTexts(calendarFormat('USD'))
   const cases: [number | null | string, ...string[]][] = [
     // Value, in any calendar, in that of all holdings, as a rate, as a sum, as a sum in dollars.
     [0, '0', '0', '0.00%', '0.00', '$0.00'],

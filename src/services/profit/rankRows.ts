@@ -101,7 +101,8 @@ function assetNotes(row: Ranked, words: RankWords): string[] {
 
 function valueText(row: Ranked, { kind, currency = 'CNY', masks }: RankWords): string {
   if (row.is_cleared) return '已清仓'
-  const [cny, display] = [row.total_amount ?? row.amount, row.display_total_amount ?? row.display_amount]
+  const cny = row.total_amount ?? row.amount
+  const display = row.display_total_amount ?? row.display_amount
   const amount = readFigure(currency === 'CNY' ? cny : display)
   if (kind === 'annual' && amount === undefined) return ''
   if (kind === 'daily' && !amount) return ''

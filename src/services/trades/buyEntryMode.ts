@@ -31,7 +31,8 @@ const feeOf = (fee: Figure) => (Number.isFinite(Number(fee)) ? Number(fee) : 0)
 const isBlank = (value: Figure) => value === undefined || value === null || String(value).trim() === ''
 
 export function calcBuyAmount(trade: { quantity: Figure; price: Figure; fee?: Figure }): number | null {
-  const [quantity, price] = [Number(trade.quantity), Number(trade.price)]
+  const quantity = Number(trade.quantity)
+  const price = Number(trade.price)
   if (!isAboveZero(quantity) || !isAboveZero(price)) return null
   return round(quantity * price + feeOf(trade.fee), 2)
 }
@@ -41,7 +42,8 @@ export function calcBuyQuantity(trade: {
   price: Figure
   fee?: Figure
 }): { net: number; quantity: number } | null {
-  const [amount, price] = [Number(trade.amount), Number(trade.price)]
+  const amount = Number(trade.amount)
+  const price = Number(trade.price)
   const net = amount - feeOf(trade.fee)
   if (!isAboveZero(amount) || !isAboveZero(price) || net <= 0) return null
   return { net, quantity: round(net / price, 4) }
@@ -49,7 +51,8 @@ export function calcBuyQuantity(trade: {
 
 export function calcFeeRatePercent({ fee, net }: { fee: Figure; net: Figure }): number | null {
   if (isBlank(fee) || isBlank(net)) return null
-  const [charged, base] = [Number(fee), Number(net)]
+  const charged = Number(fee)
+  const base = Number(net)
   if (!Number.isFinite(charged) || charged < 0 || !isAboveZero(base)) return null
   const rate = round((charged / base) * 100, 4)
   return rate > 100 ? null : rate

@@ -34,14 +34,16 @@ export function formatRateValue(rate: NumberInput): string {
 
 /** The fee inside an amount that includes it. */
 export function calcFeeFromInclusiveAmount(amount: NumberInput, rate: NumberInput): number | null {
-  const [total, percent] = [toNumber(amount), toNumber(rate)]
+  const total = toNumber(amount)
+  const percent = toNumber(rate)
   if (!isChargeable(total, percent)) return null
   return round(total - round(total / (1 + percent / 100), 2), 2)
 }
 
 /** The fee on top of an amount. */
 export function calcFeeFromAmount(amount: NumberInput, rate: NumberInput): number | null {
-  const [net, percent] = [toNumber(amount), toNumber(rate)]
+  const net = toNumber(amount)
+  const percent = toNumber(rate)
   return isChargeable(net, percent) ? round((net * percent) / 100, 2) : null
 }
 
@@ -50,7 +52,8 @@ function isChargeable(amount: number, percent: number): boolean {
 }
 
 export function calcUnitPrice(amount: NumberInput, fee: NumberInput, quantity: NumberInput): number | null {
-  const [total, units] = [toNumber(amount), toNumber(quantity)]
+  const total = toNumber(amount)
+  const units = toNumber(quantity)
   if (!(Number.isFinite(total) && Number.isFinite(units) && total > 0 && units > 0)) return null
   const net = total - (toNumber(fee) || 0)
   return net > 0 ? round(net / units, 4) : null

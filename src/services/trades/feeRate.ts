@@ -24,7 +24,8 @@ export function suggestDefaultFeeRate(buy: {
   if (!userEdited || fee === null || fee === undefined || String(fee).trim() === '') {
     return discoverable && !hasDefault ? { kind: 'discover', rate: null, display: '', current: '' } : null
   }
-  const [total, charged] = [Number(amount), Number(fee)]
+  const total = Number(amount)
+  const charged = Number(fee)
   if (!(Number.isFinite(total) && total > 0 && Number.isFinite(charged) && charged >= 0)) return null
   const implied = calcFeeRatePercent({ fee: charged, net: total - charged })
   if (implied === null) return null

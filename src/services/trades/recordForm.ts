@@ -69,7 +69,8 @@ export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordF
  * knows. `entries` are the newest first, and reach back to that day.
  */
 export function heldSince(day: string, quantity: number, entries: Transaction[]): number | undefined {
-  let [then, least] = [quantity, quantity]
+  let then = quantity
+  let least = quantity
   for (const entry of entries) {
     if (entry.date.slice(0, 10) <= day) return Math.max(0, round(least, 4))
     if (entry.type === 'initial' || entry.type === 'calibration') return undefined
@@ -188,7 +189,8 @@ export function oversold(form: RecordForm): number {
 /** What the trade or dividend moves on the account that funds or receives it, in the shown currency. */
 export function movedMoney(form: RecordForm): number {
   if (isHkTrade(form)) {
-    const [trade, fee] = [numberIn(form.hkTradeAmount), numberIn(form.hkFee)]
+    const trade = numberIn(form.hkTradeAmount)
+    const fee = numberIn(form.hkFee)
     return form.type === 'buy' ? trade + fee : trade - fee
   }
   if (isCashDividend(form)) return numberIn(form.dividendActualAmount) || amountOf(form)

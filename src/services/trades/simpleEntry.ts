@@ -39,7 +39,8 @@ const positive = (text: string) => {
  * taken off.
  */
 export function simpleAmount({ direction, price, quantity, fee }: SimpleForm): number | undefined {
-  const [each, units] = [positive(price), positive(quantity)]
+  const each = positive(price)
+  const units = positive(quantity)
   if (!each || !units) return undefined
   const base = round(each * units, 2)
   const sign = { buy: 1, dividend: -1 }[direction] ?? 0

@@ -80,7 +80,8 @@ export function sizeOf(
   { leading, size }: Pick<TypedTrade, 'leading' | 'size'>,
   { type, price, fee }: Pick<TradeBasis, 'type' | 'price'> & { fee: string },
 ): { quantity: string; amount: string } {
-  const [typed, each] = [numberIn(size), numberIn(price)]
+  const typed = numberIn(size)
+  const each = numberIn(price)
   const isKnown = typed > 0 && each > 0
   if (leading === 'amount') {
     const bought = calcBuyQuantity({ amount: typed, price: each, fee: numberIn(fee) })?.quantity

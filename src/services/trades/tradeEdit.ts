@@ -117,7 +117,9 @@ export function oversoldBy(entry: TransactionDetail, quantity: string): { held: 
 
 /** Units and price of a reinvested dividend that don't make up its total. `rate` brings the price into its currency. */
 export function reinvestMismatch({ amount, quantity, price }: TradeEdit, rate: number): string {
-  const [total, units, each] = [numberIn(amount) / rate, numberIn(quantity), numberIn(price)]
+  const total = numberIn(amount) / rate
+  const units = numberIn(quantity)
+  const each = numberIn(price)
   if (!(total > 0 && units > 0 && each > 0)) return ''
   const gap = units * each - total
   if (Math.abs(gap) < Math.max(total * 0.01, 0.01)) return ''

@@ -63,7 +63,8 @@ export function tradesByYear(entries: Transaction[]): TradeYear[] {
   for (const entry of entries) {
     const key = formatDate(entry.date)
     if (key === '--') continue
-    const [year, monthKey] = [key.slice(0, 4), key.slice(0, 7)]
+    const year = key.slice(0, 4)
+    const monthKey = key.slice(0, 7)
     const inYear = years.get(year) ?? { year, count: 0, months: [] }
     years.set(year, inYear)
     let month = months.get(monthKey)

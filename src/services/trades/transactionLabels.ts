@@ -63,6 +63,7 @@ export function getOriginalFee(
   if (transaction.original_fee !== undefined && transaction.original_fee !== null) {
     return Number(transaction.original_fee)
   }
-  const [fee, rate] = [Number(transaction.fee) || 0, Number(transaction.exchange_rate) || 0]
+  const fee = Number(transaction.fee) || 0
+  const rate = Number(transaction.exchange_rate) || 0
   return fee && rate ? fee / rate : fee
 }

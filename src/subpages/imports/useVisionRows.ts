@@ -79,7 +79,8 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   async function match(index: number, entry: SystemAsset): Promise<boolean> {
     const asked = find(index)
     if (!asked) return false
-    const [from, to] = [asked.currency, currencyOf(entry, asked)]
+    const from = asked.currency
+    const to = currencyOf(entry, asked)
     const quote = from === to ? { rate: 1 } : await call(getExchangeRate, { from, to }).catch(() => undefined)
     const rate = Number(quote?.rate)
     const row = find(index)

@@ -158,7 +158,8 @@ test('the last answer that was asked for stays, and an unknown index is told', a
 })
 
 test('an index whose answer was lost begins with the assets that are chosen in the end', async () => {
-  const [etf, share] = [await hold('a-519801', '澜石大盘300ETF'), await hold('a-609101', '澜川银行')]
+  const etf = await hold('a-519801', '澜石大盘300ETF')
+  const share = await hold('a-609101', '澜川银行')
   const { indexes } = await call(getSupportedIndexes)
   const other = indexes.find((index) => index.code !== code)!.code
   page = await openPage(`subpages/index-cost/select-assets?index_code=${other}`, SelectAssets)

@@ -32,7 +32,8 @@ export function nearestDay(day: CalendarDay, [first, last]: [first: string, last
 
 /** What each wheel offers beside the others: its first and last. */
 export function wheelSpans(chosen: CalendarDay, offered: [first: string, last: string]) {
-  const [first, last] = [readDate(offered[0])!, readDate(offered[1])!]
+  const first = readDate(offered[0])!
+  const last = readDate(offered[1])!
   const { year, month } = chosen
   const isIn = (edge: CalendarDay) => edge.year === year && edge.month === month
   return {

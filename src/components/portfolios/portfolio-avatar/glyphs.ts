@@ -24,7 +24,8 @@ export function placeGlyphs(letters: string[], edge: number): Glyph[] {
   const middle = Math.round((edge - size) / 2)
   const gap = ((edge - 2 * size) / 3) * 0.5
   const margin = (edge - 2 * size - gap) / 2
-  const [near, far] = [Math.round(margin), Math.round(margin + size + gap)]
+  const near = Math.round(margin)
+  const far = Math.round(margin + size + gap)
   return letters.map((character, index) => {
     const isLastOfThree = count === 3 && index === 2
     return {

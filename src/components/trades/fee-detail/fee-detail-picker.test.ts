@@ -17,7 +17,8 @@ test('a fee that can’t be read is refused; preferences that could not be read 
   useUserStore().setAuth('token', { id: 'ann' })
   const stored = { hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }
   const saved: unknown[] = []
-  let [canRead, canSave] = [false, false]
+  let canRead = false
+  let canSave = false
   setTransport(async (request) => {
     if (request.url.includes('/config/fee-items')) {
       const items = [{ key: 'commission', label: '佣金' }]

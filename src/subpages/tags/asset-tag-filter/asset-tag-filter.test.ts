@@ -33,7 +33,8 @@ beforeEach(async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家底' } })
   const add = (name: string) =>
     call(createAsset, { body: { name, portfolio_id, is_custom: true, amount: 5, original_amount: 5 } })
-  const [car] = [await add('旧车'), await add('存款')]
+  const car = await add('旧车')
+  await add('存款')
   typeId = (await call(createTagType, { body: { name: '去向', scope: ['asset'] } })).id
   await call(saveTagValues, { id: typeId, body: { values: [{ value: '50%+自用' }] } })
   const value = (await call(getTagTypes))[0]!.values[0]!

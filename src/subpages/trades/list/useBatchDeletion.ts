@@ -75,7 +75,9 @@ export function useBatchDeletion(
   /** One piece after the other; the first that fails ends it, and what is left stays chosen. */
   async function remove(ids: string[]) {
     const total = ids.length
-    let [deleted, skipped, done] = [0, 0, 0]
+    let deleted = 0
+    let skipped = 0
+    let done = 0
     let isOpen = false
     while (done < total) {
       progress.value = { done, total }

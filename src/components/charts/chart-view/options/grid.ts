@@ -7,7 +7,8 @@ export function gridAround(lowest: number, highest: number) {
   const unit = 10 ** Math.floor(Math.log10(span / 3))
   for (const round of roundSteps) {
     const interval = round * unit
-    const [from, to] = [Math.floor(lowest / interval), Math.ceil(highest / interval)]
+    const from = Math.floor(lowest / interval)
+    const to = Math.ceil(highest / interval)
     if (to - from <= 3) return { min: from * interval, max: to * interval, interval }
   }
   return undefined
