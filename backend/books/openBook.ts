@@ -17,20 +17,22 @@ import { profitDay } from './profitDay'
 import { valueHolding, type DayStanding, type Valuation } from './valuation'
 
 interface Pages {
+  /** Of the store when they were read. */
+  revision: number
   holdings: Map<string, Holding>
   /** By holding, in the order of recording. */
   entries: Map<string, Map<string, Entry>>
   holdingOfEntry: Map<string, string>
+  funds: Map<string, OwnFund>
+  /** The holdings of each fund of the user's own. */
+  heldFunds: Map<string, Set<string>>
+
+  /** The day for which all below was worked out, by holding, when somebody asked for it. */
+  day: string
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
   days: Map<string, HoldingDays>
   counted: Map<string, { on: string; day: DayStanding | undefined }>
-  funds: Map<string, OwnFund>
-  /** The holdings of each fund of the user's own. */
-  heldFunds: Map<string, Set<string>>
-  day: string
-  /** Of the store when they were read. */
-  revision: number
 }
 
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
@@ -84,6 +86,16 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   const knownPrices = [...prices.values()]
   knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
   return listOwnFund({ ...fund, knownPrices })
+}
+
+/** What was worked out stays until it is forgotten. */
+function once<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
+  let found = known.get(id)
+  if (found === undefined) {
+    found = workOut()
+    known.set(id, found)
+  }
+  return found
 }
 
 export function openBook(account: Shelf): Book {
@@ -140,16 +152,9 @@ export function openBook(account: Shelf): Book {
     },
     entries(holdingId) {
       const { entries, sorted } = read()
-      let found = sorted.get(holdingId)
-      if (!found) {
-        found = [...(entries.get(holdingId)?.values() ?? [])]
-        found.sort(
-          (one, other) =>
-            compare(one.date, other.date) || compare(one.create_time ?? '', other.create_time ?? ''),
-        )
-        sorted.set(holdingId, found)
-      }
-      return found
+      const inOrder = (one: Entry, other: Entry) =>
+        compare(one.date, other.date) || compare(one.create_time ?? '', other.create_time ?? '')
+      return once(sorted, holdingId, () => [...(entries.get(holdingId)?.values() ?? [])].sort(inOrder))
     },
     entry(id) {
       const { entries, holdingOfEntry } = read()
@@ -157,12 +162,7 @@ export function openBook(account: Shelf): Book {
     },
     valuation(holding) {
       const { valuations, day } = read()
-      let found = valuations.get(holding.id)
-      if (!found) {
-        found = valueHolding(holding, book.entries(holding.id), day)
-        valuations.set(holding.id, found)
-      }
-      return found
+      return once(valuations, holding.id, () => valueHolding(holding, book.entries(holding.id), day))
     },
     get profitDay() {
       const { day } = read()
@@ -184,13 +184,10 @@ export function openBook(account: Shelf): Book {
     },
     days(holding) {
       const { days, day } = read()
-      let found = days.get(holding.id)
-      if (!found) {
+      return once(days, holding.id, () => {
         const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        found = holdingDays(holding, known, day)
-        days.set(holding.id, found)
-      }
-      return found
+        return holdingDays(holding, known, day)
+      })
     },
     instrument(id) {
       const found = findInstrument(id)
