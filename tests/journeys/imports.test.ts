@@ -48,8 +48,10 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
     await choose(walk, box, '持仓.csv', file)
     await page.getByText('仅支持 .xlsx / .xls 格式的 Excel 文件').waitFor()
     await page.getByRole('button', { name: '知道了' }).click()
+    // Handing over so large a file can take longer than the word about it stays.
+    const isRefused = page.getByText('文件大小不能超过 10MB').waitFor()
     await choose(walk, box, '大.xlsx', Buffer.alloc(10_485_761))
-    await page.getByText('文件大小不能超过 10MB').waitFor()
+    await isRefused
     await choose(walk, box, '坏.xlsx', Buffer.from('这不是表格'))
     await page.getByText(/文件无法识别/).waitFor()
     const told = page.getByRole('button', { name: '知道了' })

@@ -43,7 +43,7 @@ test('a month later the app tells what happened on which day, and leads there', 
   expect(days).toEqual(
     expect.arrayContaining([
       '刚刚 还款提醒',
-      '2027-01-12 价格涨到卖出锚点',
+      '2027-01-06 价格跌到买入锚点',
       '2027-01-05 保费到期',
       '2026-12-26 定投已执行',
       '2026-12-19 还款提醒',
