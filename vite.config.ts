@@ -42,6 +42,8 @@ export default defineConfig(() => {
             include: ['src/**/*.test.ts'],
             exclude: withoutPage,
             environment: 'happy-dom',
+            // Each file has a page of its own, and most of what it imports is there already.
+            pool: 'vmThreads' as const,
             setupFiles: ['tests/setup.ts'],
           },
         },
