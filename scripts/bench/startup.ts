@@ -92,7 +92,7 @@ export async function benchStartup(): Promise<Row[]> {
       app: median(total.fromCopy),
       bare: figure(nothing, 'ready'),
       unit: 'ms',
-      times: 2.5,
+      times: 4,
     },
     {
       what: 'cold start to total assets, from the backend',
