@@ -69,6 +69,7 @@ test('a single premium is one period, and other frequencies ask for their years 
     planText(form({ premium_frequency })),
   )
   expect(plans).toEqual(['趸交只需 1 期', '年缴，共 20 期', '季缴，20 年共 80 期', '月缴，20 年共 240 期'])
+  for (const payment_years of ['', '0.5', '-5', '二十']) expect(planText(form({ payment_years }))).toBe('')
 })
 
 test('a stored policy opens as it is, its end without a term as a fixed one', () => {

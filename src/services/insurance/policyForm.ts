@@ -125,13 +125,11 @@ const isWithin = (number: number, least: number, most = Infinity) => number >= l
 /** How many premiums that makes in all. */
 export function planText({ premium_frequency: frequency, payment_years }: PolicyForm): string {
   if (frequency === 'single') return '趸交只需 1 期'
-  const years = figureOf(payment_years)
-  if (!(years > 0)) return ''
+  const years = Math.trunc(figureOf(payment_years))
+  const periods = periodsOf(frequency, years) ?? 0
+  if (periods <= 0) return ''
   const { plan } = premiumWords[frequency]
-  const periods = periodsOf(frequency, Math.trunc(years))
-  return frequency === 'yearly'
-    ? `年缴，共 ${periods} 期`
-    : `${plan}，${Math.trunc(years)} 年共 ${periods} 期`
+  return frequency === 'yearly' ? `年缴，共 ${periods} 期` : `${plan}，${years} 年共 ${periods} 期`
 }
 
 interface PolicyProblem {
