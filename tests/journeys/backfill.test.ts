@@ -63,6 +63,36 @@ test('a regular buy of the past and a typed one are there once, also when the an
   }
 })
 
+test('what is stored after its page was left isn’t offered again as unsaved', async () => {
+  const walk = await startWalk({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
+  const { page } = walk
+  try {
+    const id = await addFund(walk, '13900002628')
+    const address = `subpages/asset/simple-transactions/simple-transactions?assetId=${id}`
+    await page.evaluate((path) => (location.hash = `/${path}`), address)
+    const row = page.getByRole('article', { name: '第 1 行' })
+    await row.getByRole('button', { name: /2026-12-22/ }).click()
+    await page.getByRole('dialog').getByRole('button', { name: '昨天' }).click()
+    await row.getByRole('textbox').nth(1).fill('100')
+    await row.getByText(/实际支出/).waitFor()
+    const stored = page.waitForResponse(/simple-transactions\/batch$/)
+    await page.getByRole('button', { name: '全部保存' }).click()
+    await page.getByRole('button', { name: '保存中…' }).waitFor()
+    await page.getByRole('button', { name: '返回' }).click()
+    await row.waitFor({ state: 'detached' })
+    await stored
+    await page.waitForFunction(
+      () => !Object.keys(localStorage).some((key) => key.startsWith('backfill_draft')),
+    )
+    expect((await boughtOf(walk, id)).length).toBe(1)
+    await walk.open(address)
+    await row.waitFor()
+    expect(await row.getByRole('textbox').nth(1).inputValue()).toBe('')
+  } finally {
+    await walk.end()
+  }
+})
+
 /** The books have the entries, the app never hears of it. */
 const lost = 'once lose /simple-transactions/batch$'
 

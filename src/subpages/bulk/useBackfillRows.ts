@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, effectScope, ref, shallowRef, watch, type Ref } from 'vue'
 import { showDialog } from '@/platform/dialogs'
 import type { RecurringHistory } from '@/records/simpleTransactions'
 import {
@@ -48,12 +48,12 @@ export function useBackfillRows(assetId: string) {
     rows.value = rows.value.map((row) => (row.key === changed.key ? changed : row))
   }
 
-  function remove({ key, batchId }: BackfillRow) {
-    rows.value = rows.value.filter((row) => row.key !== key)
-    if (batchId && !rowsOf(batchId).length) dropBatch(batchId)
+  /** A batch goes with its last row, and there is always one to type in. */
+  function keep(isKept: (row: BackfillRow) => boolean) {
+    rows.value = rows.value.filter(isKept)
+    batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]
   }
-  const dropBatch = (id: string) => (batches.value = batches.value.filter((batch) => batch.id !== id))
 
   function add(copied = false) {
     const last = typedRows.value.at(-1) ?? rows.value.at(-1)
@@ -100,16 +100,7 @@ export function useBackfillRows(assetId: string) {
     })
     if (!confirm) return
     analytics.track('simple_tx_recurring_abandon', { asset_id: assetId, count })
-    rows.value = rows.value.filter(({ batchId }) => batchId !== id)
-    dropBatch(id)
-    if (!rows.value.length) rows.value = [newRow()]
-  }
-
-  /** What is saved or was never typed goes; a batch goes with its last row. */
-  function removeSaved(saved: Set<number>) {
-    rows.value = rows.value.filter((row) => !saved.has(row.key) && !isUntouched(row))
-    batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
-    if (!rows.value.length) rows.value = [newRow()]
+    keep(({ batchId }) => batchId !== id)
   }
 
   return {
@@ -124,12 +115,12 @@ export function useBackfillRows(assetId: string) {
     numberOf,
     change,
     turnTo: (row: BackfillRow, choice: DirectionChoice) => change(changeDirection(row, choice, mode.value)),
-    remove,
+    remove: (row: BackfillRow) => keep(({ key }) => key !== row.key),
     add,
     takeBatch,
     unfold,
     withdraw,
-    removeSaved,
+    removeSaved: (saved: Set<number>) => keep((row) => !saved.has(row.key) && !isUntouched(row)),
   }
 }
 
@@ -149,12 +140,10 @@ function useKeptRows(
     batches.value = kept.batches as BackfillBatch[]
     showInfo('已恢复上次没有保存的记录')
   }
-  watch(
-    [rows, batches],
-    () => {
-      if (rows.value.every(isUntouched)) storage.remove(key, userInfo)
-      else storage.keep(key, { rows: rows.value, batches: batches.value }, userInfo)
-    },
-    { deep: true },
-  )
+  const note = () => {
+    if (rows.value.every(isUntouched)) storage.remove(key, userInfo)
+    else storage.keep(key, { rows: rows.value, batches: batches.value }, userInfo)
+  }
+  // Beyond the page's life: what was being saved when it was left isn't offered again.
+  effectScope(true).run(() => watch([rows, batches], note, { deep: true }))
 }

@@ -112,27 +112,29 @@ export function useBackfillSaving(
         }
       },
       takeBack: takeBackBatch,
+      onStored(answer) {
+        const { sent, body } = settled!
+        if (answer?.created === 0) return
+        analytics.track('simple_tx_batch_submit', {
+          asset_id: assetId,
+          mode: body.mode,
+          count: sent.length,
+          full_count: answer?.items.filter(({ full }) => full).length ?? 0,
+          source: sent.some(({ row }) => row.batchId) ? 'recurring' : 'manual',
+          batch_count: sent.filter(({ row }) => row.batchId).length,
+          direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),
+        })
+        removeSaved(new Set(sent.map(({ row }) => row.key)))
+      },
       refused: '提交失败，请重试',
     })
     if (!settled) return
-    const { sent, wrong, body } = settled
+    const { sent, wrong } = settled
     if (clashes.length)
       return tellClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
     if (!stored) return
     const count = stored.answer?.created ?? sent.length
     if (!count) return showInfo('提交失败，请重试')
-    const inBatches = sent.filter(({ row }) => row.batchId).length
-    analytics.track('simple_tx_batch_submit', {
-      asset_id: assetId,
-      mode: body.mode,
-      count: sent.length,
-      full_count: stored.answer?.items.filter(({ full }) => full).length ?? 0,
-      source: inBatches ? 'recurring' : 'manual',
-      batch_count: inBatches,
-      direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),
-    })
-    const saved = new Set(sent.map(({ row }) => row.key))
-    removeSaved(saved)
     const left = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
     if (count === 1 && !left) showSuccess('添加成功')
     else void explain('提交结果', `已添加 ${count} 笔。${left}`)
