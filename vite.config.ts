@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { layoutUnits } from './scripts/rpx.ts'
+import { startedByPage } from './scripts/startedByPage.ts'
 
 const modes = ['local', 'test', 'prod']
 const withoutPage = ['backend/**/*.test.ts', 'src/{records,services}/**/*.test.ts']
@@ -12,7 +13,7 @@ export default defineConfig(() => {
     throw new Error(`VELMORA_MODE is "${mode}"; it must be one of ${modes.join(', ')}`)
   const backend = { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false }
   return {
-    plugins: [vue()],
+    plugins: [vue(), startedByPage()],
     resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
     define: { __ENV_MODE__: JSON.stringify(mode) },
     css: { postcss: { plugins: [layoutUnits()] } },

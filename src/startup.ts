@@ -6,6 +6,7 @@ import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { isAppReplaced, restartApp } from '@/platform/webPage'
 import { signInPage } from '@/routes'
+import { dropStartPicture, keepStartPicture } from '@/startPicture'
 import { setDisplayNamePreference } from '@/services/assets/holdingNames'
 import { useThemeStore } from '@/stores/theme'
 import { checkHealth, getMe } from '@/records/account'
@@ -54,6 +55,7 @@ export function onLaunch(): void {
 
 /** Each time the app comes to the foreground. */
 export function onShow(): void {
+  dropStartPicture()
   if (_sessionStartTime !== undefined) void lookForChanges()
   _sessionStartTime ??= Date.now()
   noticeDay()
@@ -68,6 +70,7 @@ export function onShow(): void {
 /** Each time the app goes to the background. */
 export function onHide(): void {
   console.log('App Hide')
+  keepStartPicture()
   if (_sessionStartTime !== undefined) void analytics.sessionEnd(Date.now() - _sessionStartTime, 0)
 }
 

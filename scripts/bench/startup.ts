@@ -11,15 +11,24 @@ interface Start {
   ready: number
 }
 
-/** Runs in the page: when a finger could first touch this element. Asking from outside would add the asking. */
-async function whenOnTop(selector: string): Promise<number> {
-  for (;;) {
-    const element = document.querySelector(selector)
+/**
+ * Runs in each page from its start on: when a figure first stood there, and when a finger could first touch a button.
+ * Asking from outside would add the asking.
+ */
+const watchStart = `(() => {
+  const times = (window.startTimes = {})
+  const isThere = (element) => {
     const { x, y, width, height } = element?.getBoundingClientRect() ?? new DOMRect()
-    if (element?.contains(document.elementFromPoint(x + width / 2, y + height / 2))) return performance.now()
-    await new Promise(requestAnimationFrame)
+    if (!element?.matches('button')) return width > 0
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
-}
+  const look = () => {
+    for (const part of ['.hero-figure', '.tab-bar button', 'button'])
+      if (!times[part] && isThere(document.querySelector(part))) times[part] = performance.now()
+    requestAnimationFrame(look)
+  }
+  requestAnimationFrame(look)
+})()`
 
 /** The browser tells of its first paint a little later. */
 async function whenPainted(): Promise<number> {
@@ -46,7 +55,11 @@ async function measureStart(page: Page, address: string, readyWhen: string): Pro
   })
   await page.goto('about:blank')
   await page.goto(address, { waitUntil: 'commit' })
-  const ready = await page.evaluate(whenOnTop, readyWhen)
+  const times = await page.waitForFunction(
+    (part) => (window as unknown as { startTimes?: Record<string, number> }).startTimes?.[part],
+    readyWhen,
+  )
+  const ready = (await times.jsonValue())!
   const bytes = [...loads.values()].filter((load) => load.script).reduce((sum, load) => sum + load.bytes, 0)
   const firstPaint = await page.evaluate(whenPainted)
   await session.detach()
@@ -57,6 +70,7 @@ async function measureStart(page: Page, address: string, readyWhen: string): Pro
 export async function benchStartup(): Promise<Row[]> {
   const bare = await servePage('bare')
   const walk = await startWalk()
+  await walk.page.addInitScript(watchStart)
   const app: Start[] = []
   const nothing: Start[] = []
   for (let run = 0; run < runs; run++) {
@@ -86,13 +100,14 @@ export async function benchStartup(): Promise<Row[]> {
       app: figure(app, 'ready'),
       bare: figure(nothing, 'ready'),
       unit: 'ms',
+      times: 5,
     },
     {
       what: 'cold start to total assets, from the copy of the last time',
       app: median(total.fromCopy),
       bare: figure(nothing, 'ready'),
       unit: 'ms',
-      times: 4,
+      times: 2.5,
     },
     {
       what: 'cold start to total assets, from the backend',
@@ -109,7 +124,7 @@ async function measureTotal({ page, address, signIn }: Walk) {
   const fromBackend: number[] = []
   const forget = () => {
     for (const key of Object.keys(localStorage))
-      if (key.startsWith('answer_cache:home stats')) localStorage.removeItem(key)
+      if (/^(answer_cache:home stats|start_picture)/.test(key)) localStorage.removeItem(key)
   }
   await signIn()
   for (let run = 0; run < runs; run++) {

@@ -20,7 +20,7 @@ export async function isAppReplaced(timeout = 5000): Promise<boolean> {
   try {
     const answer = await fetch(location.pathname, { cache: 'no-cache', signal: AbortSignal.timeout(timeout) })
     const page = await answer.text()
-    return Boolean(own) && answer.ok && page.includes('type="module"') && !page.includes(own!)
+    return Boolean(own) && answer.ok && page.includes('id="app-script"') && !page.includes(own!)
   } catch {
     return false
   }

@@ -35,7 +35,7 @@ export function writeSwrCache(key: string, user: User, data: unknown): void {
   guarded(key, '写入缓存失败', () => writeItem(userScopedKey(key, user), entry))
 }
 
-function removeSwrCache(key: string, user: User): void {
+export function removeSwrCache(key: string, user: User): void {
   guarded(key, '移除缓存失败', () => removeItem(userScopedKey(key, user)))
 }
 

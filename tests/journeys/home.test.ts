@@ -133,3 +133,63 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
   await home.getByText('¥****').first().waitFor()
   expect(await home.getByRole('region', { name: '总资产' }).textContent()).not.toMatch(/\d,\d{3}/)
 })
+
+test('the total stands there before the app runs, as the app will draw it and only where it may', async () => {
+  walk = await startWalk()
+  const { page } = walk
+  const home = page.locator(`[data-page="${homeTab}"]`)
+  const figure = home.locator('.hero-figure')
+  const card = home.getByRole('region', { name: '总资产' })
+  const appScript = '**/assets/index-*.js'
+  /** Starts it with its script on the way, until what comes back is called. */
+  async function startSlowly() {
+    let arrive = () => {}
+    const way = new Promise<void>((resolve) => (arrive = resolve))
+    await page.route(appScript, (call) => way.then(() => call.continue()))
+    await page.reload({ waitUntil: 'domcontentloaded' })
+    return async () => {
+      arrive()
+      await page.locator('#start-screen').waitFor({ state: 'detached' })
+      await page.unrouteAll()
+    }
+  }
+  const lookOf = () =>
+    page
+      .locator('.total-assets *, .tab-bar *')
+      .evaluateAll((parts) =>
+        parts.map((part) => [
+          getComputedStyle(part).color,
+          ...Object.values(part.getBoundingClientRect().toJSON()),
+        ]),
+      )
+
+  await walk.signIn()
+  await walk.open(homeTab)
+  const total = await figure.textContent()
+  await card.getByText('现金账户').waitFor()
+  await page.getByRole('button', { name: '组合', exact: true }).click()
+  await page.evaluate(`history.replaceState(null, '', '#/${homeTab}')`)
+
+  let arrive = await startSlowly()
+  expect(await figure.textContent()).toBe(total)
+  const picture = await lookOf()
+  // Who taps it already gets there.
+  const { x, y } = (await page.locator('.tab-bar button', { hasText: '我的' }).boundingBox())!
+  await page.touchscreen.tap(x + 20, y + 20)
+  await arrive()
+  await page.locator('[data-page="pages/my/my"]').waitFor()
+  await page.getByRole('button', { name: '首页', exact: true }).click()
+  expect(await lookOf()).toEqual(picture)
+
+  // Amounts that begin hidden were opened for once.
+  await page.evaluate(`localStorage.setItem('userSettings', '{"hideAmountByDefault":true}')`)
+  arrive = await startSlowly()
+  expect(await figure.count()).toBe(0)
+  await arrive()
+  await expect.poll(() => figure.textContent()).toBe('¥****')
+
+  await page.route(appScript, (call) => call.abort())
+  await page.reload()
+  await page.getByText('暂时无法打开').waitFor()
+  expect(await figure.count()).toBe(0)
+})

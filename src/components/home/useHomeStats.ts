@@ -1,7 +1,9 @@
 import { useAnswer } from '@/composables/useAnswer'
-import { getHomeStats } from '@/records/home'
+import { getHomeStats, type HomeStats } from '@/records/home'
 import { lastAnswer } from '@/utils/lastAnswer'
+
+export const homeStatsCopy = lastAnswer<object, HomeStats>('home stats')
 
 /** The user's headline figures: those of the last time at once, then fresh ones. */
 export const useHomeStats = () =>
-  useAnswer(getHomeStats, () => ({}), { freshFor: 60_000, copy: lastAnswer('home stats') })
+  useAnswer(getHomeStats, () => ({}), { freshFor: 60_000, copy: homeStatsCopy })
