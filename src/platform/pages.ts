@@ -294,7 +294,8 @@ async function startOver(
 
 async function createPage(kind: Navigation, route: Route, query: Query): Promise<PageEntry> {
   let component: Component
-  isFetchingPage.value = true
+  // What is there already comes before that.
+  const timer = setTimeout(() => (isFetchingPage.value = true))
   try {
     component = await route.load()
   } catch (error) {
@@ -302,6 +303,7 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
     onLoadFailed?.()
     throw new Error(`the code of "${route.path}" did not come`, { cause: error })
   } finally {
+    clearTimeout(timer)
     isFetchingPage.value = false
   }
   const id = ++pageCount

@@ -61,7 +61,7 @@ async function expireInForm() {
   await walk.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
   await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
   await walk.page.getByRole('button', { name: '保存' }).click()
-  const signIn = walk.page.locator('[data-page="pages/login/login"]:not([inert])')
+  const signIn = walk.page.locator('[data-page="pages/login/login"]:not([aria-hidden])')
   await signIn.waitFor()
   return signIn
 }
@@ -74,7 +74,7 @@ test('a form waits below an expired sign-in until its user is back, and saves', 
   await signIn.getByPlaceholder('请输入验证码').fill(code)
   await signIn.getByText('我已阅读并同意').click()
   await signIn.getByRole('button', { name: '验证并登录' }).click()
-  await walk.page.locator('[data-page="pages/portfolio/portfolio"]:not([inert])').waitFor()
+  await walk.page.locator('[data-page="pages/portfolio/portfolio"]:not([aria-hidden])').waitFor()
   expect(await walk.page.getByPlaceholder('请输入组合名称').inputValue()).toBe('旅行基金')
   await walk.page.getByRole('button', { name: '保存' }).click()
   // The new portfolio opens.
@@ -85,7 +85,7 @@ test('who leaves the sign-in page starts at home, and finds no way to what lay b
   await expireInForm()
   const isAtHome = () => walk.page.waitForFunction(() => location.hash === '#/pages/home/home')
   await walk.page.goBack()
-  await walk.page.locator('[data-page="pages/home/home"]:not([inert])').waitFor()
+  await walk.page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
   await isAtHome()
   await walk.page.goForward()
   await isAtHome()

@@ -11,7 +11,7 @@ beforeEach(async () => {
 })
 afterEach(() => walk.end())
 
-const front = () => page.locator('.page:not([inert])')
+const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
 const amountsIn = (texts: string[]) =>
   texts.map((text) => Number(/¥([\d,]+\.\d\d)/.exec(text)?.[1]?.replaceAll(',', '')))

@@ -19,7 +19,7 @@ interface Holding {
   cumulative_pnl: number
 }
 
-const front = () => page.locator('.page:not([inert])')
+const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const money = (value: number) =>
   (value < 0 ? '-¥' : '+¥') + Math.abs(value).toLocaleString('en', { minimumFractionDigits: 2 })

@@ -10,7 +10,7 @@ const accountPage = 'subpages/cash/account'
 test('a user keeps cash, sees trades move it, and corrects it', async () => {
   walk = await startWalk({ today: '2026-12-22' })
   const { page } = walk
-  const on = (path: string) => page.locator(`[data-page="${path}"]:not([inert])`)
+  const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
   const balance = () => on(accountPage).locator('.hero-figure').innerText()
   const record = async (kind: string, amount: string) => {
@@ -85,7 +85,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
     ['卖出', '500.5'],
   ] as const) {
     await walk.open(`subpages/transaction/record/record?assetId=${fund.id}`)
-    const form = page.locator('.page:not([inert])')
+    const form = page.locator('.page:not([aria-hidden])')
     await form.getByRole('tab', { name: tab }).click()
     await form.getByPlaceholder(`请输入${tab}份额`).fill(quantity)
     // The account is proposed: nobody has to choose it.

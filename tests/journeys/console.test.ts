@@ -12,7 +12,7 @@ test('an operator runs a task to its end, answers a user, and publishes a versio
 
     await walk.signIn('13900000021')
     await walk.open('subpages/admin/index')
-    await page.locator('[data-page="pages/home/home"]:not([inert])').waitFor()
+    await page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
     const words = { type: 'bug', content: '导出的表格缺一列' }
     await ask(page, '/feedback/', words)
 

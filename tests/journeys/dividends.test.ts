@@ -21,7 +21,7 @@ beforeEach(async () => {
 afterEach(() => walk.end())
 
 const get = <T>(path: string) => ask<T>(page, path)
-const place = () => page.locator('.page:not([inert])')
+const place = () => page.locator('.page:not([aria-hidden])')
 const dialog = () => page.getByRole('dialog').last()
 const field = (name: string) => dialog().getByRole('group', { name, exact: true })
 const balance = async () => {

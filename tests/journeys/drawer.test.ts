@@ -22,7 +22,7 @@ async function goToPortfolio(name: string) {
   )
 }
 
-const card = (name: string) => page.locator('.page:not([inert]) .asset-card').filter({ hasText: name })
+const card = (name: string) => page.locator('.page:not([aria-hidden]) .asset-card').filter({ hasText: name })
 const drawer = () => page.locator('.asset-detail-drawer')
 const row = (label: string) => drawer().locator('.drawer-row').filter({ hasText: label })
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
@@ -114,7 +114,7 @@ test('every kind of holding says the same on its card, wide or compact, and in i
   await page.emulateMedia({ reducedMotion: 'reduce' })
   for (const portfolio of ['', '存款与家庭备用金']) {
     if (portfolio) await goToPortfolio(portfolio)
-    const cards = page.locator('.page:not([inert]) .asset-card')
+    const cards = page.locator('.page:not([aria-hidden]) .asset-card')
     // One screen is drawn first.
     await expect.poll(() => cards.count()).toBeGreaterThan(5)
     const worths = await cards.locator('strong').allTextContents()
@@ -164,7 +164,7 @@ test('hidden amounts and names are hidden on every card and in its drawer', asyn
     localStorage.setItem('user_hide_name', 'true')
   })
   await page.reload()
-  const cards = page.locator('.page:not([inert]) .asset-card')
+  const cards = page.locator('.page:not([aria-hidden]) .asset-card')
   await expect.poll(() => cards.count()).toBe(names)
   const shown = async (text: Promise<string | null>) => (await text) ?? ''
   for (let index = 0; index < names; index++) {

@@ -86,13 +86,13 @@ test('every control has a name and readable text, in light and dark', async () =
   await walk.open('subpages/common/gallery')
   await page.evaluate(axeSource)
 
-  const sections = page.locator('.page:not([inert]) nav').getByRole('button')
+  const sections = page.locator('.page:not([aria-hidden]) nav').getByRole('button')
   const names = (await sections.allTextContents()).map((name) => name.trim())
   expect(names).toEqual(expect.arrayContaining(['choices', 'controls', 'holding', 'settings']))
   const faults: Record<string, string[]> = {}
   for (const name of names) {
     await sections.filter({ hasText: name }).click()
-    faults[name] = await findFaults('.page:not([inert])')
+    faults[name] = await findFaults('.page:not([aria-hidden])')
   }
 
   await page.setViewportSize({ width: 390, height: 844 })

@@ -22,7 +22,7 @@ test('a goal over two portfolios and one asset is set, counts each asset once, a
     await page.getByRole('button', { name: '明天' }).click()
     await page.getByRole('button', { name: '创建' }).click()
     await page.getByRole('button', { name: /添加资产/ }).click()
-    const cards = page.locator('.page:not([inert]) section')
+    const cards = page.locator('.page:not([aria-hidden]) section')
     await cards.nth(0).getByRole('checkbox').first().click()
     await cards.nth(1).getByRole('checkbox').first().click()
     await cards.nth(2).getByRole('checkbox').nth(1).click()

@@ -23,7 +23,7 @@ interface Holding {
   position_pnl_cny?: number
 }
 
-const front = () => page.locator('.page:not([inert])')
+const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const tab = (name: string) => front().getByRole('tab', { name }).click()
 const line = (name: string) => front().getByRole('group', { name, exact: true })

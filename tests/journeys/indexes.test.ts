@@ -8,7 +8,7 @@ test('what an index has cost follows from its trades, also once an asset was tak
   try {
     await walk.signIn()
     const { page } = walk
-    const top = page.locator('.page:not([inert])')
+    const top = page.locator('.page:not([aria-hidden])')
     const figure = (label: string) =>
       top.locator('dl > div', { hasText: label }).locator('dd').first().innerText()
 

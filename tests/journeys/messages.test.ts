@@ -17,7 +17,7 @@ test('a month later the app tells what happened on which day, and leads there', 
   createBackend({ file, today: '2026-12-18', sampleAccount: true }).close()
   walk = await startWalk({ file, today: '2027-01-19' })
   const { page } = walk
-  const on = (path: string) => page.locator(`[data-page="${path}"]:not([inert])`)
+  const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   await walk.signIn(undefined, 'unread')
   await walk.open('pages/home/home')

@@ -8,11 +8,11 @@ afterEach(() => walk.end())
 const portfolioTab = 'pages/portfolio/portfolio'
 const myTab = 'pages/my/my'
 const noNetwork = '网络不佳，请稍后重试'
-const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([inert])`)
+const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([aria-hidden])`)
 
 const press = (name: string) =>
   walk.page
-    .locator('.page:not([inert]), .tab-bar:not([inert])')
+    .locator('.page:not([aria-hidden]), .tab-bar:not([inert])')
     .getByRole('button', { name, exact: true })
     .click()
 

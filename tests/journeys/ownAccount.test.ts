@@ -25,7 +25,7 @@ test('a user gives their account a face, joins it with another one, and chooses 
   await page.getByPlaceholder('请输入昵称').fill('林小满')
   await page.getByRole('button', { name: '保存修改' }).click()
   await page.getByText('保存成功').waitFor()
-  await page.locator('[data-page="pages/my/my"]:not([inert])').waitFor()
+  await page.locator('[data-page="pages/my/my"]:not([aria-hidden])').waitFor()
   await page.getByText('林小满').waitFor()
   await page.locator('img[src$="bear.svg"]').waitFor()
 
@@ -78,7 +78,7 @@ test('whoever deletes their account leaves nothing on the phone, pictures of dra
   await page.getByRole('button', { name: '确认注销' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).click()
   await page.getByText('账户已注销').waitFor()
-  await page.locator('[data-page="pages/login/login"]:not([inert])').waitFor()
+  await page.locator('[data-page="pages/login/login"]:not([aria-hidden])').waitFor()
 
   const left = await page.evaluate(async () => {
     const opening = indexedDB.open('velmora', 1)

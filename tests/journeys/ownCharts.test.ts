@@ -7,7 +7,7 @@ let walk: Walk
 let page: Page
 afterEach(() => walk.end())
 
-const shown = () => page.locator('.page:not([inert])').last()
+const shown = () => page.locator('.page:not([aria-hidden])').last()
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const chart = (name: string) => shown().locator('.chart-card').filter({ hasText: name })
 

@@ -57,7 +57,7 @@ test('a plan is set up, changed and paused, runs by itself, and its executions c
   // New Year is a holiday, and the plan of the 25th runs along.
   await openOn('2027-01-19', 'subpages/transaction/recurring-center/recurring-center?tab=records')
   const days = ['2027-01-18', '2027-01-11', '2027-01-04', '2026-12-28', '2026-12-25']
-  const shown = page.locator('.page:not([inert]) .day h2')
+  const shown = page.locator('.page:not([aria-hidden]) .day h2')
   await expect
     .poll(() => shown.allTextContents())
     .toEqual([...days, '2026-11-25', '2026-10-26', '2026-09-25'])
@@ -66,7 +66,7 @@ test('a plan is set up, changed and paused, runs by itself, and its executions c
   const [newest] = await records()
   const held = async () => (await ask<Asset>(page, `/assets/${newest!.asset_id}`)).quantity!
   const before = await held()
-  const row = page.locator('.page:not([inert]) .plan-record-row').first()
+  const row = page.locator('.page:not([aria-hidden]) .plan-record-row').first()
   await row.getByRole('button', { name: '编辑' }).click()
   await sheet().getByPlaceholder('请输入定投金额').fill('1200')
   await press('确认修改')

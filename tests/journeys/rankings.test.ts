@@ -11,7 +11,7 @@ beforeEach(async () => {
 })
 afterEach(() => walk.end())
 
-const front = () => page.locator('.page:not([inert])')
+const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
 
 test('an asset without a cost gets one, and then stands in the ranking', async () => {

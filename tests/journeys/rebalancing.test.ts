@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 afterEach(() => walk.end())
 
-const front = () => page.locator('.page:not([inert])')
+const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
 const choose = (name: string | RegExp) => front().getByRole('radio', { name }).click()
 

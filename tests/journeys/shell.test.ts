@@ -11,11 +11,11 @@ const myTab = 'pages/my/my'
 const signInPage = 'pages/login/login'
 const settings = 'subpages/my/common-settings/common-settings'
 
-const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([inert])`)
+const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([aria-hidden])`)
 /** On the page on top or in the tab bar. */
 const press = (name: string) =>
   walk.page
-    .locator('.page:not([inert]), .tab-bar:not([inert])')
+    .locator('.page:not([aria-hidden]), .tab-bar:not([inert])')
     .getByRole('button', { name, exact: true })
     .click()
 const back = () => walk.page.goBack()

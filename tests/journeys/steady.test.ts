@@ -15,7 +15,7 @@ function watchTexts() {
   function placesOfTexts() {
     const places = new Map<string, number>()
     const range = document.createRange()
-    const page = document.querySelector('.page:not([inert])')
+    const page = document.querySelector('.page:not([aria-hidden])')
     const texts = page && document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
     while (texts?.nextNode()) {
       const { currentNode: node } = texts

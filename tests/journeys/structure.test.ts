@@ -44,13 +44,13 @@ test('every page has one main part, one heading with words, and sound lists', as
     // Operators have pages of their own, and who is signed in has none to sign in.
     for (const path of pages.filter((one) => !/admin|login\/login/.test(one))) {
       await page.evaluate((hash) => (location.hash = hash), `/${path}?${subjects}&id=${idOf[path] ?? ''}`)
-      await page.locator(`.page:not([inert])[data-page="${path}"] h1`).first().waitFor({ state: 'attached' })
-      await page.waitForFunction(() => !document.querySelector('.page:not([inert]) .skeleton-block'))
+      await page.locator(`.page:not([aria-hidden])[data-page="${path}"] h1`).first().waitFor({ state: 'attached' })
+      await page.waitForFunction(() => !document.querySelector('.page:not([aria-hidden]) .skeleton-block'))
       const found = await page.evaluate(async (values) => {
         const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {
           runOnly: { type: 'rule', values },
         })
-        const headings = document.querySelectorAll('.page:not([inert]) h1').length
+        const headings = document.querySelectorAll('.page:not([aria-hidden]) h1').length
         return [
           ...violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`)),
           ...(headings === 1 ? [] : [`${headings} main headings`]),

@@ -89,7 +89,7 @@ export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
 
   const open = async (path: string) => {
     await page.goto(`${address}/#/${path}`)
-    await page.locator('.page:not([inert])').first().waitFor()
+    await page.locator('.page:not([aria-hidden])').first().waitFor()
   }
 
   return {

@@ -9,7 +9,7 @@ beforeAll(async () => {
 afterAll(() => walk.end())
 
 const button = (name: string | RegExp, exact = true) =>
-  walk.page.locator('.page:not([inert])').getByRole('button', { name, exact })
+  walk.page.locator('.page:not([aria-hidden])').getByRole('button', { name, exact })
 
 test('tags of one’s own go to many holdings at once, and find them again', async () => {
   const { page, open } = walk
@@ -55,9 +55,9 @@ test('tags of one’s own go to many holdings at once, and find them again', asy
 
 test('an order that was dragged holds after a new start, and a moved holding takes its value along', async () => {
   const { page, open } = walk
-  const cards = () => page.locator('.page:not([inert]) article h2').allTextContents()
+  const cards = () => page.locator('.page:not([aria-hidden]) article h2').allTextContents()
   const total = async (name: string) => {
-    const text = await page.locator('.page:not([inert]) article', { hasText: name }).textContent()
+    const text = await page.locator('.page:not([aria-hidden]) article', { hasText: name }).textContent()
     return Number(/¥([\d,]+\.\d\d)/.exec(text ?? '')?.[1]?.replaceAll(',', ''))
   }
   await open('pages/portfolio/portfolio')
@@ -76,7 +76,7 @@ test('an order that was dragged holds after a new start, and a moved holding tak
 
   const before = [await total('养老定投'), await total('股票账户')] as const
   await button('打开组合 养老定投').click()
-  await page.locator('.page:not([inert]) article', { hasText: '积存金' }).getByLabel(/更多/).click()
+  await page.locator('.page:not([aria-hidden]) article', { hasText: '积存金' }).getByLabel(/更多/).click()
   await button('移动资产').click()
   await button('股票账户').click()
   await button('确认移动').click()

@@ -57,7 +57,7 @@ async function books(id: string) {
 async function openRecord(name: string, form = 'record'): Promise<{ id: string; form: Locator }> {
   const id = await findHolding(name)
   await walk.open(`subpages/transaction/record/${form}?assetId=${id}`)
-  const place = page.locator('.page:not([inert])')
+  const place = page.locator('.page:not([aria-hidden])')
   await place.getByRole('tab').first().waitFor()
   await expect.poll(() => place.getByText('加载中').count()).toBe(0)
   return { id, form: place }
@@ -103,7 +103,7 @@ async function expectShown(id: string, worth = '') {
   const { portfolio_id } = await get<Holding>(`/assets/${id}`)
   const total = (await books(id)).portfolio / 100
   await walk.open(`subpages/portfolio/detail/detail?id=${portfolio_id}`)
-  const place = page.locator('.page:not([inert])')
+  const place = page.locator('.page:not([aria-hidden])')
   const money = total.toLocaleString('en-US', { minimumFractionDigits: 2 })
   await place.getByText(`¥${money}`, { exact: true }).first().waitFor()
   await place
@@ -360,7 +360,7 @@ test('five quick taps and a step back while it is sent book one entry, and close
   letGo()
   await expect.poll(async () => (await books(id)).quantity).toBe(quantity + 100)
   await page.waitForLoadState('networkidle')
-  await page.locator('[data-page="pages/home/home"]:not([inert])').waitFor()
+  await page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
   expect((await books(id)).quantity).toBe(quantity + 100)
 })
 

@@ -32,7 +32,7 @@ const find = async (name: string) => {
 const tradesOf = (id: string) =>
   ask<{ id: string; type: string; date: string }[]>(page, `/transactions/?asset_id=${id}&limit=2000`)
 
-const top = () => page.locator('.page:not([inert])').last()
+const top = () => page.locator('.page:not([aria-hidden])').last()
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const field = (label: string) => top().getByRole('group', { name: label }).locator('input')
 

@@ -41,16 +41,22 @@ export const PageMotion = defineComponent({
     /** Of the classes, as "page-back" of `page-back-leave`; without one they change at once. */
     name: { type: String, default: '' },
   },
-  emits: { leave: (_page: Element) => true },
+  emits: {
+    enter: (_page: Element) => true,
+    leave: (_page: Element) => true,
+    left: (_page: Element) => true,
+  },
   setup(props, { slots, emit }) {
     const instance = getCurrentInstance()!
     const state = useTransitionState()
     const start = (page: RendererElement, way: 'enter' | 'leave', done: () => void) =>
       props.name ? move(page, `${props.name}-${way}`, done) : done()
     const hooks = {
+      onBeforeEnter: (page: RendererElement) => emit('enter', page as Element),
       onEnter: (page: RendererElement, done: () => void) => start(page, 'enter', done),
       onBeforeLeave: (page: RendererElement) => emit('leave', page as Element),
       onLeave: (page: RendererElement, done: () => void) => start(page, 'leave', done),
+      onAfterLeave: (page: RendererElement) => emit('left', page as Element),
     }
     return () => {
       const pages = getTransitionRawChildren(slots.default?.() ?? [], true)
