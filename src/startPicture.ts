@@ -1,4 +1,5 @@
 import { homeStatsCopy } from '@/components/home/useHomeStats'
+import { chromeState } from '@/platform/chrome'
 import { getHomeStats } from '@/records/home'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
@@ -20,9 +21,12 @@ export function keepStartPicture(): void {
   // Below a banner it would stand too high.
   const card = document.querySelector('[data-page="pages/home/home"] .total-assets:first-child')
   if (!card?.querySelector('.hero-figure')) return
+  const theme = useThemeStore().currentTheme
+  // A new appearance reaches the tabs when one of them shows.
+  if (theme !== (chromeState.tabBar.borderStyle === 'white' ? 'dark' : 'light')) return
   writeSwrCache(name, user.userInfo, {
     app: document.querySelector('script[type="module"][src]')?.getAttribute('src'),
-    theme: useThemeStore().currentTheme,
+    theme,
     html: draw(card),
   })
 }

@@ -64,8 +64,7 @@ export async function benchCharts(): Promise<Row[]> {
       app: figure(app, 'slowestFrame'),
       bare: figure(bare, 'slowestFrame'),
       unit: 'ms',
-      // A dropped frame takes 33 ms.
-      budget: 25,
+      times: 1,
     },
   ]
 }

@@ -142,7 +142,8 @@ export async function benchPortfolio(): Promise<Row[]> {
       app: figure('scrolling'),
       bare: figure('drawn'),
       unit: 'ms',
-      budget: 50,
+      // One frame more than cards that are there already: a machine may drop two.
+      times: 2.5,
     },
   ]
 }
