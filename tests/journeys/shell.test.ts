@@ -147,3 +147,28 @@ test('back and Escape close what is open; back leaves the app when nothing is', 
   await back()
   await walk.page.waitForURL(before)
 })
+
+test('who taps twice deletes once, and opens nothing that lay below', async () => {
+  walk = await startWalk()
+  await walk.page.emulateMedia({ reducedMotion: 'no-preference' })
+  await walk.signIn()
+  await walk.open('pages/portfolio/portfolio')
+  const answers: number[] = []
+  walk.page.on('response', (answer) => {
+    if (answer.request().method() === 'DELETE') answers.push(answer.status())
+  })
+  const portfolios = walk.page.locator('article')
+  await portfolios.nth(3).waitFor()
+  const count = await portfolios.count()
+  await walk.page
+    .getByRole('button', { name: /^管理组合/ })
+    .first()
+    .click()
+  await press('删除组合')
+  const button = walk.page.getByRole('button', { name: '删除', exact: true })
+  await button.click({ clickCount: 4, delay: 20 })
+  await expect.poll(() => portfolios.count()).toBe(count - 1)
+  await button.waitFor({ state: 'detached' })
+  expect(answers).toEqual([200])
+  await isOnTop('pages/portfolio/portfolio')
+})

@@ -12,7 +12,11 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
   /** False when the page, or a dialog above it, has taken the focus for itself. */
   const isFocusFree = () => {
     const { activeElement } = document
-    return !activeElement || activeElement === document.body || activeElement.closest('[inert]') !== null
+    return (
+      !activeElement ||
+      activeElement === document.body ||
+      activeElement.closest('[inert], [aria-hidden="true"]') !== null
+    )
   }
 
   function enter() {
