@@ -60,7 +60,8 @@ async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Prom
           once: true,
         })
         const look = () => {
-          if (document.querySelector(list)) requestAnimationFrame(() => resolve(performance.now() - tappedAt))
+          // What waits for a frame runs before it is drawn, and a task right after.
+          if (document.querySelector(list)) setTimeout(() => resolve(performance.now() - tappedAt))
           else requestAnimationFrame(look)
         }
         look()
