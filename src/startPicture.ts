@@ -1,5 +1,6 @@
 import { homeStatsCopy } from '@/components/home/useHomeStats'
 import { chromeState } from '@/platform/chrome'
+import { appScript } from '@/platform/webPage'
 import { getHomeStats } from '@/records/home'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
@@ -25,7 +26,7 @@ export function keepStartPicture(): void {
   // A new appearance reaches the tabs when one of them shows.
   if (theme !== (chromeState.tabBar.borderStyle === 'white' ? 'dark' : 'light')) return
   writeSwrCache(name, user.userInfo, {
-    app: document.querySelector('script[type="module"][src]')?.getAttribute('src'),
+    app: appScript(),
     theme,
     html: draw(card),
   })

@@ -14,9 +14,12 @@ export async function isPageReachable(address: string, timeout = 10_000): Promis
   }
 }
 
+/** The address of the script that runs: each version of the app has its own. */
+export const appScript = () => document.querySelector('script[type="module"][src]')?.getAttribute('src')
+
 /** Whether a newer app stands at this address than the one that runs: files that this one lacks are gone then. */
 export async function isAppReplaced(timeout = 5000): Promise<boolean> {
-  const own = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  const own = appScript()
   try {
     const answer = await fetch(location.pathname, { cache: 'no-cache', signal: AbortSignal.timeout(timeout) })
     const page = await answer.text()
