@@ -108,7 +108,8 @@ export function useAnswer<Question extends object, Answer>(
     if (!next) return void (current.value = undefined)
     const entry = keptAnswer<Answer>(next.key, path)
     entry.users += 1
-    if (entry.answer.value === undefined && !entry.flight) takeCopy(next.asked, entry)
+    // Whoever looks first reads it for all.
+    if (entry.answer.value === undefined && entry.users === 1) takeCopy(next.asked, entry)
     current.value = { asked: next.asked, entry }
   }
 
@@ -223,6 +224,16 @@ export function useAnswer<Question extends object, Answer>(
     },
     settled,
   }
+}
+
+/**
+ * For what a tap is about to show: asked for already, unless it is known and nothing has made it old. Whoever shows it
+ * asks again, so nobody hears of a failure.
+ */
+export async function askAhead<E extends Endpoint>(endpoint: E, asked: GivenTo<E>): Promise<void> {
+  const { path } = endpoint
+  const entry = keptAnswer(questionOf(useUserStore().ledgerOwner, path, asked), path)
+  if (!entry.askedAt) await askFor(entry, () => call(endpoint, asked as never, { errorDisplay: 'silent' }))
 }
 
 /** A device may hold anything, or have no room: that costs the copy alone. */

@@ -187,6 +187,24 @@ test('what the holdings look like follows a change made on another page', async 
   expect(views.map((view) => view.textContent?.trim())).toEqual(['紧凑'])
 })
 
+test('what the first cards open is asked for ahead, and again only after a write', async () => {
+  const [id] = [await add('家底'), await add('养老'), await add('备用'), await add('旧账')]
+  let asked: string[] = []
+  fails = ({ url }) => {
+    const owner = /\/assets\/\?portfolio_id=(.+)/.exec(url)?.[1]
+    if (owner) asked.push(owner)
+    return false
+  }
+  await open()
+  await comeBack()
+  expect([asked.length, asked.includes(id!)]).toEqual([3, true])
+  asked = []
+  const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
+  await call(createAsset, { body })
+  await comeBack()
+  expect(asked).toHaveLength(3)
+})
+
 test('a failure never looks like an empty list, and nothing of a former user stays', async () => {
   await add('甲的组合')
   fails = down

@@ -1,16 +1,21 @@
 import { computed, shallowRef, watch } from 'vue'
 import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
 import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
-import { useAnswer } from '@/composables/useAnswer'
+import { askAhead, useAnswer } from '@/composables/useAnswer'
 import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLife'
+import { whenIdle } from '@/platform/window'
+import { getAssets } from '@/records/assets'
 import { ownedIn } from '@/records/numbers'
-import { getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
+import { getPortfolioDisplay, getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
 import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolios'
 import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { lastAnswer } from '@/utils/lastAnswer'
+
+/** So many cards are in sight at once. */
+const inSight = 3
 
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
 export function usePortfolioList() {
@@ -44,6 +49,21 @@ export function usePortfolioList() {
     showToast({ title: '组合超过1个，已切换为列表' })
     analytics.track('single_portfolio_mode_auto_disabled', { portfolio_count: count })
   }
+
+  // A card in sight is tapped next: what it opens is there by then.
+  watch(
+    () => (isTold() ? groups.value.active.slice(0, inSight) : []),
+    async (next) => {
+      for (const { id } of next) {
+        await new Promise<void>(whenIdle)
+        if (page.visible.value)
+          await Promise.all([
+            askAhead(getPortfolioDisplay, { id }),
+            askAhead(getAssets, { portfolio_id: id }),
+          ])
+      }
+    },
+  )
 
   return { list, holdings, portfolios, sort, groups, total, single, isSingleMode }
 }
