@@ -27,14 +27,23 @@ test('documents keep their place when replaced, belong to one owner, and a faile
   const failing = () =>
     store.transaction(() => {
       store.put('portfolios', 'ann', 'd', {})
-      throw new Error('no')
+      throw new Error(`no ${store.list('portfolios', 'ann').length}`)
     })
-  expect(failing).toThrow('no')
-  expect(store.count('portfolios', 'ann')).toBe(2)
+  expect(failing).toThrow('no 3')
+  expect(store.list('portfolios', 'ann')).toHaveLength(2)
   expect(store.revision()).toBeGreaterThan(before)
 
+  const losing = () =>
+    store.transaction(() => {
+      store.removeAll('ann')
+      throw new Error(`no ${store.list('portfolios', 'ann').length}`)
+    })
+  expect(losing).toThrow('no 0')
+  expect(store.list('portfolios', 'ann')).toHaveLength(2)
+
   store.removeAll('ann')
-  expect([store.count('portfolios', 'ann'), store.count('portfolios', 'ben')]).toEqual([0, 1])
+  expect(store.list('portfolios', 'ann')).toEqual([])
+  expect(store.list('portfolios', 'ben')).toHaveLength(1)
   store.close()
 })
 

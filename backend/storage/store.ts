@@ -48,6 +48,12 @@ const schema = `
   CREATE INDEX IF NOT EXISTS documents_by_owner ON documents (owner, collection);
 `
 
+/** Several callers hold the same document: whoever changes one puts a new one. */
+function frozen<Doc>(doc: Doc): Doc {
+  if (typeof doc === 'object' && doc) Object.values(Object.freeze(doc)).forEach(frozen)
+  return doc
+}
+
 export function openStore(file: string): Store {
   const database = openDataFile(file, schema)
 
@@ -84,6 +90,17 @@ export function openStore(file: string): Store {
 
   let writes = 0
   let revision = 0
+  /** What was read of an owner's collection, until it is written to. */
+  const lists = new Map<string, unknown[]>()
+  const nameOf = (collection: string, owner: string) => `${collection} ${owner}`
+  function noteWrite(collection: string, owner: string) {
+    lists.delete(nameOf(collection, owner))
+    writes += 1
+  }
+  function noteWrites() {
+    lists.clear()
+    writes += 1
+  }
 
   return {
     get<T>(collection: string, owner: string, id: string) {
@@ -91,7 +108,13 @@ export function openStore(file: string): Store {
       return text === undefined ? undefined : (JSON.parse(text) as T)
     },
     list<T>(collection: string, owner: string) {
-      return (selectAll.all(collection, owner) as string[]).map((text) => JSON.parse(text) as T)
+      const name = nameOf(collection, owner)
+      let found = lists.get(name)
+      if (!found) {
+        found = (selectAll.all(collection, owner) as string[]).map((text) => frozen(JSON.parse(text)))
+        lists.set(name, found)
+      }
+      return [...found] as T[]
     },
     listAll<T>(collection: string) {
       return (selectEverybodys.all(collection) as string[]).map((text) => JSON.parse(text) as T)
@@ -106,28 +129,36 @@ export function openStore(file: string): Store {
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
       upsert.run(collection, owner, id, JSON.stringify(doc))
-      writes += 1
+      noteWrite(collection, owner)
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
-      if (removed) writes += 1
+      if (removed) noteWrite(collection, owner)
       return removed
     },
     removeOthers(collection, owner, id) {
-      if (deleteOthers.run(collection, owner, id).changes > 0) writes += 1
+      if (deleteOthers.run(collection, owner, id).changes > 0) noteWrite(collection, owner)
     },
     removeAll(owner) {
       deleteOwned.run(owner)
+      noteWrites()
       revision += 1
     },
-    removeBefore: (collection, moment) => deleteBefore.run(collection, moment).changes,
+    removeBefore(collection, moment) {
+      const removed = deleteBefore.run(collection, moment).changes
+      if (removed) noteWrites()
+      return removed
+    },
     transaction: <T>(work: () => T) => {
       const before = writes
       try {
         return database.transaction(work)()
       } catch (error) {
         // A refusal before the first write leaves everything in memory as right as it was.
-        if (writes !== before) revision += 1
+        if (writes !== before) {
+          noteWrites()
+          revision += 1
+        }
         throw error
       }
     },

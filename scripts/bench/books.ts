@@ -18,6 +18,8 @@ const pastDay = '2026-03-17'
 const years = 3 * 365
 const budget = 50
 const rounds = 40
+/** A service has run for days: by then its code is compiled. */
+const roundsBefore = 20
 
 /** The processor's time for answers right after a trade, at the 95th percentile, for a large ledger and a tenth of it. */
 export async function benchBooks(): Promise<Row[]> {
@@ -105,17 +107,16 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     'cost of an index': () => send('GET', '/index-analysis/990300.SH'),
     'profits of one day': () => send('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
     'history of a portfolio': () => send('GET', `/portfolios/${portfolio!.id}/history`),
-    'profit calendar and trend': async () => {
-      await send('GET', '/analysis/profit/calendar?year=2026&month=6')
-      await send('GET', '/analysis/profit/calendar/yearly')
-      await send('GET', '/analysis/profit/trend?range=all&metric=cumulative')
-    },
+    'profits of a month': () => send('GET', '/analysis/profit/calendar?year=2026&month=6'),
+    'profits of all years': () => send('GET', '/analysis/profit/calendar/yearly'),
+    'trend of all profits': () => send('GET', '/analysis/profit/trend?range=all&metric=cumulative'),
   }
   const times: Record<string, number[]> = Object.fromEntries(Object.keys(calls).map((what) => [what, []]))
-  for (let round = 0; round < rounds; round++) {
+  for (let round = -roundsBefore; round < rounds; round++) {
     for (const [what, call] of Object.entries(calls)) {
       await trade()
-      times[what]!.push(await timed(call))
+      const time = await timed(call)
+      if (round >= 0) times[what]!.push(time)
     }
   }
   backend.close()

@@ -54,11 +54,12 @@ function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
   return since < 2000 ? 'pending' : 'running'
 }
 
+/** Its parts write onto one record: to join objects takes ten times as long, which counts in a list of hundreds. */
 export function assetRecord(holding: Holding, figures: Valuation, sources: RecordSources): Asset {
   const instrument = findInstrument(holding.system_asset_id)
   const portfolio = sources.portfolios.get(holding.portfolio_id)
   const plans = sources.plans.get(holding.id) ?? []
-  return {
+  const record: Asset = {
     id: holding.id,
     portfolio_id: holding.portfolio_id,
     portfolio_name: portfolio?.name ?? '',
@@ -71,15 +72,10 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     last_update: holding.changed_at ? new Date(holding.changed_at).toISOString() : holding.create_time,
     original_currency: holding.original_currency,
     is_hk_connect: holding.is_hk_connect,
-    ...(instrument ? listedFields(instrument) : customFields(holding, figures)),
-    ...attributes(holding, instrument),
-    ...valueFields(holding, figures, sources),
-    ...profitFields(holding, figures, sources, instrument),
     enable_cost_pnl: holding.enable_cost_pnl,
     enable_cumulative_pnl: holding.enable_cumulative_pnl,
     xirr: holding.xirr_enabled ? figures.annualReturn?.() : undefined,
     xirr_enabled: holding.xirr_enabled,
-    ...timeFields(figures, sources.today, portfolio?.settings.enable_holding_days ?? false),
     dividend_mode: holding.dividend_mode,
     dividend_auto_record: holding.dividend_auto_record,
     subscription_fee_rate: holding.subscription_fee_rate,
@@ -89,90 +85,88 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     recurring_plans: plans,
     tags_detail: chosenTags(sources.tags, holding.tags),
   }
+  if (instrument) tellListed(record, holding, instrument)
+  else tellCustom(record, holding, figures)
+  tellValue(record, holding, figures, sources)
+  tellProfit(record, holding, figures, sources, instrument)
+  tellTimes(record, figures, sources.today, portfolio?.settings.enable_holding_days ?? false)
+  return record
 }
 
-function listedFields(instrument: Instrument): Partial<Asset> {
-  return {
-    code: instrument.code,
-    display_name: instrument.displayName,
-    system_asset_id: instrument.id,
-    type: instrument.type,
-    market: instrument.market,
-    exchange: instrument.exchange || undefined,
-    is_custom: false,
-    is_exchange_traded: instrument.exchangeTraded,
-    is_dual_form: instrument.dualForm,
-    fund_form: instrument.exchangeTraded ? null : 'otc',
-    invest_type: instrument.investType,
-    is_hk_connect_target: instrument.hkConnect,
-    can_be_linked_asset: isMoneyMarketFund(instrument),
-  }
+function tellListed(record: Asset, holding: Holding, instrument: Instrument): void {
+  record.code = instrument.code
+  record.display_name = instrument.displayName
+  record.system_asset_id = instrument.id
+  record.type = instrument.type
+  record.market = instrument.market
+  record.exchange = instrument.exchange || undefined
+  record.is_custom = false
+  record.is_exchange_traded = instrument.exchangeTraded
+  record.is_dual_form = instrument.dualForm
+  record.fund_form = instrument.exchangeTraded ? null : 'otc'
+  record.invest_type = instrument.investType
+  record.is_hk_connect_target = instrument.hkConnect
+  record.can_be_linked_asset = isMoneyMarketFund(instrument)
+  record.custom_asset_category = holding.custom_asset_category || instrument.category
+  record.custom_invest_market = holding.custom_invest_market || instrument.investMarket
+  record.custom_risk_level = holding.custom_risk_level || instrument.riskLevel
+  record.system_asset_category = instrument.category
+  record.asset_category_override = holding.custom_asset_category
+  record.asset_category_can_reset = false
+  record.system_invest_market = instrument.investMarket
+  record.invest_market_override = holding.custom_invest_market
+  record.invest_market_can_reset = false
+  record.system_risk_level = instrument.riskLevel
+  record.risk_level_override = holding.custom_risk_level
+  record.risk_level_can_reset = false
 }
 
-function customFields(holding: Holding, { position, profitsToldOn }: Valuation): Partial<Asset> {
-  return {
-    code: '',
-    system_asset_id: undefined,
-    type: holding.type,
-    is_custom: true,
-    is_exchange_traded: false,
-    can_be_linked_asset: true,
-    custom_asset_form: holding.custom_asset_form,
-    interest_enabled: holding.interest_enabled,
-    annual_rate: holding.annual_rate,
-    interest_days_basis: holding.interest_days_basis,
-    custom_start_date: holding.custom_start_date || undefined,
-    custom_maturity_date: holding.custom_maturity_date || undefined,
-    manual_holding_pnl_original: position?.own,
-    manual_pnl_updated_at: profitsToldOn || undefined,
-  }
+function tellCustom(record: Asset, holding: Holding, { position, profitsToldOn }: Valuation): void {
+  record.code = ''
+  record.system_asset_id = undefined
+  record.type = holding.type
+  record.is_custom = true
+  record.is_exchange_traded = false
+  record.can_be_linked_asset = true
+  record.custom_asset_category = holding.custom_asset_category
+  record.custom_invest_market = holding.custom_invest_market
+  record.custom_risk_level = holding.custom_risk_level
+  record.custom_asset_form = holding.custom_asset_form
+  record.interest_enabled = holding.interest_enabled
+  record.annual_rate = holding.annual_rate
+  record.interest_days_basis = holding.interest_days_basis
+  record.custom_start_date = holding.custom_start_date || undefined
+  record.custom_maturity_date = holding.custom_maturity_date || undefined
+  record.manual_holding_pnl_original = position?.own
+  record.manual_pnl_updated_at = profitsToldOn || undefined
 }
 
-function attributes(holding: Holding, instrument: Instrument | undefined): Partial<Asset> {
-  return {
-    custom_asset_category: holding.custom_asset_category || (instrument?.category ?? ''),
-    custom_invest_market: holding.custom_invest_market || (instrument?.investMarket ?? ''),
-    custom_risk_level: holding.custom_risk_level || (instrument?.riskLevel ?? ''),
-    ...(instrument && {
-      system_asset_category: instrument.category,
-      asset_category_override: holding.custom_asset_category,
-      asset_category_can_reset: false,
-      system_invest_market: instrument.investMarket,
-      invest_market_override: holding.custom_invest_market,
-      invest_market_can_reset: false,
-      system_risk_level: instrument.riskLevel,
-      risk_level_override: holding.custom_risk_level,
-      risk_level_can_reset: false,
-    }),
-  }
-}
-
-function valueFields(
+function tellValue(
+  record: Asset,
   holding: Holding,
   figures: Valuation,
   { today, currency }: RecordSources,
-): Partial<Asset> {
+): void {
   const { quote, rate, value, quantity } = figures
-  return {
-    quantity,
-    price: quote ? round(quote.price * rate, 4) : undefined,
-    original_price: quote?.price,
-    // A deposit that earns interest is worth what it is worth today.
-    price_date: quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date),
-    amount: value.cny,
-    original_amount: value.own,
-    display_amount: showIn(currency, value, holding, today),
-    display_currency: currency,
-    exchange_rate: rate,
-  }
+  record.quantity = quantity
+  record.price = quote ? round(quote.price * rate, 4) : undefined
+  record.original_price = quote?.price
+  // A deposit that earns interest is worth what it is worth today.
+  record.price_date = quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date)
+  record.amount = value.cny
+  record.original_amount = value.own
+  record.display_amount = showIn(currency, value, holding, today)
+  record.display_currency = currency
+  record.exchange_rate = rate
 }
 
-function profitFields(
+function tellProfit(
+  record: Asset,
   holding: Holding,
   figures: Valuation,
   { today, currency, now, tellsExchangeParts: isSplit }: RecordSources,
   instrument: Instrument | undefined,
-): Partial<Asset> {
+): void {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
   const settled = (money: Money | undefined) => money && (holding.is_hk_connect ? money.cny : money.own)
   const shown = (money: Money | undefined) => (money ? showIn(currency, money, holding, today) : undefined)
@@ -181,70 +175,64 @@ function profitFields(
   // Interest of a deposit is its profit of the day.
   const interest = figures.interest
   const interestCny = interest && round(interest.today * rate, 2)
-  return {
-    ...(moneyMarket && yields(instrument, figures.quote!.date)),
-    effective_date: figures.dailyDate ?? (interest ? today : undefined),
-    holding_pnl: interestCny ?? daily?.cny,
-    holding_pnl_original: interest?.today ?? daily?.own,
-    holding_pnl_rate: rateOf(settled(daily), settled(figures.dailyOpening)),
-    display_holding_pnl: shown(daily),
-    position_pnl: settled(position),
-    position_pnl_cny: position?.cny,
-    position_pnl_rate: rateOf(settled(position), settled(positionBase(figures))),
-    position_pnl_display: shown(position),
-    position_cost: settled(cost),
-    position_currency: holding.is_hk_connect ? 'CNY' : holding.original_currency,
-    cost_price: unitCost?.cny,
-    original_cost_price: unitCost?.own,
-    has_cost: cost !== undefined,
-    cost_price_status: progress ?? figures.costStatus,
-    cost_price_date: costBaseline?.date ?? figures.steps.at(-1)?.date,
-    cost_price_last_anchor_date: costBaseline?.date,
-    cost_price_last_anchor_value_original: costBaseline?.own,
-    position_anchor_price_date: figures.quantityBaselineDate,
-    cumulative_cash_dividend: settled(figures.dividends) ?? 0,
-    cumulative_pnl: cumulative?.cny,
-    cumulative_pnl_original: cumulative?.own,
-    display_cumulative_pnl: shown(cumulative),
-    cumulative_pnl_status: progress ?? figures.cumulativeStatus,
-    cumulative_pnl_last_anchor_date: profitBaseline?.date,
-    cumulative_pnl_last_anchor_value: profitBaseline ? round(profitBaseline.cny, 2) : undefined,
-    cumulative_pnl_last_anchor_value_original: profitBaseline?.own,
-    ...(isSplit && exchangeParts(holding, figures)),
-    has_sell_tx: figures.sold,
-    is_oversold: Boolean(instrument) && figures.missing > 0,
-    cumulative_interest_original: interest?.total,
-    today_interest: interest?.today,
-  }
+  if (moneyMarket) tellYields(record, instrument, figures.quote!.date)
+  record.effective_date = figures.dailyDate ?? (interest ? today : undefined)
+  record.holding_pnl = interestCny ?? daily?.cny
+  record.holding_pnl_original = interest?.today ?? daily?.own
+  record.holding_pnl_rate = rateOf(settled(daily), settled(figures.dailyOpening))
+  record.display_holding_pnl = shown(daily)
+  record.position_pnl = settled(position)
+  record.position_pnl_cny = position?.cny
+  record.position_pnl_rate = rateOf(settled(position), settled(positionBase(figures)))
+  record.position_pnl_display = shown(position)
+  record.position_cost = settled(cost)
+  record.position_currency = holding.is_hk_connect ? 'CNY' : holding.original_currency
+  record.cost_price = unitCost?.cny
+  record.original_cost_price = unitCost?.own
+  record.has_cost = cost !== undefined
+  record.cost_price_status = progress ?? figures.costStatus
+  record.cost_price_date = costBaseline?.date ?? figures.steps.at(-1)?.date
+  record.cost_price_last_anchor_date = costBaseline?.date
+  record.cost_price_last_anchor_value_original = costBaseline?.own
+  record.position_anchor_price_date = figures.quantityBaselineDate
+  record.cumulative_cash_dividend = settled(figures.dividends) ?? 0
+  record.cumulative_pnl = cumulative?.cny
+  record.cumulative_pnl_original = cumulative?.own
+  record.display_cumulative_pnl = shown(cumulative)
+  record.cumulative_pnl_status = progress ?? figures.cumulativeStatus
+  record.cumulative_pnl_last_anchor_date = profitBaseline?.date
+  record.cumulative_pnl_last_anchor_value = profitBaseline ? round(profitBaseline.cny, 2) : undefined
+  record.cumulative_pnl_last_anchor_value_original = profitBaseline?.own
+  if (isSplit && holding.original_currency !== 'CNY') tellExchangeParts(record, figures)
+  record.has_sell_tx = figures.sold
+  record.is_oversold = Boolean(instrument) && figures.missing > 0
+  record.cumulative_interest_original = interest?.total
+  record.today_interest = interest?.today
 }
 
-function yields(instrument: Instrument, date: string): Partial<Asset> {
+function tellYields(record: Asset, instrument: Instrument, date: string): void {
   const { per10k, week } = moneyMarketYields(instrument, date)
-  return { yield_per_10k: per10k, yield_7d: week }
+  record.yield_per_10k = per10k
+  record.yield_7d = week
 }
 
-function exchangeParts(holding: Holding, figures: Valuation): Partial<Asset> {
-  if (holding.original_currency === 'CNY') return {}
+function tellExchangeParts(record: Asset, figures: Valuation): void {
   const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
   const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
-  return {
-    asset_pnl: daily?.asset,
-    fx_pnl: daily?.fx,
-    position_asset_pnl: position?.asset,
-    position_fx_pnl: position?.fx,
-    cumulative_asset_pnl: cumulative?.asset,
-    cumulative_fx_pnl: cumulative?.fx,
-  }
+  record.asset_pnl = daily?.asset
+  record.fx_pnl = daily?.fx
+  record.position_asset_pnl = position?.asset
+  record.position_fx_pnl = position?.fx
+  record.cumulative_asset_pnl = cumulative?.asset
+  record.cumulative_fx_pnl = cumulative?.fx
 }
 
-function timeFields(figures: Valuation, today: string, showDays: boolean): Partial<Asset> {
+function tellTimes(record: Asset, figures: Valuation, today: string, showDays: boolean): void {
   const { firstDate, clearedDate, cleared } = figures
   const days = (to: string) => (firstDate ? Math.max(0, toDay(to) - toDay(firstDate)) : undefined)
-  return {
-    first_tx_date: firstDate,
-    holding_days: showDays && !cleared ? days(today) : undefined,
-    is_cleared: cleared,
-    cleared_date: cleared ? clearedDate : undefined,
-    cleared_holding_days: cleared && clearedDate ? days(clearedDate) : undefined,
-  }
+  record.first_tx_date = firstDate
+  record.holding_days = showDays && !cleared ? days(today) : undefined
+  record.is_cleared = cleared
+  record.cleared_date = cleared ? clearedDate : undefined
+  record.cleared_holding_days = cleared && clearedDate ? days(clearedDate) : undefined
 }

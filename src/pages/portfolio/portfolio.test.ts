@@ -188,7 +188,8 @@ test('what the holdings look like follows a change made on another page', async 
 })
 
 test('what the first cards open is asked for ahead, and again only after a write', async () => {
-  const [id] = [await add('家底'), await add('养老'), await add('备用'), await add('旧账')]
+  const id = await add('家底')
+  for (const name of ['养老', '备用', '旧账']) await add(name)
   let asked: string[] = []
   fails = ({ url }) => {
     const owner = /\/assets\/\?portfolio_id=(.+)/.exec(url)?.[1]
@@ -197,7 +198,7 @@ test('what the first cards open is asked for ahead, and again only after a write
   }
   await open()
   await comeBack()
-  expect([asked.length, asked.includes(id!)]).toEqual([3, true])
+  expect([asked.length, asked.includes(id)]).toEqual([3, true])
   asked = []
   const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
   await call(createAsset, { body })
