@@ -233,7 +233,8 @@ export function useAnswer<Question extends object, Answer>(
 export async function askAhead<E extends Endpoint>(endpoint: E, asked: GivenTo<E>): Promise<void> {
   const { path } = endpoint
   const entry = keptAnswer(questionOf(useUserStore().ledgerOwner, path, asked), path)
-  if (!entry.askedAt) await askFor(entry, () => call(endpoint, asked as never, { errorDisplay: 'silent' }))
+  const options = { errorDisplay: 'silent', isAhead: true } as const
+  if (!entry.askedAt) await askFor(entry, () => call(endpoint, asked as never, options))
 }
 
 /** A device may hold anything, or have no room: that costs the copy alone. */

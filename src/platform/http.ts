@@ -10,6 +10,8 @@ export interface HttpCall {
   timeout?: number
   /** The call goes on when the app is closed meanwhile; browsers take only short bodies for it. */
   outlivesApp?: boolean
+  /** Nobody waits for the answer yet. */
+  isAhead?: boolean
 }
 
 export interface HttpAnswer {
@@ -33,6 +35,7 @@ export interface HttpRecord {
   statusCode?: number
   errMsg?: string
   data?: unknown
+  isAhead?: boolean
 }
 
 type Transport = (request: Request) => Response | Promise<Response>
@@ -64,7 +67,7 @@ export function httpRequest(call: HttpCall): Promise<HttpAnswer> {
   const url = isRead ? withQuery(call.url, call.data) : call.url
   const body = isRead || call.data === undefined ? undefined : JSON.stringify(call.data)
   const keepalive = call.outlivesApp === true && (body?.length ?? 0) < 20_000
-  return send(url, { method, headers: call.headers, body, keepalive }, call.timeout)
+  return send(url, { method, headers: call.headers, body, keepalive }, call)
 }
 
 export interface Upload {
@@ -88,7 +91,7 @@ export async function uploadFile(upload: Upload): Promise<HttpAnswer> {
   form.append(upload.name, file, 'name' in file ? String(file.name) : 'file')
   const { url, headers, timeout, onProgress } = upload
   const way = onProgress && transport === online ? watched(form, onProgress) : transport
-  return send(url, { method: 'POST', headers, body: form }, timeout, way)
+  return send(url, { method: 'POST', headers, body: form }, { timeout }, way)
 }
 
 /** Browsers tell how far an upload is only by their older way of calling. */
@@ -131,7 +134,7 @@ export async function downloadFile({
 async function send(
   url: string,
   init: RequestInit,
-  timeout = defaultTimeout,
+  { timeout = defaultTimeout, isAhead }: Pick<HttpCall, 'timeout' | 'isAhead'>,
   way = transport,
 ): Promise<HttpAnswer> {
   const startedAt = Date.now()
@@ -143,6 +146,7 @@ async function send(
       method: init.method ?? 'GET',
       startedAt,
       duration: Date.now() - startedAt,
+      isAhead,
       ...outcome,
     }
     for (const observer of observers) observer(record)

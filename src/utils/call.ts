@@ -12,7 +12,7 @@ import {
 
 export interface CallOptions extends Pick<
   RequestOptions,
-  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler'
+  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isAhead'
 > {
   /** Names one entry: however often it is sent, a backend that keeps keys stores it once. */
   key?: string

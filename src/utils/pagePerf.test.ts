@@ -34,12 +34,13 @@ async function records() {
 test('calls that start within three seconds belong to the page', async () => {
   sampler.startPagePerf('/a')
   const shown = Date.now()
-  const call = (from: number, to: number, url = '/assets') =>
-    sampler.recordPagePerfApi(shown + from, shown + to, { url })
+  const call = (from: number, to: number, url = '/assets', isAhead = false) =>
+    sampler.recordPagePerfApi(shown + from, shown + to, { url, isAhead })
   call(-5, 10)
   call(100, 600)
   call(400, 1900)
   call(3001, 3010)
+  call(500, 2900, '/assets', true)
   call(5, 2900, 'http://host/api/v1/analytics/session/start?x')
   await wait(3000)
   call(2900, 3100)

@@ -138,8 +138,12 @@ export function startPagePerf(pagePath: string): void {
 }
 
 /** A call ended, with an answer or without one. */
-export function recordPagePerfApi(start: number, end: number, call: { url: string }): void {
-  if (!started || !config.enabled || isTelemetryAddress(call.url)) return
+export function recordPagePerfApi(
+  start: number,
+  end: number,
+  call: { url: string; isAhead?: boolean },
+): void {
+  if (!started || !config.enabled || call.isAhead || isTelemetryAddress(call.url)) return
   const page = [arrival, open].find((known) => known && start >= known.showTs)
   if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }

@@ -33,6 +33,8 @@ export interface RequestOptions {
   hideErrorToast?: boolean
   /** The sign-in calls take their own 401. */
   skipAuthHandler?: boolean
+  /** Nobody waits for the answer yet. */
+  isAhead?: boolean
 }
 
 /** What a call without an answer rejects with. */
@@ -102,6 +104,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     method: options.method ?? 'GET',
     headers: headersOf(options),
     data: options.data,
+    isAhead: options.isAhead,
   }
   // A call without a token, such as a sign-in, belongs to no session that could end.
   const isOutdated = () => !isCurrent() && 'Authorization' in call.headers
