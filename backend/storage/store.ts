@@ -4,7 +4,7 @@ import { openDataFile } from './dataFile'
 /** JSON documents by collection, owner and id. What a write has answered survives a crash. */
 export interface Store {
   get<T>(collection: string, owner: string, id: string): T | undefined
-  /** In the order in which the documents were first put. */
+  /** In the order in which the documents were first put. All who ask hold the same ones, which nobody can change. */
   list<T>(collection: string, owner: string): T[]
   /** Everybody's, in the same order. */
   listAll<T>(collection: string): T[]
@@ -48,7 +48,6 @@ const schema = `
   CREATE INDEX IF NOT EXISTS documents_by_owner ON documents (owner, collection);
 `
 
-/** Several callers hold the same document: whoever changes one puts a new one. */
 function frozen<Doc>(doc: Doc): Doc {
   if (typeof doc === 'object' && doc) Object.values(Object.freeze(doc)).forEach(frozen)
   return doc
