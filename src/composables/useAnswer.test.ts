@@ -84,6 +84,20 @@ test('an answer stands only under its own question, and is there at once when th
   expect([line.data.value?.range, line.shown.value]).toEqual(['1m', { range: '1m' }])
 })
 
+test('what a write has made old is not shown again to who comes back to it', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  range.value = '1y'
+  await call(book)
+  await flushPromises()
+  holds = true
+  range.value = '1m'
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  await flushPromises()
+  await release()
+  expect(line.data.value).toEqual({ range: '1m', total: 101 })
+})
+
 test('what was asked before a write is no answer any more, and one question follows several writes', async () => {
   holds = true
   const { result: line } = open()

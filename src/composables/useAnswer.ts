@@ -108,8 +108,11 @@ export function useAnswer<Question extends object, Answer>(
     if (!next) return void (current.value = undefined)
     const entry = keptAnswer<Answer>(next.key, path)
     entry.users += 1
-    // Whoever looks first reads it for all.
-    if (entry.answer.value === undefined && entry.users === 1) takeCopy(next.asked, entry)
+    // To who comes anew, nothing is shown that a write has made old; the first one reads the device's copy for all.
+    if (entry.users === 1 && !entry.askedAt) {
+      entry.answer.value = undefined
+      takeCopy(next.asked, entry)
+    }
     current.value = { asked: next.asked, entry }
   }
 
