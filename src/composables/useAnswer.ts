@@ -229,6 +229,9 @@ export function useAnswer<Question extends object, Answer>(
   }
 }
 
+/** So long an answer does that nobody has looked at yet, in ms. */
+const aheadFor = 10 * 60_000
+
 /**
  * For what a tap is about to show: asked for already, unless it is known and nothing has made it old. Whoever shows it
  * asks again, so nobody hears of a failure.
@@ -237,7 +240,7 @@ export async function askAhead<E extends Endpoint>(endpoint: E, asked: GivenTo<E
   const { path } = endpoint
   const entry = keptAnswer(questionOf(useUserStore().ledgerOwner, path, asked), path)
   const options = { errorDisplay: 'silent', isAhead: true } as const
-  if (!entry.askedAt) await askFor(entry, () => call(endpoint, asked as never, options))
+  if (!isFresh(entry, aheadFor)) await askFor(entry, () => call(endpoint, asked as never, options))
 }
 
 /** A device may hold anything, or have no room: that costs the copy alone. */
