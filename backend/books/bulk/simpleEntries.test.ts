@@ -92,6 +92,20 @@ test('what a trade through Hong Kong Connect was settled at is what it cost', ()
   expect(findDuplicates(account, { asset_id, items: [dividend] }).items).toHaveLength(1)
 })
 
+test.each([
+  ['us-lksp', { direction: 'sell', price: 211.37, quantity: 3, fee: 1.99 }, 634.11],
+  ['a-980101-otc', { direction: 'dividend', sub_type: 'reinvest', price: 2, quantity: 20.5, fee: 0 }, 41],
+])('what a list says of %s is to the cent what is typed', (system_asset_id, row, original_amount) => {
+  const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 100 })
+  const date = '2026-12-21'
+  const { direction: type, price: original_price, fee: original_fee, ...more } = row
+  const typed = { asset_id, date, type, original_price, original_fee, original_amount, ...more }
+  const one = recordEntry(account, readEntry(account, typed), {})
+  const item = { ...row, tx_date: date, amount: 0, allow_duplicate: true }
+  const { id, create_time } = account.book.entry(batch([item], { asset_id }).items[0]!.id)!
+  expect(account.book.entry(id)).toEqual({ ...one, id, create_time })
+})
+
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own

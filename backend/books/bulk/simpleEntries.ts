@@ -25,7 +25,7 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
     type === 'dividend' ? oneOf(item.sub_type ?? 'cash', ['cash', 'reinvest'], '分红方式') : null
   const price = readNumber(item.price, '价格') ?? 0
   const quantity = readNumber(item.quantity, '份额') ?? 0
-  const fee = readNumber(item.fee, '手续费') ?? 0
+  const fee = type === 'dividend' ? 0 : (readNumber(item.fee, '手续费') ?? 0)
   const amount = readNumber(item.amount, '金额') ?? 0
   const base = round(price * quantity, 2)
   const isFull = base > 0 || sub_type === 'cash'
@@ -38,7 +38,8 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   const rate = settled && own ? settled / own : rateOf(holding, date)
   const remark = readText(item.remark, '备注')
   if (isFull) {
-    const foreign = holding.is_hk_connect ? { amount: round(own * rate, 2), exchange_rate: rate } : {}
+    // Settled in CNY, it cost whole cents of them; elsewhere they follow from the rate, as of any trade.
+    const settledInCny = { amount: round(own * rate, 2), fee: round(fee * rate, 2), exchange_rate: rate }
     return readEntry(account, {
       asset_id: holding.id,
       type,
@@ -46,11 +47,11 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
       date,
       quantity,
       remark,
-      ...foreign,
-      original_amount: sub_type === 'reinvest' ? 0 : own,
+      ...(holding.is_hk_connect && settledInCny),
+      original_amount: own,
       // What has no units has no price of one either.
       ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
-      ...(type !== 'dividend' && { original_fee: fee, fee: round(fee * rate, 2) }),
+      original_fee: fee,
     })
   }
   if (amount <= 0) fail(422, '金额须大于 0')
