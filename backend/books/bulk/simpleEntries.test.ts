@@ -106,6 +106,17 @@ test.each([
   expect(account.book.entry(id)).toEqual({ ...one, id, create_time })
 })
 
+test('a list that runs newest first is booked as it happened, also within a day', () => {
+  const sellAll = { ...buy('2026-03-03', 1010), direction: 'sell', amount: 2020 }
+  const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980201-otc' })
+  const items = [buy('2026-03-03', 500, { price: 3, amount: 1501 }), sellAll, buy('2026-03-03', 10)]
+  batch([...items, buy('2026-03-02', 1000)], { asset_id })
+  expect(account.book.valuation(account.book.holding(asset_id)!)).toMatchObject({
+    quantity: 500,
+    cost: { own: 1501 },
+  })
+})
+
 test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own

@@ -1,4 +1,4 @@
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type {
   BatchConflict,
   DuplicateHit,
@@ -120,6 +120,18 @@ export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): En
 const findSame = (account: Account, entry: Entry) =>
   recordedOn(account, entry).find((known) => isSame(known, entry))
 
+const byDate = (one: Entry, other: Entry) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)
+
+/**
+ * As it happened, so that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest
+ * first, also within a day.
+ */
+function oldestFirst(entries: Entry[]): Entry[] {
+  const steps = entries.slice(1).map((entry, place) => byDate(entries[place]!, entry))
+  const isNewestFirst = sum(steps) > 0
+  return (isNewestFirst ? entries.toReversed() : entries).toSorted(byDate)
+}
+
 /** Books many past transactions; with a clash either none of them, or all but the clashing ones. */
 export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const holding = requireHolding(account, body.asset_id)
@@ -129,6 +141,8 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const skipped: SkippedItem[] = []
   const conflicts: BatchConflict[] = []
   const taken: Entry[] = []
+  // Recorded together: those of one day stay as they are booked.
+  const create_time = account.clock.now().toISOString()
   const takenOn = new Map<string, Entry[]>()
   items.forEach((item, index) => {
     const entry = readItem(account, holding, item)
@@ -141,14 +155,13 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
     }
-    taken.push({ ...entry, id: account.newId() })
+    taken.push({ ...entry, id: account.newId(), create_time })
     takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
-  // Oldest first: a sale finds the units that an earlier buy of the batch brought.
-  taken.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0))
-  saveAllChecked(account, taken)
-  const created = taken.map(({ id, is_simple }) => ({ id, full: !is_simple }))
+  const booked = oldestFirst(taken)
+  saveAllChecked(account, booked)
+  const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
 }
 
