@@ -84,8 +84,15 @@ test('what a trade through Hong Kong Connect was settled at is what it cost', ()
     quantity: 100,
     fee: 50,
   }
-  const [saved] = batch([{ ...trade, settled_amount: 62_150 }], { asset_id }).items
-  expect(account.book.entry(saved!.id)).toMatchObject({ original_amount: 69_050, amount: 62_150 })
+  const sale = { ...trade, direction: 'sell', quantity: 50, settled_amount: 31_050 }
+  const saved = batch([{ ...trade, settled_amount: 62_150 }, sale], { asset_id }).items
+  const told = saved.map(({ id }) => account.book.entry(id))
+  // The fee came in yuan, too.
+  const money = { fee: 50, exchange_rate: 0.9, original_fee: expect.closeTo(55.56, 2) as number }
+  expect(told).toMatchObject([
+    { ...money, amount: 62_150 },
+    { ...money, amount: 31_050, original_amount: 34_500 },
+  ])
   const paidOut = { direction: 'dividend', sub_type: 'cash', tx_date: '2026-12-21', amount: 90 }
   const dividend = { ...paidOut, settled_amount: 90 }
   expect(account.book.entry(batch([dividend], { asset_id }).items[0]!.id)?.amount).toBe(90)

@@ -32,14 +32,15 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   // Where price and quantity say it all, the amount follows from them.
   const worth = type === 'buy' ? round(base + fee, 2) : base
   const settled = settledAmount(holding, item)
-  const paidOut = sub_type === 'cash' && settled ? round(settled / rateOf(holding, date), 2) : amount
-  const own = isFull && sub_type !== 'cash' ? amount || worth : paidOut
-  // A trade through Hong Kong Connect has a rate of its own: what was paid in CNY tells it.
-  const rate = settled && own ? settled / own : rateOf(holding, date)
+  // Where a trade was settled in CNY, so was its fee, and the rest tells its rate.
+  const traded = type === 'dividend' ? 0 : settled - (type === 'buy' ? fee : 0)
+  const rate = base > 0 && traded > 0 ? traded / base : rateOf(holding, date)
+  const own = settled ? settled / rate : isFull && sub_type !== 'cash' ? amount || worth : amount
   const remark = readText(item.remark, '备注')
   if (isFull) {
-    // Settled in CNY, it cost whole cents of them; elsewhere they follow from the rate, as of any trade.
-    const settledInCny = { amount: round(own * rate, 2), fee: round(fee * rate, 2), exchange_rate: rate }
+    const inCny = settled
+      ? { amount: settled, original_fee: fee / rate, fee }
+      : { amount: round(own * rate, 2), fee: round(fee * rate, 2) }
     return readEntry(account, {
       asset_id: holding.id,
       type,
@@ -47,11 +48,11 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
       date,
       quantity,
       remark,
-      ...(holding.is_hk_connect && settledInCny),
       original_amount: own,
+      original_fee: fee,
+      ...(holding.is_hk_connect && { ...inCny, exchange_rate: rate }),
       // What has no units has no price of one either.
       ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
-      original_fee: fee,
     })
   }
   if (amount <= 0) fail(422, '金额须大于 0')

@@ -96,7 +96,7 @@ test('Hong Kong Connect is paid in yuan for prices in dollars', () => {
   const connected: Partial<Asset> = { type: 'stock_hk', is_exchange_traded: true, is_hk_connect: true }
   const sent = (amount: number) =>
     importItem(rowOfPicture(item({ amount, price: 690, quantity: 100, fee: 50 })), connected)
-  expect(sent(62150)).toMatchObject({ amount: 69050, settled_amount: 62150 })
+  expect(sent(62150)).toMatchObject({ amount: 62150, settled_amount: 62150, fee: 50 })
   expect(sent(69050)).not.toHaveProperty('settled_amount')
   const dividend = rowOfPicture(item({ direction: 'dividend', amount: 90 }))
   expect(importItem(dividend, connected)).toMatchObject({ amount: 90, settled_amount: 90 })

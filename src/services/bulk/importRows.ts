@@ -129,15 +129,16 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
-  const printed = numberIn(row.amount)
+  const amount = numberIn(row.amount)
   const units = numberIn(row.quantity)
   if (isDividend(row)) {
     const isSettled = asset.is_hk_connect && row.choice === 'cash'
-    return { amount: printed, price, quantity: units, fee: 0, ...(isSettled && { settled: printed }) }
+    return { amount, price, quantity: units, fee: 0, ...(isSettled && { settled: amount }) }
   }
+  // Hong Kong Connect charges in yuan, too.
+  if (asset.is_hk_connect && isInYuan(amount, price * units))
+    return { amount, price, quantity: units, fee: numberIn(row.fee), settled: amount }
   const isBuy = row.choice !== 'sell'
-  const isSettled = asset.is_hk_connect && isInYuan(printed, price * units)
-  const amount = isSettled ? 0 : printed
   const within = units ? undefined : feeWithin(row, asset)
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
@@ -150,7 +151,6 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     price,
     quantity,
     fee,
-    ...(isSettled && { settled: printed }),
   }
 }
 
