@@ -54,7 +54,10 @@ const ask = (question: Question): Promise<Answer | undefined> =>
 export async function readSheets(content: Uint8Array): Promise<SheetRows[]> {
   const answer = await ask({ read: content })
   if (answer && 'sheets' in answer) return answer.sheets
-  return fail(422, answer && 'refusal' in answer ? answer.refusal : '文件太大或已损坏，读不出来')
+  return fail(
+    422,
+    answer && 'refusal' in answer ? answer.refusal : '文件太大，或服务正忙，没有读完，请稍后重试',
+  )
 }
 
 export async function writeSheets(sheets: Sheet[]): Promise<Uint8Array> {
