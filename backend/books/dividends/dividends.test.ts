@@ -393,6 +393,24 @@ test.each(['its units', 'an earlier buy'])(
   },
 )
 
+test('a dividend of which only the receipt is known counts in full, also after its editor was saved', async () => {
+  const { buy } = await open('2026-07-20')
+  const bank = await buy('a-609101', 1000)
+  const due = async () => (await get<DividendAnalysis>(`${dividends}/`)).total_earned
+  const before = await due()
+  const [{ ex_date, amount }] = (await records(bank.id)) as [DividendRecord]
+  const received = round(amount! * 0.9, 2)
+  const paid = { direction: 'dividend', sub_type: 'cash', tx_date: ex_date, amount: received }
+  await ask('POST', '/simple-transactions/batch', { asset_id: bank.id, mode: 'auto', items: [paid] })
+  const [{ id }] = (await ledger()) as [Transaction]
+  const save = (original_amount: number, gross_amount: number) =>
+    ask('PUT', `/transactions/${id}`, { sub_type: 'cash', quantity: 0, original_amount, gross_amount })
+  await save(received, received)
+  expect(await due()).toBe(before)
+  await save(received - 10, received)
+  expect(await due()).toBe(round(before - amount! + received, 2))
+})
+
 test('a dividend that the market does not know counts as it was recorded', async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

@@ -41,12 +41,17 @@ function keptMoney(
   return { [own]: inOwn, [cny]: inCny }
 }
 
-/** Of a dividend before tax: typed in the currency that settles its holding today, noted in the one that settled it then. */
-function notedGross(holding: Holding, before: Entry, typed: number | null | undefined) {
+/**
+ * Of a dividend before tax: typed in the currency that settles its holding today, noted in the one that settled it then.
+ * Where nobody has said it, the form shows what arrived, which says nothing new.
+ */
+function notedGross(holding: Holding, before: Entry, { gross_amount: typed, original_amount }: Entry) {
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
   const wasConnect = settlement_currency === 'CNY'
+  const isAsShown = Math.abs((typed ?? 0) - statedAmount(holding, before)) < 0.005
+  if (isAsShown && !gross_amount && original_amount === before.original_amount) return gross_amount
   if (!typed || !rate || wasConnect === holding.is_hk_connect) return typed
-  if (gross_amount && Math.abs(typed - statedAmount(holding, before)) < 0.005) return gross_amount
+  if (gross_amount && isAsShown) return gross_amount
   return round(wasConnect ? typed * rate : typed / rate, 2)
 }
 
@@ -110,7 +115,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     ...times,
     id,
     settlement_currency,
-    ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read.gross_amount) }),
+    ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
     ...(type === 'dividend' && { dividend_id }),
   }
   if (entry.sub_type === 'reinvest') {
