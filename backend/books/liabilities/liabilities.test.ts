@@ -236,6 +236,18 @@ test('a correction that is taken back gives back the principal, too', () => {
   expect([principal(), debtOf(account, id).owed]).toEqual([1000, 1000])
 })
 
+test('a principal that was corrected to and fro is the one of the last correction that is left', () => {
+  const { id } = borrow({ principal: '1000', outstanding_amount: '300' })
+  const [first, back, last] = [400, 1000, 450].map((new_principal) =>
+    correct(account, id, { new_outstanding: 300, new_principal, remark: '对账' }),
+  )
+  const left = [back, last, first].map((correction) => {
+    removeMovement(account, correction!.id)
+    return account.get('liabilities', id)!.principal
+  })
+  expect(left).toEqual([450, 400, 1000])
+})
+
 test("debts in two currencies count at the day's rate, on home as in the balance sheet", () => {
   savings()
   borrow({ principal: '20000' })

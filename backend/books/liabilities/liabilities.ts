@@ -282,22 +282,24 @@ export function changeMovement(account: Account, id: string, body: Body): void {
 }
 
 export function removeMovement(account: Account, id: string): void {
-  const { payment_id, liability_id, principal } = requireMovement(account, id)
+  const movement = requireMovement(account, id)
+  const { payment_id, liability_id } = movement
   if (payment_id) removePayment(account, payment_id)
+  takeBackPrincipal(account, movement)
   account.remove('liability_movements', id)
-  if (principal) takeBackPrincipal(account, requireLiability(account, liability_id), principal)
   refuseOverpaid(account, liability_id)
 }
 
-/** A later correction of the principal holds, and takes back both when it goes. */
-function takeBackPrincipal(
-  account: Account,
-  liability: StoredLiability,
-  { from, to }: NonNullable<StoredMovement['principal']>,
-) {
-  const later = movementsOf(account, liability.id).find(({ principal }) => principal?.from === to)
-  if (later?.principal)
-    account.put('liability_movements', later.id, { ...later, principal: { from, to: later.principal.to } })
-  else if (liability.principal === to)
-    account.put('liabilities', liability.id, { ...liability, principal: from })
+/** The next correction of the principal holds, and takes back both when it goes. */
+function takeBackPrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
+  if (!principal) return
+  const movements = movementsOf(account, liability_id)
+  const place = movements.findIndex((movement) => movement.id === id)
+  const next = movements.slice(place + 1).find((movement) => movement.principal)
+  const { from } = principal
+  if (next) {
+    const { to } = next.principal!
+    account.put('liability_movements', next.id, { ...next, principal: { from, to } })
+  } else
+    account.put('liabilities', liability_id, { ...requireLiability(account, liability_id), principal: from })
 }
