@@ -11,6 +11,8 @@ export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name'
   last_date?: string
   /** Through Hong Kong Connect: the rate at which the CNY that were typed became the amounts in HKD. */
   confirmed_rate?: number
+  /** Paid as its holding is, and not by a payer that was chosen for it alone. */
+  follows_payer?: boolean
 }
 
 /** One execution as it is kept; it outlives its plan. Of an executed one the figures are those of its trade. */

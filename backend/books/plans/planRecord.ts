@@ -25,7 +25,7 @@ export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
 
 /** A plan with what its holding is called and worth today. */
 export function planRecord({ book, today }: Account, stored: StoredPlan): RecurringPlan {
-  const { last_date: _last, confirmed_rate: _rate, ...plan } = stored
+  const { last_date: _last, confirmed_rate: _rate, follows_payer: _follows, ...plan } = stored
   const holding = book.holding(plan.asset_id)
   if (!holding) return plan
   return {

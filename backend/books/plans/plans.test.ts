@@ -315,6 +315,31 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, other.id])
 })
 
+test('a payer that was chosen for a plan alone stays while that of its holding comes, changes and goes', async () => {
+  const fund = await addFund()
+  const { id: own } = await addDeposit(1000)
+  const { id: other } = await addDeposit(1000, '零钱')
+  const payHolding = (linked_asset_id: string | null) =>
+    ask('PUT', `/assets/${fund.id}/dividend-preference`, { linked_asset_id })
+  const payers = async () =>
+    (await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${fund.id}`)).map(
+      ({ linked_asset_id }) => linked_asset_id,
+    )
+  await plan(fund, { linked_asset_id: own })
+  await payHolding(other)
+  await plan(fund, { linked_asset_id: other })
+  const shown = []
+  for (const payer of [own, null, other]) {
+    await payHolding(payer)
+    shown.push(await payers())
+  }
+  expect(shown).toEqual([
+    [own, own],
+    [own, null],
+    [own, other],
+  ])
+})
+
 test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {
   const fund = await addFund()
   const { id } = await plan(fund, { frequency: 'daily' })

@@ -33,19 +33,23 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
   return added
 }
 
+/** A plan for which the holding's payer was left as it was proposed is paid as the holding is. */
+const isFollowing = ({ follows_payer, linked_asset_id: own }: Partial<StoredPlan>, holding: Holding) =>
+  follows_payer ?? (Boolean(own) && own === holding.linked_asset_id)
+
 /**
  * Plans that were paid as their holding is go on being paid as it is. A payer of their own stays, unless its money is of
  * the currency that settled the holding before.
  */
 export function followPayer(account: Account, before: Holding, changed: Holding): void {
-  const { linked_asset_id } = changed
   const hasOtherMoney = settledIn(before) !== settledIn(changed)
-  if (before.linked_asset_id === linked_asset_id && !hasOtherMoney) return
+  if (before.linked_asset_id === changed.linked_asset_id && !hasOtherMoney) return
   for (const plan of account.list('recurring_plans')) {
-    if (plan.asset_id !== changed.id || !plan.linked_asset_id) continue
-    const isFollowing = plan.linked_asset_id === before.linked_asset_id
-    if (isFollowing) account.put('recurring_plans', plan.id, { ...plan, linked_asset_id })
-    else if (hasOtherMoney) account.put('recurring_plans', plan.id, { ...plan, linked_asset_id: null })
+    if (plan.asset_id !== changed.id) continue
+    const follows_payer = isFollowing(plan, before)
+    const own = hasOtherMoney ? null : plan.linked_asset_id
+    const linked_asset_id = follows_payer ? changed.linked_asset_id : own
+    account.put('recurring_plans', plan.id, { ...plan, linked_asset_id, follows_payer })
   }
 }
 
@@ -53,7 +57,7 @@ export function changePlan(account: Account, id: string, body: Body): void {
   const plan = requirePlan(account, id)
   const changes =
     'frequency' in body
-      ? readPlan(account, body, requireHolding(account, plan.asset_id))
+      ? readPlan(account, body, requireHolding(account, plan.asset_id), plan)
       : { status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }
   save(account, { ...plan, ...changes })
 }
@@ -84,6 +88,7 @@ function readPlan(
   account: Account,
   body: Body,
   holding: Holding,
+  before?: StoredPlan,
 ): Omit<StoredPlan, 'id' | 'status' | 'asset_id'> {
   const type = oneOf(body.type, ['buy', 'sell', 'deposit', 'withdraw'], '计划类型')
   if (holding.system_asset_id ? type === 'deposit' || type === 'withdraw' : type === 'buy' || type === 'sell')
@@ -99,6 +104,8 @@ function readPlan(
   if (fee_value < 0) fail(422, '手续费不能小于 0')
   if (fee_mode === 'percent' ? fee_value >= 100 : mode === 'fixed_amount' && fee_value >= amount!)
     fail(422, '手续费须小于金额')
+  const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
+  const known = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,
     invest_mode: mode,
@@ -113,6 +120,7 @@ function readPlan(
     ...readSchedule(body),
     remark: readText(body.remark, '备注') || null,
     portfolio_id: holding.portfolio_id,
-    linked_asset_id: readPayer(account, holding, body.linked_asset_id),
+    linked_asset_id,
+    follows_payer: isFollowing(known, holding),
   }
 }
