@@ -77,6 +77,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     price,
     remark,
     ...sizeAt(execution, holding, price),
+    proceeds: execution.booked?.amount,
     linked_asset_id: null,
     cash_account_id: null,
     ...(funding as object),

@@ -204,6 +204,16 @@ test('a run through Hong Kong Connect that is taken up again books what was conf
   expect((await trade()).booked).toEqual(booked)
 })
 
+test('a sale by plan that is taken back and restored brings what its trade was set right to', async () => {
+  const share = await addListed('a-609118')
+  await plan(share, { type: 'sell', frequency: 'daily', invest_mode: 'fixed_quantity', quantity: 100 })
+  const [run] = (await records()) as [RecurringRecord]
+  await ask('PUT', `/transactions/${run.transaction_id}`, { original_amount: 1234.5 })
+  await ask('POST', `/recurring-plans/records/${run.id}/revoke`, { reason: '其他', remark: '' })
+  await ask('POST', `/recurring-plans/records/${run.id}/unrevoke`)
+  expect(await records()).toMatchObject([{ status: 'executed', quantity: 100, amount: 1234.5 }])
+})
+
 test('a run that is taken back and restored stands before a later sale of its day, and costs what it did', async () => {
   const fund = await addListed('a-980101-otc', { original_cost_price: 1 })
   await plan(fund, { frequency: 'daily' })

@@ -41,6 +41,8 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
 export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'> & {
   /** At which the CNY were reckoned that the user confirmed; otherwise it is that of the day. */
   exchange_rate?: number | null
+  /** What a sale brought, where that is known; otherwise it is what its units were worth. */
+  proceeds?: number
 }
 
 /**
@@ -54,7 +56,8 @@ export function bookOrder(account: Account, order: Order): Entry | undefined {
   if (!price || fee === null) return undefined
   const net = direction === 'buy' ? (order.amount ?? 0) - fee : 0
   const quantity = order.quantity ?? round(net / price, 2)
-  const amount = direction === 'buy' ? (order.amount ?? quantity * price + fee) : quantity * price
+  const amount =
+    direction === 'buy' ? (order.amount ?? quantity * price + fee) : (order.proceeds ?? quantity * price)
   const priced = pricingDay(findInstrument(holding.system_asset_id)!, order.nav_date)
   const date = priced > account.today ? order.nav_date : priced
   const rate = order.exchange_rate ?? exchangeRate(holding.original_currency, date)
