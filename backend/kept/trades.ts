@@ -12,6 +12,8 @@ export interface Entry extends Transaction {
   liability_id?: string
   /** The dividend that it records; null while nobody said which, and missing where nobody could. */
   dividend_id?: string | null
+  /** Of a dividend that became units: where its money had gone, and goes should it be money after all. */
+  paid_into?: Pick<Transaction, 'linked_asset_id' | 'cash_account_id'>
   /** What the user said with a correction that a custom asset has brought, in its own currency. */
   told_profits?: ToldProfits
 }

@@ -411,6 +411,32 @@ test('a dividend of which only the receipt is known counts in full, also after i
   expect(await due()).toBe(round(before - amount! + received, 2))
 })
 
+test.each(['cash', 'asset'])(
+  'a dividend that is changed to units and back goes to its %s again',
+  async (way) => {
+    const { buy } = await open('2026-07-20')
+    const bank = await buy('a-609101', 1000)
+    const [cash] = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
+    const saved = { portfolio_id: bank.portfolio_id, is_custom: true, name: '活期', original_amount: 100 }
+    const deposit = await ask<Asset>('POST', '/assets/', saved)
+    const money = { sub_type: 'cash', original_amount: 50, gross_amount: 50, quantity: 0 }
+    const source = way === 'cash' ? { cash_account_id: cash!.id } : { linked_asset_id: deposit.id }
+    await trade(bank, { type: 'dividend', date: '2026-03-02', ...money, ...source })
+    const held = async () => [
+      (await get<CashAccount[]>('/cash/accounts'))[0]!.balance,
+      (await get<Asset>(`/assets/${deposit.id}`)).amount,
+    ]
+    const before = await held()
+    const [{ id }] = (await ledger()) as [Transaction]
+    const units = { sub_type: 'reinvest', original_amount: 50, quantity: 5, original_price: 10 }
+    await ask('PUT', `/transactions/${id}`, units)
+    expect(await held()).toEqual([0, 100])
+    await ask('PUT', `/transactions/${id}`, { ...units, remark: '再投' })
+    await ask('PUT', `/transactions/${id}`, money)
+    expect(await held()).toEqual(before)
+  },
+)
+
 test('a dividend that the market does not know counts as it was recorded', async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

@@ -10,7 +10,7 @@ import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
-import { linkedHalf, moved, readEntry, saveChecked, statedAmount } from './recording'
+import { linkedHalf, moved, readEntry, saveChecked, statedAmount, withMoney, type Funding } from './recording'
 
 /** An entry that is bound to no other. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -49,7 +49,8 @@ function notedGross(holding: Holding, before: Entry, { gross_amount: typed, orig
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
   const wasConnect = settlement_currency === 'CNY'
   const isAsShown = Math.abs((typed ?? 0) - statedAmount(holding, before)) < 0.005
-  if (isAsShown && !gross_amount && original_amount === before.original_amount) return gross_amount
+  const isUntold = before.sub_type === 'cash' && !gross_amount && original_amount === before.original_amount
+  if (isUntold && isAsShown) return gross_amount
   if (!typed || !rate || wasConnect === holding.is_hk_connect) return typed
   if (gross_amount && isAsShown) return gross_amount
   return round(wasConnect ? typed * rate : typed / rate, 2)
@@ -71,6 +72,21 @@ function hasRateOfDay({
 }
 
 const longestWay = 20
+
+/** Where money of a holding went once, as far as it can go there now. */
+function stillThere(
+  { book }: Account,
+  holding: Holding,
+  { linked_asset_id, cash_account_id }: Funding,
+): Funding {
+  const currency = settledIn(holding)
+  const payer = book.holding(String(linked_asset_id))
+  const cash = book.cash.accounts().find(({ id }) => id === cash_account_id)
+  return {
+    linked_asset_id: payer && settledIn(payer) === currency ? payer.id : null,
+    cash_account_id: cash?.enabled && cash.currency === currency ? cash.id : null,
+  }
+}
 
 /** Changes an entry, and with it the other half of its pair or the cash that it moved. */
 export function changeEntry(account: Account, id: string, body: Body): Entry {
@@ -121,9 +137,18 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.
     removeMoney(account, before)
-    book.saveEntry({ ...entry, ...unlinked, cash_account_id: null })
+    const { linked_asset_id, cash_account_id } = before
+    const paid_into = before.sub_type === 'cash' ? { linked_asset_id, cash_account_id } : before.paid_into
+    book.saveEntry({ ...entry, ...unlinked, cash_account_id: null, paid_into })
     touch(account, entry.asset_id)
     return entry
+  }
+  if (before.paid_into) {
+    const funding = stillThere(account, holding, before.paid_into)
+    const paid = withMoney(account, { ...entry, paid_into: undefined }, funding)
+    book.saveEntry(paid)
+    touch(account, paid.asset_id)
+    return paid
   }
   // In the currency in which it was paid, even where the holding is settled otherwise by now.
   const paidIn = (currency: string) => ({ ...holding, is_hk_connect: currency !== holding.original_currency })

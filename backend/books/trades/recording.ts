@@ -277,31 +277,37 @@ export interface Funding {
 
 /** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
-  const holding = requireHolding(account, draft.asset_id)
-  const entry: Entry = { ...draft, id: draft.id || account.newId() }
-  if (movesMoney(entry) && funding.linked_asset_id) {
-    const counterpart = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
-    saveChecked(account, counterpart)
-    Object.assign(entry, {
-      linked_role: 'main',
-      linked_asset_id: counterpart.asset_id,
-      linked_transaction_id: counterpart.id,
-    })
-  } else if (movesMoney(entry) && funding.cash_account_id) {
-    const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
-    entry.cash_account_id = cash.id
-    bookCash(account, cash, {
-      ...moved(holding, entry),
-      entry_date: entry.date,
-      transaction_id: entry.id,
-      transaction_type: entry.type,
-      asset_id: holding.id,
-      asset_name: account.book.nameOf(holding),
-      portfolio_id: holding.portfolio_id,
-    })
-  }
+  const entry = withMoney(account, { ...draft, id: draft.id || account.newId() }, funding)
   saveChecked(account, entry)
   return entry
+}
+
+/** Books the money that an entry moves; it names from then on where that came from or went. */
+export function withMoney(account: Account, entry: Entry, funding: Funding): Entry {
+  if (!movesMoney(entry)) return entry
+  const holding = requireHolding(account, entry.asset_id)
+  if (funding.linked_asset_id) {
+    const half = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
+    saveChecked(account, half)
+    return {
+      ...entry,
+      linked_role: 'main',
+      linked_asset_id: half.asset_id,
+      linked_transaction_id: half.id,
+    }
+  }
+  if (!funding.cash_account_id) return entry
+  const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
+  bookCash(account, cash, {
+    ...moved(holding, entry),
+    entry_date: entry.date,
+    transaction_id: entry.id,
+    transaction_type: entry.type,
+    asset_id: holding.id,
+    asset_name: account.book.nameOf(holding),
+    portfolio_id: holding.portfolio_id,
+  })
+  return { ...entry, cash_account_id: cash.id }
 }
 
 export const saveChecked = (account: Account, entry: Entry) => saveAllChecked(account, [entry])

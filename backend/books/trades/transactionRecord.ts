@@ -21,6 +21,7 @@ export function transactionRecord(
     cumulative_pnl_original: _profit,
     has_typed_price: _typed,
     dividend_id: _dividend,
+    paid_into: _paid,
     told_profits: _told,
     ...kept
   } = entry
