@@ -18,7 +18,11 @@
     }
   }
 
-  // Only what this app drew, for this user and in the colours of now. `src/startPicture.ts` keeps it.
+  function isUnchanged(source) {
+    return String(localStorage.getItem(source[0])).slice(-100) === source[1]
+  }
+
+  // Only what this app drew, for this user, in the colours and from the figures of now. `src/startPicture.ts` keeps it.
   function drawPicture() {
     if (!/^(#\/(pages\/home\/home)?)?$/.test(location.hash) || document.hidden) return false
     try {
@@ -26,6 +30,7 @@
       var picture = JSON.parse(localStorage.getItem('start_picture_cache::' + user.id)).data
       if (picture.app !== app.getAttribute('href')) return false
       if (picture.theme !== document.documentElement.dataset.theme) return false
+      if (!picture.from.every(isUnchanged)) return false
       start.insertAdjacentHTML('afterend', picture.html)
       return true
     } catch {

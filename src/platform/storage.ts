@@ -10,6 +10,9 @@ export function readItem(key: string): unknown {
   }
 }
 
+/** As it lies there, for who only looks whether it has changed. */
+export const readItemText = (key: string): string | null => localStorage.getItem(key)
+
 /** Throws when the device refuses, for instance because its storage is full. */
 export function writeItem(key: string, value: unknown): void {
   if (value === undefined) localStorage.removeItem(key)

@@ -142,11 +142,11 @@ test('the total stands there before the app runs, as the app will draw it and on
   const card = home.getByRole('region', { name: '总资产' })
   const appScript = '**/assets/index-*.js'
   /** Starts it with its script on the way, until what comes back is called. */
-  async function startSlowly() {
+  async function startSlowly(start = () => page.reload({ waitUntil: 'domcontentloaded' })) {
     let arrive = () => {}
     const way = new Promise<void>((resolve) => (arrive = resolve))
     await page.route(appScript, (call) => way.then(() => call.continue()))
-    await page.reload({ waitUntil: 'domcontentloaded' })
+    await start()
     return async () => {
       arrive()
       await page.locator('#start-screen').waitFor({ state: 'detached' })
@@ -180,6 +180,26 @@ test('the total stands there before the app runs, as the app will draw it and on
   await page.locator('[data-page="pages/my/my"]').waitFor()
   await page.getByRole('button', { name: '首页', exact: true }).click()
   expect(await lookOf()).toEqual(picture)
+
+  // Another window has changed since what it was drawn from.
+  const changes = [
+    `localStorage.setItem('hide_assets', 'true')`,
+    `Object.keys(localStorage).filter((key) => key.includes('home stats')).forEach((key) => localStorage.removeItem(key))`,
+  ]
+  for (const change of changes) {
+    await page.goto(`${walk.address}/static/icon.svg`)
+    expect(
+      await page.evaluate(`Object.keys(localStorage).some((key) => key.startsWith('start_picture'))`),
+    ).toBe(true)
+    await page.evaluate(change)
+    arrive = await startSlowly(() =>
+      page.goto(`${walk.address}/#/${homeTab}`, { waitUntil: 'domcontentloaded' }),
+    )
+    expect(await figure.count(), change).toBe(0)
+    await arrive()
+    await figure.waitFor()
+  }
+  await home.getByRole('button', { name: '显示金额' }).click()
 
   // Amounts that begin hidden were opened for once.
   await page.evaluate(`localStorage.setItem('userSettings', '{"hideAmountByDefault":true}')`)
