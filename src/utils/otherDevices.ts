@@ -3,7 +3,7 @@ import { getHomeStats } from '@/records/home'
 import { getNotifications } from '@/records/messages'
 import { createTransaction } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
-import { announceWrite } from './answers'
+import { announceWrite, keptAnswer, questionOf } from './answers'
 import { call } from './call'
 
 const every = 20_000
@@ -11,6 +11,12 @@ const every = 20_000
 const restsFor = 5_000
 
 let known: { owner: string; figures: string } | undefined
+
+/** What the first look of a run compares with: home's total may be on screen for a while by then. */
+function shownAtHome(owner: string): string | undefined {
+  const { answer, askedAt } = keptAnswer(questionOf(owner, getHomeStats.path, {}), getHomeStats.path)
+  return askedAt ? JSON.stringify(answer.value) : undefined
+}
 
 /** What another device recorded makes answers old, like a write of this one. */
 export async function lookForChanges(): Promise<void> {
@@ -21,7 +27,8 @@ export async function lookForChanges(): Promise<void> {
   const stats = await call(getHomeStats, {}, display).catch(() => undefined)
   if (!stats || user.ledgerOwner !== owner) return
   const figures = JSON.stringify(stats)
-  const isNews = known?.owner === owner && known.figures !== figures
+  const before = known?.owner === owner ? known.figures : shownAtHome(owner)
+  const isNews = before !== undefined && before !== figures
   known = { owner, figures }
   if (!isNews) return
   announceWrite(createTransaction.path)
