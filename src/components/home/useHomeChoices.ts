@@ -23,8 +23,8 @@ export function useHomeChoices() {
   const user = useUserStore()
   const server = useSettings()
 
-  const settings = shallowRef(readHomeSettings(user.userInfo))
-  const read = () => void (settings.value = readHomeSettings(user.userInfo))
+  const settings = shallowRef(readHomeSettings(user.ledgerOwner))
+  const read = () => void (settings.value = readHomeSettings(user.ledgerOwner))
   // Another page of this device may have changed them.
   onShow(read)
 
@@ -36,7 +36,7 @@ export function useHomeChoices() {
   }
 
   watch(
-    [server.data, () => user.userInfo?.id],
+    [server.data, () => user.ledgerOwner],
     ([known]) => {
       if (known && user.isLoggedIn) {
         takeServerSettings(known.settings, user.userInfo)

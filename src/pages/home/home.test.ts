@@ -81,6 +81,12 @@ test('the first holding ends the demo on the next show, however young the figure
   expect(home.textContent).toContain('¥1,234.50')
   expect(home.textContent).toMatch(/活期.*家庭账本/)
 
+  // The sign-in page opens over it, for the same user.
+  useUserStore().expire()
+  await settle()
+  expect(home.textContent).toContain('¥1,234.50')
+  expect(home.textContent).not.toContain('当前为演示模式')
+
   useUserStore().logout()
   await settle()
   expect(home.textContent).not.toContain('¥1,234.50')

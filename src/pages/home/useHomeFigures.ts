@@ -14,7 +14,10 @@ export function useHomeFigures() {
   const page = usePage()
   const answer = useHomeStats()
 
-  const isDemo = computed(() => (user.isLoggedIn ? isEmptyStats(answer.data.value) : !user.isAuthChecking))
+  // Whose sign-in has expired finds their own figures below the sign-in page.
+  const isDemo = computed(() =>
+    user.isLoggedIn || user.ledgerOwner ? isEmptyStats(answer.data.value) : !user.isAuthChecking,
+  )
   const stats = computed(() => (isDemo.value ? demoData.homeStats : answer.data.value))
   const hasFailed = computed(() => !stats.value && answer.state.value === 'failed')
 

@@ -17,7 +17,7 @@ export function useHomeLayout() {
 
   const modules = computed(() => {
     const { order, visibility } = readLayout(settings.value)
-    return sortHomeModules(user.isLoggedIn ? order : recommendedHomeModuleOrder)
+    return sortHomeModules(user.ledgerOwner ? order : recommendedHomeModuleOrder)
       .filter((module) => module.key === 'pinned_charts' || isHomeModuleVisible(module, visibility))
       .map((module) => module.key)
   })
