@@ -181,6 +181,15 @@ test('the total stands there before the app runs, as the app will draw it and on
   await page.getByRole('button', { name: '首页', exact: true }).click()
   expect(await lookOf()).toEqual(picture)
 
+  // A row that was just switched off, on a page above, is left out from the first frame on.
+  await home.getByRole('button', { name: '自定义首页' }).click()
+  await page.getByRole('switch', { name: '显示现金账户' }).click()
+  await page.evaluate(`history.replaceState(null, '', '#/${homeTab}')`)
+  arrive = await startSlowly()
+  expect(await figure.textContent()).toBe(total)
+  expect(await card.getByText('现金账户').count()).toBe(0)
+  await arrive()
+
   // Another window has changed since what it was drawn from.
   const changes = [
     `localStorage.setItem('hide_assets', 'true')`,
