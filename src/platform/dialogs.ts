@@ -19,6 +19,8 @@ export interface DialogOptions {
   cancelText?: string
   /** False for a dialog with the one button. */
   showCancel?: boolean
+  /** It tells what happened, whatever its buttons offer: it stays when its page goes. */
+  tells?: boolean
   /** The confirming button warns: what it does can't be taken back. */
   danger?: boolean
   /** The dialog asks for one line of text. */

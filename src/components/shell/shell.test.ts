@@ -9,6 +9,7 @@ import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { navigateTo, pressBack } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
+import { showSystemErrorModal } from '@/utils/errorCode'
 import { openPage, press, pullDown } from '../../../tests/openPage'
 
 let app: VueWrapper
@@ -61,6 +62,21 @@ test('a question goes with the page that asked it, and what was only told stays'
   expect([(await asked).confirm, await chosen]).toEqual([false, -1])
   expect(openLayers.dialogs.map(({ content }) => content)).toEqual(['已保存'])
   await pressBack()
+})
+
+test('a failure is told until it was read: leaving its page copies no report', async () => {
+  const path = 'subpages/common/document/document'
+  const other = { render: () => null }
+  app = await openPage('pages/home/home', other, { others: { [path]: other } })
+  const copyText = vi.fn(async () => {})
+  const host = phoneHost()
+  installPhoneHost({ ...host, copyText })
+  showSystemErrorModal({ code: 'E500', title: '暂时无法计算' })
+  await navigateTo(path)
+  expect([openLayers.dialogs[0]?.title, copyText.mock.calls.length]).toEqual(['暂时无法计算', 0])
+  await press('复制')
+  expect(copyText).toHaveBeenCalledWith(expect.stringContaining('错误代码 E500'))
+  installPhoneHost(host)
 })
 
 test('only the chart on a full screen turns with the phone', async () => {
