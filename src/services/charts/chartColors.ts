@@ -3,7 +3,7 @@ export const chartThemeColors = {
   light: {
     axisLine: '#E0E0E0',
     splitLine: '#F0F0F0',
-    axisLabel: '#737373',
+    axisLabel: '#999999',
     secondaryLabel: '#666666',
     tooltipBg: 'rgba(0, 0, 0, 0.7)',
     tooltipText: '#ffffff',

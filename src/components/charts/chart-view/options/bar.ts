@@ -7,7 +7,7 @@ import {
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
-import { gridAround } from './grid'
+import { linesAcross } from './grid'
 import { maskCategory } from './tooltip'
 
 /** Bars stand on a category x axis when the screen asks for one, and lie flat otherwise. */
@@ -58,7 +58,7 @@ export function buildBars(
             maskCategory(category, context).replace(/^(\d+)月$/, context.isFullscreen ? '$&' : '$1\n月'),
         },
       },
-      yAxis: { ...valueAxis, ...gridAround(lowest, highest) },
+      yAxis: { ...valueAxis, ...linesAcross(lowest, highest) },
       series: series.map((item) => ({
         type: 'bar',
         barWidth: '50%',

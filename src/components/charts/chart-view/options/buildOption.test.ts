@@ -1,8 +1,8 @@
+import { init } from 'echarts'
 import { describe, expect, test } from 'vitest'
 import { chartColorFamilies, getChartTheme } from '@/services/charts/chartColors'
 import type { ChartOptions, ChartViewData } from '@/services/charts/charts'
 import { buildChartOption } from './buildOption'
-import { gridAround } from './grid'
 import type { ChartContext } from './context'
 
 type Text = (entry: unknown) => string
@@ -72,12 +72,12 @@ describe('lines', () => {
     ['a nearly flat line stands in the middle', [10000, 12000], {}, {}, [8500, 13500]],
     ['small positive values start at 0', [1000, null, 1200], {}, {}, [0, 3600]],
     ['a curve below zero is drawn whole', [-1000, 200], {}, {}, [-2900, 2100]],
-    ['a wide line ends below a round figure', [0, 800000], {}, {}, [0, 900000]],
+    ['a wide line leaves the axis to the library', [0, 800000], {}, {}, [undefined, undefined]],
     ['a goal above the data fits in', [0, 800000], goal(1000000), {}, [undefined, 1150000]],
     ['a goal above a nearly flat line fits in', [10000, 12000], goal(20000), {}, [8500, 23000]],
     ['a loss limit below the data fits in', [0, 800000], goal(-100000), {}, [-115000, undefined]],
     ['a marker below the data fits in', [10000, 12000], marker(5000), {}, [4250, 13500]],
-    ['scaling lets the axis begin at the data', [10000, 12000], {}, { scale: true }, [10000, 12000]],
+    ['scaling leaves the axis to the library', [10000, 12000], {}, { scale: true }, [undefined, undefined]],
     ['a goal fits into a scaled axis', [10, 20], goal(30), { scale: true }, [undefined, 31]],
     ['bounds of the screen win', [10000, 12000], goal(20000), { min: 1, max: 2 }, [1, 2]],
   ])('%s', (_, values, more, yAxis, bounds) => {
@@ -98,12 +98,21 @@ describe('lines', () => {
   })
 
   test.each([
-    [72_000, 104_500, { min: 60_000, max: 105_000, interval: 15_000 }],
-    [2_769_000, 2_845_000, { min: 2_760_000, max: 2_850_000, interval: 30_000 }],
-    [-3, 8, { min: -4, max: 8, interval: 4 }],
-    [5, 5, undefined],
-  ])('the lines around %d and %d are round, and four at most', (lowest, highest, grid) => {
-    expect(gridAround(lowest, highest)).toEqual(grid)
+    [72_000, 104_500, [60_000, 75_000, 90_000, 105_000]],
+    [2_769_000, 2_845_000, [2_760_000, 2_790_000, 2_820_000, 2_850_000]],
+    [-3, 8, [-4, 0, 4, 8]],
+    [9, 37, [0, 15, 30, 45]],
+    [0.99, 1.16, [0.9, 1, 1.1, 1.2]],
+  ])('the lines around %d and %d are round, and four at most', (lowest, highest, lines) => {
+    const drawn: unknown[] = []
+    const formatter = (value: number) => String(drawn.push(value))
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 300, height: 200 })
+    const option = build('line', line([lowest, highest]), {
+      yAxis: { scale: true, axisLabel: { formatter } },
+    })
+    chart.setOption({ ...option })
+    expect([...new Set(drawn)]).toEqual(lines)
+    chart.dispose()
   })
 
   test('one value alone shows as a point', () => {
@@ -128,7 +137,7 @@ describe('lines', () => {
     })
     expect(drawn.xAxis).toMatchObject({ type: 'category', data: ['2024-01-01', '2024-01-02'] })
     expect(drawn.xAxis.axisLabel.color).toBe('red')
-    expect(drawn.yAxis).toMatchObject({ type: 'value', scale: true, axisLabel: { color: '#737373' } })
+    expect(drawn.yAxis).toMatchObject({ type: 'value', scale: true, axisLabel: { color: '#999999' } })
     expect(drawn.yAxis.axisLabel.formatter(3)).toBe('3%')
     expect(drawn.series).toMatchObject([
       { type: 'line', symbol: 'none', smooth: 0.3, lineStyle: { width: 5 }, areaStyle: { opacity: 0.2 } },

@@ -6,7 +6,7 @@ import {
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
-import { gridAround } from './grid'
+import { linesAcross } from './grid'
 
 interface Range {
   lowest: number
@@ -61,7 +61,7 @@ export function buildLines(
       min,
       max,
       // Bounds of their own are no round figures.
-      ...(min === undefined && max === undefined && gridAround(from, to)),
+      ...(min === undefined && max === undefined && linesAcross(from, to)),
       axisLine: { show: false },
       axisTick: { show: false },
       splitLine: { lineStyle: { color: splitLine, type: 'dashed' } },
