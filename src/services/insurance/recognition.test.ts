@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import {
+  isNameDoubtful,
   needsCompletion,
   normalizePolicyDraft,
   recognitionSummary,
@@ -63,13 +64,19 @@ test.each([
 })
 
 test('what was put right by hand can be imported', () => {
-  const traditional = { ...whole, draft: { ...whole.draft, name: '盈傳儲蓄計劃' } }
-  const tags = [
-    ...[broken, { ...broken, manual: true }, whole, { ...whole, skipped: true }],
-    ...[traditional, { ...traditional, manual: true }],
-  ].map(recognizedStatus)
+  const tags = [broken, { ...broken, manual: true }, whole, { ...whole, skipped: true }].map(recognizedStatus)
   expect(tags.map(({ tag, tick }) => `${tag} ${tick}`)).toEqual([
     ...['未识别 无法导入', '待补充 将导入', '可导入 将导入', '不导入 不导入'],
-    ...['名称待核对 将导入', '可导入 将导入'],
+  ])
+})
+
+test('a name in traditional characters is doubtful until somebody has put it right, and the rest counts as ever', () => {
+  const named = (policy: typeof whole) => ({ ...policy, draft: { ...policy.draft, name: '盈傳儲蓄計劃' } })
+  const found = [whole, named(whole), { ...named(whole), manual: true }, named({ ...whole, insured: [] })]
+  expect(found.map((policy) => [isNameDoubtful(policy), recognizedStatus(policy).tag])).toEqual([
+    [false, '可导入'],
+    [true, '可导入'],
+    [false, '可导入'],
+    [true, '待补充'],
   ])
 })

@@ -99,7 +99,7 @@ export const needsCompletion = (policy: RecognizedPolicy): boolean =>
 
 /** Reading misses some signs of a name in traditional characters without a trace: what is left may read like a whole one. */
 const traditional = /[險額計劃終醫療傳儲壽償億歲貴豐業國際資產優選萬愛無憂護環創進總備與團體學對適單產繳費]/
-const mayLackSigns = ({ draft, manual }: RecognizedPolicy) => !manual && traditional.test(draft.name)
+export const isNameDoubtful = ({ draft, manual }: RecognizedPolicy) => !manual && traditional.test(draft.name)
 
 interface RecognizedStatus {
   tag: string
@@ -110,7 +110,6 @@ interface RecognizedStatus {
 export function recognizedStatus(policy: RecognizedPolicy): RecognizedStatus {
   if (!isImportable(policy)) return { tag: '未识别', tick: '无法导入' }
   if (policy.skipped) return { tag: '不导入', tick: '不导入' }
-  if (mayLackSigns(policy)) return { tag: '名称待核对', tone: 'warning', tick: '将导入' }
   return needsCompletion(policy)
     ? { tag: '待补充', tone: 'warning', tick: '将导入' }
     : { tag: '可导入', tone: 'success', tick: '将导入' }
