@@ -1,0 +1,46 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { h } from 'vue'
+import { useLongList } from '@/composables/useLongList'
+import { setTransport } from '@/platform/http'
+import { asks, get, record } from '@/records/endpoint'
+import { useUserStore } from '@/stores/user'
+import { openPage } from '../../../../tests/openPage'
+import ListEnd from './list-end.vue'
+
+const getRows = get(
+  '/transactions/rows',
+  record<{ items: { id: number }[]; total: number }>('items'),
+  asks<{ skip?: number; limit?: number }>(),
+)
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  setTransport()
+})
+
+test('pieces come without a scroll until they fill the screen', async () => {
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  setTransport(async ({ url }) => {
+    const query = new URL(url).searchParams
+    const items = Array.from({ length: Number(query.get('limit')) }, (_, id) => ({
+      id: Number(query.get('skip')) + id,
+    }))
+    return Response.json({ items, total: 200 })
+  })
+  let rows = () => 0
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(3000)
+  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(() => Math.max(3000, rows() * 70))
+  const app = await openPage('pages/home/home', {
+    setup() {
+      const list = useLongList(getRows, () => ({}))
+      rows = () => list.items.value.length
+      return () => h(ListEnd, { list })
+    },
+  })
+  await vi.waitFor(() => expect(rows()).toBe(60))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(rows()).toBe(60)
+  app.unmount()
+})
