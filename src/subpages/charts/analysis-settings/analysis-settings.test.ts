@@ -1,0 +1,21 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getSettings, saveSetting } from '@/records/account'
+import { call } from '@/utils/call'
+import { storage } from '@/utils/storage'
+import { openPage } from '../../../../tests/openPage'
+import { closeApp, openApp, settle } from '../../../../tests/signedInApp'
+import Settings from './analysis-settings.vue'
+
+beforeEach(() => openApp('2026-12-23'))
+afterEach(closeApp)
+
+test('who only looks at the order keeps what another phone has made of it, with every view in it', async () => {
+  storage.keep('analysis_tab_order', ['custom', 'profit', 'industry', 'dividend'])
+  await call(saveSetting, { body: { key: 'analysis_tab_order', value: ['dividend'] } })
+  const app = await openPage('subpages/analysis/analysis-settings/analysis-settings', Settings)
+  await settle(1000)
+  app.unmount()
+  await settle(1000)
+  const { settings } = await call(getSettings)
+  expect(settings.analysis_tab_order).toEqual(['dividend', 'profit', 'industry', 'custom'])
+})
