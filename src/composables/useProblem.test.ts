@@ -1,0 +1,23 @@
+import { nextTick, reactive } from 'vue'
+import { expect, test } from 'vitest'
+import { useProblem } from './useProblem'
+
+test('who puts right one field of a form is torn to no other one while typing', async () => {
+  const form = reactive({ name: '', amount: '' })
+  const { errorOf, tellProblem } = useProblem(() => {
+    if (!form.name) return { field: 'name', text: '请填写名称' }
+    return form.amount ? undefined : { field: 'amount', text: '请填写金额' }
+  })
+  const errors = () => [errorOf('name'), errorOf('amount')]
+  const press = () => {
+    const stays = tellProblem()
+    return nextTick(() => [stays, ...errors()])
+  }
+  expect(errors()).toEqual(['', ''])
+  expect(await press()).toEqual([true, '请填写名称', ''])
+  form.name = '养'
+  expect(errors()).toEqual(['', ''])
+  expect(await press()).toEqual([true, '', '请填写金额'])
+  form.amount = '1'
+  expect(await press()).toEqual([false, '', ''])
+})
