@@ -115,16 +115,21 @@ describe('lines', () => {
     chart.dispose()
   })
 
-  test('one value alone shows as a point', () => {
-    const symbols = [[5], [null, 5, null], [5, 6]].map(
-      (data) =>
-        build('line', { categories: ['a', 'b', 'c'], series: [{ name: '', data, symbol: 'none' }] })
-          .series[0],
-    )
-    expect(symbols.map((series) => (series as { symbol?: string }).symbol)).toEqual([
-      'circle',
-      'circle',
-      'none',
+  test('one value alone shows as a point that no mark of the highest or lowest covers', () => {
+    const markPoint = { data: [{ type: 'max' }, { type: 'min' }, { coord: ['a', 5] }] }
+    const drawn = [[5], [null, 5, null], [5, 6]].map((data) => {
+      const categories = ['a', 'b', 'c']
+      const series = [{ name: '', data, symbol: 'none', markPoint }]
+      const [line] = build('line', { categories, series }).series as {
+        symbol: string
+        markPoint: typeof markPoint
+      }[]
+      return [line!.symbol, line!.markPoint.data.length]
+    })
+    expect(drawn).toEqual([
+      ['circle', 1],
+      ['circle', 1],
+      ['none', 3],
     ])
   })
 

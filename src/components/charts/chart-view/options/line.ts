@@ -2,6 +2,7 @@ import {
   formatAxisValue,
   getLineSmooth,
   type AxisChartData,
+  type AxisSeries,
   type ChartOptions,
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
@@ -80,13 +81,25 @@ export function buildLines(
       lineStyle: { width: 2 },
       ...(isArea ? { areaStyle: { opacity: 0.2 } } : {}),
       ...item,
-      ...(isLonePoint(item.data) ? { symbol: 'circle', symbolSize: 8, showSymbol: true } : {}),
+      ...(isLonePoint(item.data) ? dotOf(item) : {}),
     })),
   }
 }
 
 /** One value alone makes no line. */
 const isLonePoint = (values: unknown[] = []) => values.filter((value) => value != null).length === 1
+
+/** It is the highest and the lowest: their marks would only cover it. */
+function dotOf({ markPoint }: AxisSeries) {
+  const marks = markPoint as { data?: { type?: string }[] } | undefined
+  const others = marks?.data?.filter(({ type }) => type !== 'max' && type !== 'min')
+  return {
+    symbol: 'circle',
+    symbolSize: 8,
+    showSymbol: true,
+    ...(others && { markPoint: { ...marks, data: others } }),
+  }
+}
 
 function formatRange(value: number, { lowest, highest }: Range): string {
   return formatAxisValue(value, lowest, highest)
