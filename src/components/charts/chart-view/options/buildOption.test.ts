@@ -120,7 +120,7 @@ describe('lines', () => {
     const drawn = [[5], [null, 5, null], [5, 6]].map((data) => {
       const categories = ['a', 'b', 'c']
       const series = [{ name: '', data, symbol: 'none', markPoint }]
-      const [line] = build('line', { categories, series }).series as {
+      const [line] = build('line', { categories, series }).series as unknown as {
         symbol: string
         markPoint: typeof markPoint
       }[]
