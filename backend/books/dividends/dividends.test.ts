@@ -348,6 +348,16 @@ test.each([0, -1])(
   },
 )
 
+test('a recorded dividend was paid for whole shares, also once an earlier buy is entered', async () => {
+  const { buy } = await open('2026-07-20')
+  const bank = await buy('a-609101', 333)
+  const [due] = await records(bank.id)
+  const { ex_date: date, amount: gross_amount } = due!
+  await trade(bank, { type: 'dividend', sub_type: 'cash', date, original_amount: 300, gross_amount })
+  await trade(bank, { type: 'buy', date: '2025-03-03', quantity: 100, original_amount: 1000 })
+  expect((await records(bank.id))[0]).toMatchObject({ quantity: 333, amount: gross_amount })
+})
+
 test.each(['cash', 'reinvest'])(
   'a dividend from before the holding was added, recorded as %s, leaves the others to be recorded',
   async (dividend_type) => {

@@ -186,7 +186,13 @@ function asStated({
   const stated = statedMoney(holding, entry)
   if (!stated.own) return {}
   const isSame = Math.abs(stated.own - due.own) < 0.005
-  return { due: stated, quantity: isSame || !perUnit ? quantity : round(stated.own / perUnit, 4) }
+  return { due: stated, quantity: isSame || !perUnit ? quantity : unitsPaid(stated.own, perUnit) }
+}
+
+/** What a sum was paid for. It is told in cents, by which whole shares come out as a little more or less. */
+function unitsPaid(sum: number, perUnit: number): number {
+  const whole = Math.round(sum / perUnit)
+  return round(whole * perUnit, 2) === sum ? whole : round(sum / perUnit, 4)
 }
 
 /** A dividend that the market doesn't know: its transaction says all that there is to know. */
