@@ -96,9 +96,11 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   try {
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
-    // Taken back and restored, it stands among the trades of its day where it stood.
+    // Taken back and restored, it stands among the trades of its day where it stood, beside what paid for it.
     const { create_time } = execution.booked ?? {}
+    const payment = account.book.entry(entry.linked_transaction_id ?? '')
     if (create_time) account.book.saveEntry({ ...entry, create_time })
+    if (create_time && payment) account.book.saveEntry({ ...payment, create_time })
     return { ...execution, status: 'executed', transaction_id: entry.id }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error

@@ -216,7 +216,8 @@ test('a sale by plan that is taken back and restored brings what its trade was s
 
 test('a run that is taken back and restored stands before a later sale of its day, and costs what it did', async () => {
   const fund = await addListed('a-980101-otc', { original_cost_price: 1 })
-  await plan(fund, { frequency: 'daily' })
+  const { id: linked_asset_id } = await addDeposit(10_000)
+  await plan(fund, { frequency: 'daily', linked_asset_id })
   setDay('2026-09-22')
   const [, run] = await records()
   setDay('2026-09-23')
@@ -224,7 +225,9 @@ test('a run that is taken back and restored stands before a later sale of its da
   await ask('POST', '/transactions/', { asset_id: fund.id, portfolio_id, ...sale })
   const standing = async () => {
     const { quantity, position_cost, position_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
-    return { quantity, position_cost, position_pnl }
+    const { items } = await ask<{ items: Transaction[] }>('GET', '/transactions/account-records?limit=100')
+    const ledger = items.map(({ type, asset_id }) => [type, asset_id])
+    return { quantity, position_cost, position_pnl, ledger }
   }
   const before = await standing()
   setDay('2026-09-24')
