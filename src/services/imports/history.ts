@@ -54,7 +54,7 @@ export function importDetail(local: ImportResult | undefined, record: ImportReco
     skipped,
     failed,
     rows,
-    headline: headline(imported, failed),
+    headline: record?.status === 'failed' && !imported ? '导入失败' : headline(imported, failed),
     badge: badge(record?.status ?? (local && 'completed'), failed),
     channel: sources[local?.channel ?? record?.source ?? ''] ?? '导入',
     portfolioName: local?.portfolio_name ?? '',

@@ -102,6 +102,8 @@ test('an import is shown by what this device knows, and is never called done wit
   const local = readImportResult('r', 'me')
   const completed = record({ status: 'completed', failed_count: 2, imported_count: 1 })
   expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项', failed: 0 })
+  // Pictures that told of nothing have no rows that could have failed.
+  expect(importDetail(undefined, record({ status: 'failed' }))).toMatchObject({ headline: '导入失败' })
   expect(importDetail(undefined, completed)).toMatchObject({
     headline: '导入完成，1 项成功',
     badge: { text: '部分失败' },
