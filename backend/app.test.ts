@@ -1,3 +1,4 @@
+import Database from 'better-sqlite3'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -460,6 +461,17 @@ test('a file serves one backend at a time, and the second says which process has
   )
   restart()
   expect(() => createBackend({ file })).toThrow('is in use')
+})
+
+test('a file with a record that can no longer be read is named at the start', () => {
+  const damaged = join(folder, 'damaged.db')
+  const store = openStore(damaged)
+  store.put('feedback', 'ann', 'a', {})
+  store.close()
+  const data = new Database(damaged)
+  data.exec("UPDATE documents SET doc = '{'")
+  data.close()
+  expect(() => createBackend({ file: damaged })).toThrow(`${damaged} is damaged or no data file of Velmora.`)
 })
 
 test('bad days come over HTTP in tests alone', async () => {

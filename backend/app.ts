@@ -25,7 +25,7 @@ import { publishFirstVersions } from './operator/versions'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
 import { fillOperatorPortfolio, fillSampleHousehold } from './sample/sample'
-import { claimDataFile } from './storage/dataFile'
+import { claimDataFile, explained } from './storage/dataFile'
 import { openStore } from './storage/store'
 import { webSignInPage } from './webSignIn/page'
 import { createScenes } from './webSignIn/scenes'
@@ -79,14 +79,15 @@ export function createBackend(options: BackendOptions): Backend {
   const context: Context = { store, clock, codes, passwordTries, scenes, accountOf, sendMail, pictures }
   const tasks = createTaskRunner(context)
   const badDays = readBadDays(options.badDays)
-  forgetOldAnswers(context)
-  publishFirstVersions(context)
-  completeThreads(context)
-  countMovedDueDays(context)
-  if (options.sampleAccount) {
+  explained(options.file, () => {
+    forgetOldAnswers(context)
+    publishFirstVersions(context)
+    completeThreads(context)
+    countMovedDueDays(context)
+    if (!options.sampleAccount) return
     openSampleAccount(context)
     openOperatorAccount(context)
-  }
+  })
 
   const app = new Hono()
   app.use(onlyOwnPages)

@@ -1,6 +1,7 @@
 import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { isDate } from '../src/records/days'
 import { operatorPhone, samplePhone } from './accounts/users'
 import { createBackend } from './app'
 import { openMail } from './mail/mail'
@@ -9,7 +10,7 @@ const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
-if (APP_TODAY && !/^\d{4}-\d\d-\d\d$/.test(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
+if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
 
 const backend = openBackend()
 

@@ -51,15 +51,19 @@ function openDatabase(file: string): Database.Database {
   return new Database(file, { timeout: 1000 })
 }
 
-function explained<T>(file: string, work: () => T): T {
+/** Does what reads or writes the file; where that fails because of it, the error says what to do. */
+export function explained<T>(file: string, work: () => T): T {
   try {
     return work()
   } catch (error) {
-    throw new Error(explain(file, error), { cause: error })
+    throw isAboutFile(error) ? new Error(explain(file, error), { cause: error }) : error
   }
 }
 
 const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.code)
+/** Of the database, of the system, or of a record that is no JSON any more. */
+const isAboutFile = (error: unknown) =>
+  /^(SQLITE_|E[A-Z]+$)/.test(codeOf(error)) || error instanceof SyntaxError
 const isBusy = (error: unknown) => codeOf(error).startsWith('SQLITE_BUSY')
 
 function explain(file: string, error: unknown): string {
