@@ -1,15 +1,21 @@
 import { statusOf } from '@/platform/http'
 
-/** What the service called the state of the user's ledger when the first of what a change starts from was read. */
+/** What the service called the state of the user's ledger while that was read from which a change starts. */
 export interface Ground {
   state?: string
 }
 
 const readers = new Set<Ground>()
 
-/** With every answer; a service that names none refuses nothing. */
+/** No ledger is in this state: a write that starts from it is refused. */
+const moved = 'moved'
+
+/**
+ * With every answer; a service that names none refuses nothing. Answers may overtake each other: where two differ, others
+ * have written in between, and nobody knows which of them was read first.
+ */
 export function hearLedgerState(state: string | undefined): void {
-  if (state) for (const ground of readers) ground.state ??= state
+  if (state) for (const ground of readers) ground.state = (ground.state ?? state) === state ? state : moved
 }
 
 /** Others have written since what this write starts from was read: nothing is stored. */
