@@ -1,5 +1,5 @@
 import { isDate } from '../../src/records/days'
-import { readFigure } from '../../src/records/numbers'
+import { largestFigure, readFigure } from '../../src/records/numbers'
 import { fail } from './refusal'
 
 export type Body = Record<string, unknown>
@@ -20,7 +20,7 @@ export function parseBody(text: string): Body {
 export function readNumber(value: unknown, name: string): number | undefined {
   if (value === null || value === undefined || value === '') return undefined
   const number = readFigure(value)
-  if (number === undefined || Math.abs(number) > 1e13) fail(422, `${name}不是有效的数字`)
+  if (number === undefined || Math.abs(number) > largestFigure) fail(422, `${name}不是有效的数字`)
   return number
 }
 

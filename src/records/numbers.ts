@@ -9,6 +9,9 @@ export function round(value: number, decimals: number): number {
   return (Math.sign(value) * Math.round(scaled + lacking)) / scale || 0
 }
 
+/** Nobody owns or owes more: whoever types it has slipped. */
+export const largestFigure = 1e13
+
 /**
  * The one reader of numbers that travel: they come as numbers or as decimal texts, and are read whole or not at all.
  * What people type goes through `readNumber` of the app.

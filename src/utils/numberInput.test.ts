@@ -18,6 +18,8 @@ test.each([
   ['5万', undefined],
   ['5个亿', undefined],
   ['1e5', undefined],
+  ['10000000000000', 1e13],
+  ['123456789012345', undefined],
   ['3 K', undefined],
   ['1 2', undefined],
   ['1-2', undefined],

@@ -3,6 +3,7 @@ import type { UserProfile } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { featureCenterViewModes, type FeatureCenterViewMode } from './homeLayout'
+import { serviceNow } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
 import {
   featureCatalogue,
@@ -48,7 +49,7 @@ function readSeenTools(user: User): string[] {
 export function markNewTools(tools: FeatureTool[], user: User): FeatureTool[] {
   const seen = readSeenTools(user)
   const isNew = ({ key, since }: FeatureTool) =>
-    since !== undefined && !seen.includes(key) && Date.now() - Date.parse(since) <= newForMs
+    since !== undefined && !seen.includes(key) && serviceNow() - Date.parse(since) <= newForMs
   return tools.map((tool) => ({ ...tool, isNew: isNew(tool) }))
 }
 
