@@ -114,7 +114,7 @@ export const portfolios = [
 ]
 
 function readPortfolioName(value: unknown): string {
-  const name = readText(value, '组合名称', 50).trim()
+  const name = readText(value, '组合名称', 140).trim()
   return name || fail(422, '请输入组合名称')
 }
 
