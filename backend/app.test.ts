@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expectComplaints } from '../tests/complaints'
 import { operatorPhone } from './accounts/users'
 import { createBackend, type Backend } from './app'
 import { openStore } from './storage/store'
@@ -472,6 +473,20 @@ test('a file with a record that can no longer be read is named at the start', ()
   data.exec("UPDATE documents SET doc = '{'")
   data.close()
   expect(() => createBackend({ file: damaged })).toThrow(`${damaged} is damaged or no data file of Velmora.`)
+})
+
+test('the books can be read on a new day also while their file takes nothing more', async () => {
+  const token = await signIn(phone)
+  await ask('POST', '/portfolios/', { name: '养老' }, token)
+  const data = new Database(file)
+  data.exec("CREATE TRIGGER full BEFORE INSERT ON documents BEGIN SELECT RAISE(ABORT, 'full'); END")
+  data.close()
+  vi.setSystemTime('2026-03-03T04:00:00Z')
+  expectComplaints('What is due could not be stored')
+  expect(await ask('GET', '/portfolios/', undefined, token)).toMatchObject({
+    status: 200,
+    body: [{ name: '养老' }],
+  })
 })
 
 test('bad days come over HTTP in tests alone', async () => {

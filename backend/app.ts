@@ -25,7 +25,7 @@ import { publishFirstVersions } from './operator/versions'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
 import { fillOperatorPortfolio, fillSampleHousehold } from './sample/sample'
-import { claimDataFile, explained } from './storage/dataFile'
+import { claimDataFile, explained, isDiskFull } from './storage/dataFile'
 import { openStore } from './storage/store'
 import { webSignInPage } from './webSignIn/page'
 import { createScenes } from './webSignIn/scenes'
@@ -104,6 +104,7 @@ export function createBackend(options: BackendOptions): Backend {
       const { detail, message, status, headers } = error
       return call.json({ detail: detail ? { message, ...detail } : message }, status as 400, headers)
     }
+    if (isDiskFull(error)) return call.json({ detail: '磁盘已满，没有保存。请腾出空间后重试' }, 422)
     // Nobody waits for what was still on its way.
     if (isClosed) return call.json({ detail: '服务已关闭' }, 503)
     console.error(`${call.req.method} ${call.req.path}`, error)

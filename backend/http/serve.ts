@@ -9,6 +9,7 @@ import { parseBody, type Body } from '../input/body'
 import { fail } from '../input/refusal'
 import { noteVisit } from '../operator/statistics'
 import type { TaskRunner } from '../operator/taskRunner'
+import { isOfDataFile } from '../storage/dataFile'
 import { answerOnce } from './keptAnswers'
 
 /**
@@ -134,16 +135,24 @@ function requireGround(account: Account, ground: string | undefined) {
   if (ground && ground !== account.state()) fail(412, '刚刚有别的改动，请重试')
 }
 
+/** What is due is booked before anybody reads the books. A file that takes nothing more keeps nobody from reading them. */
+function catchUp(account: Account) {
+  try {
+    noteVisit(account)
+    settlePending(account)
+    settleDue(account)
+  } catch (error) {
+    if (!isOfDataFile(error)) throw error
+    console.error('What is due could not be stored:', error)
+  }
+}
+
 /** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
 function answer(served: Served, context: WholeContext, call: Call, text: string, prepared: unknown): string {
   const { endpoint, handler } = served
   const { received, around, search } = receive(served, context, call, text)
   const { account } = received
-  if (account) {
-    noteVisit(account)
-    settlePending(account)
-    settleDue(account)
-  }
+  if (account) catchUp(account)
   const work = () => {
     const found = handler({ ...received, prepared } as never, around)
     return JSON.stringify(found === undefined ? { success: true } : found)

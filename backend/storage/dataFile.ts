@@ -63,7 +63,10 @@ export function explained<T>(file: string, work: () => T): T {
 const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.code)
 /** Of the database, of the system, or of a record that is no JSON any more. */
 const isAboutFile = (error: unknown) =>
-  /^(SQLITE_|E[A-Z]+$)/.test(codeOf(error)) || error instanceof SyntaxError
+  isOfDataFile(error) || /^E[A-Z]+$/.test(codeOf(error)) || error instanceof SyntaxError
+export const isOfDataFile = (error: unknown) => codeOf(error).startsWith('SQLITE_')
+/** Nothing of the change was stored. */
+export const isDiskFull = (error: unknown) => codeOf(error) === 'SQLITE_FULL'
 const isBusy = (error: unknown) => codeOf(error).startsWith('SQLITE_BUSY')
 
 function explain(file: string, error: unknown): string {
