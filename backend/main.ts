@@ -5,6 +5,7 @@ import { isDate } from '../src/records/days'
 import { operatorPhone, samplePhone } from './accounts/users'
 import { createBackend } from './app'
 import { openMail } from './mail/mail'
+import { isOfDataFile } from './storage/dataFile'
 
 const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
@@ -13,6 +14,12 @@ if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"
 if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
 
 const backend = openBackend()
+
+// What the service notes by itself finds no place on a full disk, either; whoever calls is answered all the same.
+process.on('uncaughtException', (error) => {
+  console.error(error)
+  if (!isOfDataFile(error)) process.exit(1)
+})
 
 // Long queries travel in the request line, beside the usual headers.
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
@@ -32,7 +39,7 @@ server.listen(port, '127.0.0.1', () => {
 `)
 })
 
-backend.runDueTasks()
+setImmediate(backend.runDueTasks)
 setInterval(backend.runDueTasks, 60_000).unref()
 
 function openBackend() {

@@ -56,12 +56,15 @@ export function createTaskRunner(context: Context): TaskRunner {
   async function work(): Promise<void> {
     if (isWorking) return
     isWorking = true
-    while (!isClosed) {
-      const next = runsOf(context).findLast(({ status }) => status === 'pending')
-      if (!next) break
-      await carryOut(next)
+    try {
+      while (!isClosed) {
+        const next = runsOf(context).findLast(({ status }) => status === 'pending')
+        if (!next) break
+        await carryOut(next)
+      }
+    } finally {
+      isWorking = false
     }
-    isWorking = false
   }
 
   async function carryOut(waiting: StoredRun): Promise<void> {
