@@ -1,4 +1,4 @@
-import { shiftDays } from '../../src/records/days'
+import { oldestFirst, shiftDays } from '../../src/records/days'
 import type { Account } from '../accounts/account'
 import { dueDividends } from './dividends/automaticBooking'
 import { tieDividends } from './dividends/holdingDividends'
@@ -31,6 +31,6 @@ export function settleDue(account: Account): number {
 }
 
 const firstDue = (account: Account) =>
-  [...dueExecutions(account), ...dueInstalments(account), ...dueDividends(account)].sort((one, other) =>
-    one.date.localeCompare(other.date),
+  [...dueExecutions(account), ...dueInstalments(account), ...dueDividends(account)].sort(
+    oldestFirst(({ date }) => date),
   )[0]

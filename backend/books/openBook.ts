@@ -1,4 +1,4 @@
-import { dayInChina } from '../../src/records/days'
+import { dayInChina, oldestFirst } from '../../src/records/days'
 import type { Shelf } from '../accounts/shelf'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
@@ -34,8 +34,6 @@ interface Pages {
   days: Map<string, HoldingDays>
   counted: Map<string, { on: string; day: DayStanding | undefined }>
 }
-
-const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
 /** The minute of the day at which its first closing prices are out. */
 const closingPrices = 15 * 60 + 30
@@ -84,7 +82,7 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   }
   for (const known of fund.knownPrices) if (!typed.has(known.date)) prices.set(known.date, known)
   const knownPrices = [...prices.values()]
-  knownPrices.sort((one, other) => (one.date < other.date ? -1 : 1))
+  knownPrices.sort(oldestFirst(({ date }) => date))
   return listOwnFund({ ...fund, knownPrices })
 }
 
@@ -152,9 +150,11 @@ export function openBook(account: Shelf): Book {
     },
     entries(holdingId) {
       const { entries, sorted } = read()
-      const inOrder = (one: Entry, other: Entry) =>
-        compare(one.date, other.date) || compare(one.create_time ?? '', other.create_time ?? '')
-      return once(sorted, holdingId, () => [...(entries.get(holdingId)?.values() ?? [])].sort(inOrder))
+      return once(sorted, holdingId, () =>
+        [...(entries.get(holdingId)?.values() ?? [])]
+          .sort(oldestFirst(({ create_time = '' }) => create_time))
+          .sort(oldestFirst(({ date }) => date)),
+      )
     },
     entry(id) {
       const { entries, holdingOfEntry } = read()

@@ -1,4 +1,4 @@
-import { toDate, toDay } from '../../src/records/days'
+import { oldestFirst, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import { isTradingDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import { leaderOf } from './indexes'
@@ -170,5 +170,5 @@ export function dividendsBetween(instrument: Instrument, from: string, to: strin
       events.push({ exDate, payDate: toDate(ex + 5), perUnit })
     }
   }
-  return events.sort((one, other) => one.exDate.localeCompare(other.exDate))
+  return events.sort(oldestFirst(({ exDate }) => exDate))
 }

@@ -1,3 +1,4 @@
+import { newestFirst } from '../../src/records/days'
 import { done, post } from '../../src/records/endpoint'
 import {
   checkVersion,
@@ -36,7 +37,7 @@ export const messages = [
     serve(getNotifications, ({ account, page, page_size, type }) => {
       const size = Math.min(readNumber(page_size, '条数') ?? 20, 100)
       const from = ((readNumber(page, '页码') ?? 1) - 1) * size
-      const found = newestFirst(account).filter((message) => matches(message, type))
+      const found = newestMessages(account).filter((message) => matches(message, type))
       return {
         list: found.slice(from, from + size).map(shownMessage),
         total: found.length,
@@ -80,11 +81,11 @@ const matches = (message: Notification, wanted?: string) => {
   return !wanted || isImportant(message) === (wanted === 'important')
 }
 
-const newestFirst = (account: Account) =>
+const newestMessages = (account: Account) =>
   account
     .list('notifications')
     .reverse()
-    .sort((one, other) => (other.create_time ?? '').localeCompare(one.create_time ?? ''))
+    .sort(newestFirst(({ create_time = '' }) => create_time))
 
 const unread = (account: Account) => account.list('notifications').filter((message) => !message.is_read)
 

@@ -1,3 +1,4 @@
+import { newestFirst } from '../../src/records/days'
 import {
   createPendingTransaction,
   createTransaction,
@@ -43,7 +44,7 @@ import {
   statedAmount,
 } from '../books/trades/recording'
 import {
-  newestFirst,
+  newestEntries,
   pendingRows,
   transactionDetail,
   transactionRecord,
@@ -65,11 +66,11 @@ export const trades = [
   serve(getTransactions, ({ account, asset_id, type, include_pending, ...place }) => {
     const { id } = requireHolding(account, asset_id)
     const sources = recordSources(account)
-    const found = newestFirst(account.book.entries(id)).filter((entry) => isOfType(entry, type))
+    const found = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
     const rows = page(found, place).map((entry) => transactionRecord(entry, sources))
     if (include_pending !== 'true') return rows
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
-    return [...open, ...rows].sort((one, other) => other.date.localeCompare(one.date))
+    return [...open, ...rows].sort(newestFirst(({ date }) => date))
   }),
   serve(getPortfolioTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
   serve(getAccountTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
@@ -174,7 +175,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place
     .filter((holding) => !portfolio_id || holding.portfolio_id === portfolio_id)
     .filter((holding) => !asset_id || holding.id === asset_id)
   const entries = held.flatMap((holding) => book.entries(holding.id))
-  const found = newestFirst(entries).filter((entry) => isOfType(entry, type))
+  const found = newestEntries(entries).filter((entry) => isOfType(entry, type))
   const sources = recordSources(account)
   return { items: page(found, place).map((entry) => transactionRecord(entry, sources)), total: found.length }
 }

@@ -1,4 +1,4 @@
-import { shiftDays, toDate, toDay } from '../../src/records/days'
+import { oldestFirst, shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { TagType } from '../../src/records/tags'
 import type { Account } from '../accounts/account'
@@ -151,7 +151,7 @@ function openHousehold(account: Account) {
         days.push({ date: tradingDay(of, month), act: buy })
       for (const [month, part] of sales)
         days.push({ date: tradingDay(of, month), act: (date) => sell(date, part) })
-      return days.sort((one, other) => one.date.localeCompare(other.date))
+      return days.sort(oldestFirst(({ date }) => date))
     }
 
     function buy(date: string) {

@@ -36,6 +36,18 @@ export const shiftDays = (date: string, days: number): string => toDate(toDay(da
 /** Those from one date to another. */
 export const daysBetween = (from: string, to: string): number => toDay(to) - toDay(from)
 
+const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+
+/** For `sort`, by a date or moment of each item; those of one stay as they came. */
+export const oldestFirst =
+  <Item>(dateOf: (item: Item) => string) =>
+  (one: Item, other: Item): number =>
+    compare(dateOf(one), dateOf(other))
+export const newestFirst =
+  <Item>(dateOf: (item: Item) => string) =>
+  (one: Item, other: Item): number =>
+    compare(dateOf(other), dateOf(one))
+
 /** Sunday is 0. */
 export const weekday = (day: number): number => (((day + 4) % 7) + 7) % 7
 

@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import { round, sum } from '../../../src/records/numbers'
 import type {
   BatchConflict,
@@ -121,13 +122,10 @@ export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): En
 const findSame = (account: Account, entry: Entry) =>
   recordedOn(account, entry).find((known) => isSame(known, entry))
 
-const byDate = (one: Entry, other: Entry) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)
+const byDate = oldestFirst(({ date }: Entry) => date)
 
-/**
- * As it happened, so that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest
- * first, also within a day.
- */
-function oldestFirst(entries: Entry[]): Entry[] {
+/** So that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest first, also within a day. */
+function asTheyHappened(entries: Entry[]): Entry[] {
   const steps = entries.slice(1).map((entry, place) => byDate(entries[place]!, entry))
   const isNewestFirst = sum(steps) > 0
   return (isNewestFirst ? entries.toReversed() : entries).toSorted(byDate)
@@ -160,7 +158,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
-  const booked = oldestFirst(taken)
+  const booked = asTheyHappened(taken)
   saveAllChecked(account, booked)
   const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }

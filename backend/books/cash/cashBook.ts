@@ -1,4 +1,5 @@
 import type { CashEntry } from '../../../src/records/cash'
+import { oldestFirst } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Shelf } from '../../accounts/shelf'
 import type { StoredCashAccount } from '../../kept/cash'
@@ -59,7 +60,7 @@ export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry
   }
   let balance = 0
   return [...days.values()]
-    .sort((one, other) => (one.date < other.date ? -1 : 1))
+    .sort(oldestFirst(({ date }) => date))
     .map((day) => ({ ...day, balance: (balance = round(balance + day.received - day.spent, 2)) }))
 }
 

@@ -1,4 +1,5 @@
 import type { CashEntry, CashEntryFilter, CashEntryYear, CashFlows } from '../../../src/records/cash'
+import { newestFirst } from '../../../src/records/days'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, readText, type Body } from '../../input/body'
@@ -38,9 +39,7 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
     .map((entry) => withHolding(account, entry))
     .filter(isWanted)
     .reverse()
-    .sort((one, other) =>
-      one.entry_date > other.entry_date ? -1 : one.entry_date < other.entry_date ? 1 : 0,
-    )
+    .sort(newestFirst(({ entry_date }) => entry_date))
 }
 
 export function flowsOf(entries: CashEntry[]): CashFlows {

@@ -1,4 +1,4 @@
-import { toDay } from '../../../src/records/days'
+import { newestFirst, toDay } from '../../../src/records/days'
 import type { DividendRecord, DividendRecordCreated } from '../../../src/records/dividends'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -34,9 +34,8 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
     currency: holding.original_currency,
     asset_type: holding.type,
   }))
-  return [...holdingDividends(account, holding).map((each) => rowOf(account, each)), ...open].sort(
-    (one, other) => other.ex_date.localeCompare(one.ex_date),
-  )
+  const known = holdingDividends(account, holding).map((each) => rowOf(account, each))
+  return [...known, ...open].sort(newestFirst(({ ex_date }) => ex_date))
 }
 
 /** An amount alone isn't a transaction that a record could keep in step. */

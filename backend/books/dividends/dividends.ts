@@ -1,4 +1,4 @@
-import { shiftDays, toDate, toDay } from '../../../src/records/days'
+import { newestFirst, shiftDays, toDate, toDay } from '../../../src/records/days'
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -29,7 +29,7 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
   })
   return [...groups.values()]
     .map((group) => eventOf(account, group, group.map(toShare)))
-    .sort((one, other) => (one.ex_date < other.ex_date ? 1 : one.ex_date > other.ex_date ? -1 : 0))
+    .sort(newestFirst(({ ex_date }) => ex_date))
 }
 
 function shares(account: Account): (dividend: HoldingDividend) => DividendShare {

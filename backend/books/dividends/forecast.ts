@@ -1,4 +1,4 @@
-import { shiftDays, toDay } from '../../../src/records/days'
+import { oldestFirst, shiftDays, toDay } from '../../../src/records/days'
 import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -53,9 +53,7 @@ function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Pa
     paid.set(day, (paid.get(day) ?? 0) + each)
     known.set(exDate, paid.get(day)!)
   }
-  return [...known]
-    .map(([date, perUnit]) => ({ date, perUnit }))
-    .sort((one, other) => one.date.localeCompare(other.date))
+  return [...known].map(([date, perUnit]) => ({ date, perUnit })).sort(oldestFirst(({ date }) => date))
 }
 
 export function dividendForecast(account: Account): DividendForecast {

@@ -1,4 +1,4 @@
-import { shiftDays } from '../../../src/records/days'
+import { oldestFirst, shiftDays } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
@@ -102,8 +102,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   return own.length ? [...found, ...own].sort(byDate) : found
 }
 
-const byDate = (one: HoldingDividend, other: HoldingDividend) =>
-  one.exDate < other.exDate ? -1 : one.exDate > other.exDate ? 1 : 0
+const byDate = oldestFirst(({ exDate }: HoldingDividend) => exDate)
 
 /** Whoever held units at the end of the day before the ex-dividend date gets their dividend. */
 export function heldBefore(steps: Valuation['steps'], exDate: string): number {

@@ -10,7 +10,7 @@ import { oneOf, readText } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredThread } from '../../kept/feedback'
 import { markReadAbout, tell } from '../messages/messages'
-import { addReply, newestFirst, requireThread, threadRecord } from './threads'
+import { addReply, newestThreads, requireThread, threadRecord } from './threads'
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
 
@@ -31,7 +31,7 @@ export async function mailOperators(
 
 const lastReplyType = ({ replies }: StoredThread) => replies.at(-1)?.sender_type ?? null
 
-const everyThread = ({ store }: Context) => newestFirst(store.listAll<StoredThread>('feedback'))
+const everyThread = ({ store }: Context) => newestThreads(store.listAll<StoredThread>('feedback'))
 
 function findThread({ store, accountOf }: Context, id: string) {
   const account = accountOf(store.ownerOf('feedback', id) ?? fail(404, '反馈不存在'))

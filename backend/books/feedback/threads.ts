@@ -1,3 +1,4 @@
+import { newestFirst } from '../../../src/records/days'
 import {
   feedbackTypes,
   type FeedbackListItem,
@@ -60,10 +61,10 @@ export function addThread(account: Account, body: Body): StoredThread {
   return thread
 }
 
-export const newestFirst = (threads: StoredThread[]): StoredThread[] =>
-  threads.reverse().sort((one, other) => other.create_time.localeCompare(one.create_time))
+export const newestThreads = (threads: StoredThread[]): StoredThread[] =>
+  threads.reverse().sort(newestFirst(({ create_time }) => create_time))
 
-export const threadsOf = (account: Account): StoredThread[] => newestFirst(account.list('feedback'))
+export const threadsOf = (account: Account): StoredThread[] => newestThreads(account.list('feedback'))
 
 export const requireThread = (account: Account, id: string): StoredThread =>
   account.get('feedback', id) ?? fail(404, '反馈不存在')

@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import { policyTypes } from '../../../src/records/insurance'
 import { readCorrection } from '../../../src/records/corrections'
 import { round } from '../../../src/records/numbers'
@@ -192,9 +193,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
   const { book } = account
   const portfolios = portfolioNames(account)
   const within = <Item>(items: Item[], dateOf: (item: Item) => string) =>
-    items
-      .filter((item) => dateOf(item) >= from && dateOf(item) <= to)
-      .sort((one, other) => (dateOf(one) < dateOf(other) ? -1 : dateOf(one) > dateOf(other) ? 1 : 0))
+    items.filter((item) => dateOf(item) >= from && dateOf(item) <= to).sort(oldestFirst(dateOf))
   const trades = book.holdings().flatMap((holding) => {
     // Once for all of them: there may be thousands.
     const about = {

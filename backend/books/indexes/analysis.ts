@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import type { IndexAnalysis, IndexMember, IndexProfits, IndexTrade } from '../../../src/records/indexes'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -141,7 +142,7 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     display_net_invest: investedBy(moved, 'display_amount'),
     pnl_summary: profits(),
     assets: members.map(({ member }) => member),
-    timeline: timeline.sort((one, other) => (one.date < other.date ? -1 : one.date > other.date ? 1 : 0)),
+    timeline: timeline.sort(oldestFirst(({ date }) => date)),
   }
 
   function profits(): IndexProfits {

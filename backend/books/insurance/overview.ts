@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import {
   policyTypes,
   withoutSubject,
@@ -20,7 +21,7 @@ export function insuranceSummary(account: Account): InsuranceSummary {
     sum(inForce.map((policy) => inCny(amountOf(policy), policy, today)))
   const due_items = inForce
     .flatMap((policy) => dueItems(policy, today))
-    .sort((one, other) => one.due_date.localeCompare(other.due_date))
+    .sort(oldestFirst(({ due_date }) => due_date))
   return {
     policy_count: inForce.length,
     subject_count: new Set(inForce.flatMap(({ subjects }) => subjects.map(({ id }) => id))).size,
@@ -53,11 +54,10 @@ function dueItems(policy: InsurancePolicy, today: string): PolicyDueItem[] {
 }
 
 /** What must be seen to first comes first; the others stay in the order in which they were entered. */
-function byUrgency(one: InsurancePolicy, other: InsurancePolicy): number {
-  const dayOf = ({ next_payment_date: due, is_soon_expiring, coverage_end_date: end }: InsurancePolicy) =>
-    [due, is_soon_expiring ? end : null].filter(Boolean).sort()[0] ?? '9999'
-  return dayOf(one).localeCompare(dayOf(other))
-}
+const byUrgency = oldestFirst(
+  ({ next_payment_date: due, is_soon_expiring, coverage_end_date: end }: InsurancePolicy) =>
+    [due, is_soon_expiring ? end : null].filter(Boolean).sort()[0] ?? '9999',
+)
 
 export function policyList(account: Account, view: PolicyListView, withExpired: boolean): PolicyList {
   const all = policyRecords(account)

@@ -1,3 +1,4 @@
+import { newestFirst } from '../../../src/records/days'
 import type { CashFlowDirection, CashFlowType, PolicyCashFlow } from '../../../src/records/insurance'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -20,7 +21,7 @@ export function paymentRecords(account: Account, policyId: string): PolicyCashFl
       ...(remark && { remark }),
     }))
     .reverse()
-    .sort((one, other) => other.flow_date.localeCompare(one.flow_date))
+    .sort(newestFirst(({ flow_date }) => flow_date))
 }
 
 type Payment = Omit<StoredPayment, 'id' | 'policy_id' | 'settles'>

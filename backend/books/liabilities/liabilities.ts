@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import type {
   Liability,
   LiabilityPayload,
@@ -43,7 +44,7 @@ function followDebt(movements: StoredMovement[]): Debt {
   let owed = 0
   let settled = false
   let overpaid = false
-  const byDate = movements.toSorted((one, other) => one.txn_date.localeCompare(other.txn_date))
+  const byDate = movements.toSorted(oldestFirst(({ txn_date }) => txn_date))
   const steps = byDate.map((movement) => {
     const { txn_type } = movement
     const amount = txn_type === 'close' ? owed : movement.amount

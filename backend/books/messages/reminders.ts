@@ -1,4 +1,4 @@
-import { shiftDays, shiftMonths } from '../../../src/records/days'
+import { oldestFirst, shiftDays, shiftMonths } from '../../../src/records/days'
 import { currencySymbols, type Currency } from '../../../src/records/market'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
@@ -28,7 +28,7 @@ export function remindUntil(account: Account, day: string): void {
     const done = new Set(told.map((about) => `${until} ${about}`))
     const due = sources
       .flatMap((source) => source(account, until, day))
-      .sort((one, other) => one.date.localeCompare(other.date))
+      .sort(oldestFirst(({ date }) => date))
       .filter(({ date, about }) => !done.has(`${date} ${about}`) && done.add(`${date} ${about}`))
     for (const reminder of due) tell(account, { type: 'important', ...reminder })
     const toldLast = due.filter(({ date }) => date === day).map(({ about }) => about)

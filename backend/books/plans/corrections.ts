@@ -1,3 +1,4 @@
+import { newestFirst } from '../../../src/records/days'
 import type { RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
 import type { Account } from '../../accounts/account'
 import { readDate, readNumber, readText, type Body } from '../../input/body'
@@ -69,7 +70,7 @@ export function executionPage(account: Account, wanted: Record<string, unknown>)
     .list('plan_executions')
     .reverse()
     .filter(matches)
-    .sort((one, other) => other.scheduled_date.localeCompare(one.scheduled_date))
+    .sort(newestFirst(({ scheduled_date }) => scheduled_date))
   return {
     items: pageOf(found, skip, limit).map((execution) => executionRecord(account, execution)),
     total: found.length,

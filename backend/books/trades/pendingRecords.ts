@@ -1,3 +1,4 @@
+import { newestFirst } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { PendingTransactionRecord } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
@@ -9,7 +10,7 @@ export function pendingRecords(account: Account, portfolioId = ''): PendingTrans
   const { book } = account
   return account
     .list('pending_records')
-    .toSorted((one, other) => other.completed_time.localeCompare(one.completed_time))
+    .toSorted(newestFirst(({ completed_time }) => completed_time))
     .flatMap(({ asset_id, ...kept }): PendingTransactionRecord[] => {
       const holding = book.holding(asset_id)
       if (!holding || (portfolioId && holding.portfolio_id !== portfolioId)) return []

@@ -1,3 +1,4 @@
+import { newestFirst } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Transaction, TransactionDetail } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
@@ -45,12 +46,11 @@ export function transactionRecord(
 }
 
 /** Newest first; what was recorded later on a day comes before what was recorded earlier. */
-export const newestFirst = (entries: Entry[]): Entry[] =>
+export const newestEntries = (entries: Entry[]): Entry[] =>
   entries
-    .toSorted((one, other) => one.date.localeCompare(other.date) || timeOf(one).localeCompare(timeOf(other)))
-    .reverse()
-
-const timeOf = ({ create_time = '' }: Entry) => create_time
+    .toReversed()
+    .sort(newestFirst(({ create_time = '' }) => create_time))
+    .sort(newestFirst(({ date }) => date))
 
 /** Orders that wait for their price, as they stand among the transactions of their holding. */
 export function pendingRows(account: Account, assetId: string): Transaction[] {

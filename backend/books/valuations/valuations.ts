@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../../src/records/days'
 import { currencySymbols } from '../../../src/records/market'
 import { round, sum } from '../../../src/records/numbers'
 import type {
@@ -107,7 +108,7 @@ export function addValue(account: Account, id: string, body: Body): ValuedAsset 
   const valuation = requireValuation(account, id)
   const value = readValue(account, body)
   const others = valuation.values.filter(({ valued_on }) => valued_on !== value.valued_on)
-  const values = [...others, value].sort((one, other) => (one.valued_on < other.valued_on ? -1 : 1))
+  const values = [...others, value].sort(oldestFirst(({ valued_on }) => valued_on))
   account.put('valuations', id, { ...valuation, values })
   return withRecords({ ...valuation, values })
 }

@@ -1,5 +1,6 @@
 import type { HistoryDay } from '@/records/assetHistory'
 import type { Asset } from '@/records/assets'
+import { newestFirst, oldestFirst } from '@/records/days'
 import { readFigure } from '@/records/numbers'
 import type { RecurringPlan } from '@/records/plans'
 import type { Transaction } from '@/records/trades'
@@ -37,7 +38,7 @@ export function assetTradeLabel(trade: Trade): string {
 export const amountOfTrade = (trade: Trade) => tradeAmountIn(trade, getAssetDisplayCurrency(trade))
 
 export const newestTrades = (trades: Trade[], count = 3): Trade[] =>
-  trades.toSorted((one, other) => dayOfTrade(other).localeCompare(dayOfTrade(one))).slice(0, count)
+  trades.toSorted(newestFirst(dayOfTrade)).slice(0, count)
 
 export interface TradeSum {
   label: string
@@ -101,13 +102,13 @@ export function investedSteps(
       if (isBeginning(trade)) return !firstBuy || firstBuy > day ? [{ day, change: begunWith(trade) }] : []
       return isTrade(trade) ? [{ day, change: amountOfTrade(trade) * (trade.type === 'buy' ? 1 : -1) }] : []
     })
-    .sort((one, other) => one.day.localeCompare(other.day))
+    .sort(oldestFirst(({ day }) => day))
 }
 
 export const shownPlans = (plans: RecurringPlan[]) =>
   plans
     .filter(({ status }) => status === 'active' || status === 'paused')
-    .sort((one, other) => (one.next_execute_date ?? '').localeCompare(other.next_execute_date ?? ''))
+    .sort(oldestFirst(({ next_execute_date }) => next_execute_date ?? ''))
     .slice(0, 3)
 
 /** Through Hong Kong Connect one pays in CNY what is kept in HKD. */

@@ -1,3 +1,4 @@
+import { oldestFirst } from '@/records/days'
 import type {
   DividendCalendar,
   DividendCalendarQuestion,
@@ -88,4 +89,4 @@ export function compactMoney({ total, display_total }: DividendPeriod, currency:
 
 /** Earliest first. */
 export const periodRecords = ({ records = [] }: DividendPeriod): DividendEvent[] =>
-  [...records].sort((one, other) => (one.ex_date < other.ex_date ? -1 : one.ex_date > other.ex_date ? 1 : 0))
+  records.toSorted(oldestFirst(({ ex_date }) => ex_date))
