@@ -11,7 +11,8 @@ import type { Sheet } from './writeWorkbook'
  */
 const program = join(import.meta.dirname, 'workbookProcess.ts')
 const memory = 1024
-const longest = 15_000
+/** Less than its user waits, and enough for a good file on a busy machine. */
+const longest = 45_000
 const mostAtOnce = 3
 
 let running = 0
