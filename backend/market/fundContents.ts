@@ -1,4 +1,4 @@
-import { toDate, toDay } from '../../src/records/days'
+import { daysBetween, shiftDays, shiftMonths } from '../../src/records/days'
 import { companies, findCompany, type Company } from './companies'
 import type { Index } from './indexes'
 import type { Instrument } from './instruments'
@@ -54,9 +54,7 @@ function once(name: string, work: () => Contents['weights']): Contents['weights'
 
 /** The day before the month that many months from a date's own began. */
 function monthEnd(date: string, months = 0): string {
-  const count = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 + months
-  const first = `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-01`
-  return toDate(toDay(first) - 1)
+  return shiftDays(shiftMonths(date, months, 1), -1)
 }
 
 export function indexContents({ code, frequency }: Index, today: string): Contents {
@@ -71,7 +69,7 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
   const quarter = (Number(today.slice(5, 7)) - 1) % 3
   for (let back = quarter; ; back += 3) {
     const date = monthEnd(today, -back)
-    const age = toDay(today) - toDay(date)
+    const age = daysBetween(date, today)
     if (age < 21) continue
     const isHalfYear = date.endsWith('06-30') || date.endsWith('12-31')
     return { date, isWhole: isHalfYear && age >= (date.endsWith('12-31') ? 90 : 60) }

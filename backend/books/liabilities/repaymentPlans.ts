@@ -1,3 +1,4 @@
+import { shiftMonths } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
@@ -20,17 +21,10 @@ export function planRecord({ liability_id: _liability, next_date: _next, ...plan
   return plan
 }
 
-/** The day of the month of `date`, or of a later one. */
-function dayInMonth(date: string, day: number, monthsLater = 0): string {
-  const months = Number(date.slice(0, 4)) * 12 + Number(date.slice(5, 7)) - 1 + monthsLater
-  const two = (number: number) => String(number).padStart(2, '0')
-  return `${Math.floor(months / 12)}-${two((months % 12) + 1)}-${two(day)}`
-}
-
-/** The first such day after a date. */
+/** The first such day of a month after a date. */
 function nextDay(date: string, day: number): string {
-  const same = dayInMonth(date, day)
-  return same > date ? same : dayInMonth(date, day, 1)
+  const same = shiftMonths(date, 0, day)
+  return same > date ? same : shiftMonths(date, 1, day)
 }
 
 export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
@@ -54,7 +48,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   const isPaid = movementsOf(account, liabilityId).some(
     ({ txn_type, txn_date }) => txn_type === 'repayment' && txn_date.startsWith(today.slice(0, 7)),
   )
-  const after = before && isPaid ? dayInMonth(today, 28) : begins > today ? begins : today
+  const after = before && isPaid ? shiftMonths(today, 0, 28) : begins > today ? begins : today
   const plan: StoredRepaymentPlan = {
     id: before?.id ?? account.newId(),
     liability_id: liability.id,
