@@ -1,6 +1,6 @@
 import { toDate, toDay } from '../../src/records/days'
 import type { Holding } from '../kept/assets'
-import { tradingDayUpTo } from '../market/calendar'
+import { tradingDateUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { newestPrice } from '../market/prices'
 import type { Book } from './book'
@@ -16,7 +16,7 @@ const newestDay = (holding: Holding, today: string) =>
 
 /** The last day up to this one on which a holding's market was open. */
 const openDay = (holding: Holding, day: string) =>
-  toDate(tradingDayUpTo(findInstrument(holding.system_asset_id)!.market, toDay(day)))
+  tradingDateUpTo(findInstrument(holding.system_asset_id)!.market, day)
 
 const latest = (days: string[]) => days.reduce((one, other) => (one > other ? one : other), '')
 

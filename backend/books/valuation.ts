@@ -1,9 +1,9 @@
 import type { ProfitStatus } from '../../src/records/assets'
-import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
+import { dayInChina, shiftDays } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import type { Holding } from '../kept/assets'
 import type { Entry, ToldProfits } from '../kept/trades'
-import { tradingDayBefore, tradingDayUpTo } from '../market/calendar'
+import { tradingDateBefore, tradingDateUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import {
@@ -85,7 +85,7 @@ export interface DayStanding extends Pick<
 const cents = ({ own, cny }: Money): Money => moneyOf(round(own, 2), round(cny, 2))
 
 export function marketOf(instrument: Instrument, currency: string): Market {
-  const money = isMoneyMarketFund(instrument)
+  const paysInUnits = isMoneyMarketFund(instrument)
   const rateOn = (date: string) => exchangeRate(currency, date)
   return {
     rateOn,
@@ -93,12 +93,12 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       const own = quantity * priceOn(instrument, date)
       return { own, cny: own * rateOn(date) }
     },
-    growth: (from, to) => (money ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
+    growth: (from, to) => (paysInUnits ? accumulated(instrument, to) / accumulated(instrument, from) : 1),
     incomeNotOut(date) {
-      if (!money) return 0
+      if (!paysInUnits) return 0
       return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)
     },
-    smallest: money ? 0.01 : 0.0001,
+    smallest: paysInUnits ? 0.01 : 0.0001,
   }
 }
 
@@ -128,16 +128,15 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
 const longestHoliday = 20
 
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
-  const money = isMoneyMarketFund(instrument)
   const market = marketOf(instrument, instrument.currency)
   const published = latestQuote(instrument, today).date
   const quote = quoteOf(instrument, entries, today)
   // A fund of the user's own has had no price since the file that brought it.
-  const newest = instrument.knownPrices ? dayUpTo(instrument, quote.date) : published
+  const newest = instrument.knownPrices ? tradingDateUpTo(instrument.market, quote.date) : published
   const since = shiftDays(published, -longestHoliday)
   const { position, standingOn } = followToday(entries, market, published, { since, today })
+  const eveningAt = (day: MarketDay) => eveningOf(instrument, standingOn(day.date), day)
   const dayOf = (date: string): DayStanding => {
-    const eveningAt = (day: MarketDay) => eveningOf(instrument, standingOn(day.date), day)
     const day = marketDay(instrument, date)
     const evening = eveningAt(day)
     const { quantity, value } = evening
@@ -161,7 +160,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     rate,
     dividends: cents(quantity > 0 ? position.dividends : position.allDividends),
     unitCost: unitCost(position, quantity),
-    ...statuses(position, quote.date, money),
+    ...statuses(position, instrument, quote.date),
     costBaseline: position.costBaseline,
     profitBaseline: position.profitBaseline,
     quantityBaselineDate: position.quantityBaselineDate,
@@ -178,7 +177,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     dayUpTo(date) {
       const first = entries[0] && pricingDay(instrument, entries[0].date)
       if (!first || date < first) return undefined
-      const day = published < date ? published : dayUpTo(instrument, date)
+      const day = published < date ? published : tradingDateUpTo(instrument.market, date)
       return first <= day ? dayOf(day) : undefined
     },
     missing: round(position.missing, 4),
@@ -198,10 +197,8 @@ const marketDay = (instrument: Instrument, date: string): MarketDay => ({
   rate: exchangeRate(instrument.currency, date),
 })
 
-const dayUpTo = ({ market }: Instrument, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
-
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
-  marketDay(instrument, toDate(tradingDayBefore(instrument.market, toDay(date))))
+  marketDay(instrument, tradingDateBefore(instrument.market, date))
 
 /** How a listed holding stood at the end of a day. */
 export interface Evening {
@@ -265,16 +262,23 @@ function unitCost({ cost }: Position, quantity: number): Money | undefined {
   return { own: round(cost.own / quantity, 4), cny: round(cost.cny / quantity, 4) }
 }
 
-function statuses(position: Position, priceDate: string, money: boolean) {
-  const status = (known: unknown, baseline: Baseline | undefined, fresh: boolean): ProfitStatus | null => {
-    if (money) return null
-    if (!known) return position.corrected ? 'need_calibration' : null
-    return baseline && !baseline.passed && fresh ? 'calibrated' : 'estimated'
+/** A cost that was confirmed holds until the next trade; a profit also changes with each new price. */
+function statuses(
+  { cost, costBaseline, enteredWith, profitBaseline, corrected }: Position,
+  instrument: Instrument,
+  priceDate: string,
+): Pick<Valuation, 'costStatus' | 'cumulativeStatus'> {
+  if (isMoneyMarketFund(instrument)) return { costStatus: null, cumulativeStatus: null }
+  const status = (figure: Money | undefined, isConfirmed: boolean): ProfitStatus | null => {
+    if (!figure) return corrected ? 'need_calibration' : null
+    return isConfirmed ? 'calibrated' : 'estimated'
   }
-  const { costBaseline, profitBaseline } = position
   return {
-    costStatus: status(position.cost, costBaseline, true),
-    cumulativeStatus: status(position.enteredWith, profitBaseline, priceDate <= (profitBaseline?.date ?? '')),
+    costStatus: status(cost, costBaseline?.passed === false),
+    cumulativeStatus: status(
+      enteredWith,
+      profitBaseline?.passed === false && priceDate <= profitBaseline.date,
+    ),
   }
 }
 
@@ -299,11 +303,11 @@ function toldProfits(holding: Holding, entries: Entry[]) {
   const position = last('position')
   const cumulative = last('cumulative')
   const { manual_pnl_updated_at: since } = holding
-  const dates = [position?.date, cumulative?.date, since && dayInChina(since)]
+  const dates = [position?.date, cumulative?.date, since && dayInChina(since)].filter(Boolean)
   return {
     position: position?.told_profits?.position ?? holding.manual_holding_pnl_original,
     cumulative: cumulative?.told_profits?.cumulative ?? holding.manual_cumulative_pnl_original,
-    date: dates.reduce<string>((last, date) => (date && date > last ? date : last), ''),
+    date: dates.sort().at(-1) ?? '',
   }
 }
 
@@ -315,8 +319,6 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
   const told = toldProfits(holding, entries)
-  // Moves from before it was added came out of what it was added with.
-  let sum = changes.reduce((begun, { entry, amount }) => (isBeginning(entry) ? begun + amount : begun), 0)
   return {
     quantity: round(entries.find(isBeginning)?.quantity ?? 0, 4),
     rate,
@@ -338,10 +340,16 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
           today: days.at(-1)?.day === today ? inCents(days.map((day) => day.interest)).at(-1)! : 0,
         }
       : undefined,
-    steps: changes.map(({ entry, amount }) => ({
-      date: entry.date,
-      quantity: isBeginning(entry) ? sum : (sum += amount),
-    })),
+    steps: stepsOf(changes),
     missing: Math.max(0, -own),
   }
+}
+
+/** Its value after each change. Moves from before it was added came out of what it was added with. */
+function stepsOf(changes: ReturnType<typeof followValue>['changes']): Valuation['steps'] {
+  let value = changes.reduce((begun, { entry, amount }) => (isBeginning(entry) ? begun + amount : begun), 0)
+  return changes.map(({ entry, amount }) => {
+    if (!isBeginning(entry)) value += amount
+    return { date: entry.date, quantity: value }
+  })
 }

@@ -63,6 +63,12 @@ export function tradingDayUpTo(market: MarketCode, day: number): number {
 
 export const tradingDayBefore = (market: MarketCode, day: number) => tradingDayUpTo(market, day - 1)
 
+/** The same of dates. */
+export const tradingDateUpTo = (market: MarketCode, date: string) =>
+  toDate(tradingDayUpTo(market, toDay(date)))
+export const tradingDateBefore = (market: MarketCode, date: string) =>
+  toDate(tradingDayBefore(market, toDay(date)))
+
 export function tradingDayAfter(market: MarketCode, day: number): number {
   do day++
   while (!isTradingDay(market, day))

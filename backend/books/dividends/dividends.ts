@@ -1,9 +1,9 @@
-import { newestFirst, shiftDays, toDate, toDay } from '../../../src/records/days'
+import { newestFirst, shiftDays } from '../../../src/records/days'
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { tradingDayBefore } from '../../market/calendar'
-import { findInstrument, type Instrument } from '../../market/instruments'
+import { tradingDateBefore } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
@@ -60,7 +60,7 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
     asset_code: instrument?.code ?? '',
     asset_type: holding.type,
     ex_date: exDate,
-    record_date: instrument && !isManual ? recordDay(instrument, exDate) : '',
+    record_date: instrument && !isManual ? tradingDateBefore(instrument.market, exDate) : '',
     pay_date: payDate,
     cash_div_tax: perUnit,
     quantity: sum(
@@ -77,8 +77,6 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
       .sort((one, other) => other.earned - one.earned),
   }
 }
-
-const recordDay = ({ market }: Instrument, exDate: string) => toDate(tradingDayBefore(market, toDay(exDate)))
 
 export const percentOf = (part: number, whole: number) => (whole > 0 ? round((part / whole) * 100, 2) : 0)
 

@@ -1,4 +1,3 @@
-import { toDate, toDay } from '../../../src/records/days'
 import {
   marketStatusTexts,
   type DailyQuoteHolding,
@@ -8,7 +7,7 @@ import {
 } from '../../../src/records/market'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
-import { tradingDayBefore, tradingDayUpTo } from '../../market/calendar'
+import { tradingDateBefore, tradingDateUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
@@ -23,15 +22,12 @@ import { countedOf, type Counted } from '../totals'
 
 const marketNames: Record<MarketCode, string> = { a: 'A股', hk: '港股', us: '美股' }
 
-const before = ({ market }: Pick<Instrument, 'market'>, date: string) =>
-  toDate(tradingDayBefore(market, toDay(date)))
-
 const percent = (now: number, then: number) => round((now / then - 1) * 100, 4)
 
 /** What a trading day changed of a price, in percent; of a money-market fund, what the day earned. */
 function changeOn(instrument: Instrument, date: string): number {
   const on = isMoneyMarketFund(instrument) ? accumulated : priceOn
-  return percent(on(instrument, date), on(instrument, before(instrument, date)))
+  return percent(on(instrument, date), on(instrument, tradingDateBefore(instrument.market, date)))
 }
 
 /** A fund is a fund wherever it trades. */
@@ -45,7 +41,7 @@ function trackedIndex(instrument: Instrument, today: string) {
   const index = instrument.exchangeTraded ? undefined : indexOf(instrument)
   if (!index) return undefined
   const { date, close } = latestLevel(index, today)
-  return { index, date, close, change: percent(close, levelOn(index, before({ market: 'a' }, date))!.close) }
+  return { index, date, close, change: percent(close, levelOn(index, tradingDateBefore('a', date))!.close) }
 }
 
 const confidenceIn = ({ name }: Instrument): QuoteConfidence =>
@@ -71,7 +67,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const { book, today, clock } = account
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
-  const refDate = toDate(tradingDayUpTo('a', toDay(today)))
+  const refDate = tradingDateUpTo('a', today)
 
   function rowOf(instrument: Instrument, held: Counted[]): Row {
     const published = newestPrice(instrument, today)
