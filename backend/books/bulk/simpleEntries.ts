@@ -124,7 +124,10 @@ const findSame = (account: Account, entry: Entry) =>
 
 const byDate = oldestFirst(({ date }: Entry) => date)
 
-/** So that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest first, also within a day. */
+/**
+ * So that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest first, also
+ * within a day.
+ */
 function asTheyHappened(entries: Entry[]): Entry[] {
   const steps = entries.slice(1).map((entry, place) => byDate(entries[place]!, entry))
   const isNewestFirst = sum(steps) > 0

@@ -90,27 +90,29 @@ function readPlan(
   holding: Holding,
   before?: StoredPlan,
 ): Omit<StoredPlan, 'id' | 'status' | 'asset_id'> {
+  const isListed = Boolean(holding.system_asset_id)
   const type = oneOf(body.type, ['buy', 'sell', 'deposit', 'withdraw'], '计划类型')
-  if (holding.system_asset_id ? type === 'deposit' || type === 'withdraw' : type === 'buy' || type === 'sell')
-    fail(422, holding.system_asset_id ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
+  const isTrade = type === 'buy' || type === 'sell'
+  if (isTrade !== isListed)
+    fail(422, isListed ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
   const chosen = oneOf(body.invest_mode ?? 'fixed_amount', ['fixed_amount', 'fixed_quantity'], '投入方式')
-  const mode = holding.system_asset_id ? chosen : 'fixed_amount'
-  const amount = readNumber(body.amount, '金额') ?? null
-  const quantity = readNumber(body.quantity, '份额') ?? null
-  if (!((mode === 'fixed_amount' ? amount : quantity)! > 0))
-    fail(422, mode === 'fixed_amount' ? '请输入金额' : '请输入份额')
+  const isInUnits = isListed && chosen === 'fixed_quantity'
+  const typed = { amount: readNumber(body.amount, '金额'), quantity: readNumber(body.quantity, '份额') }
+  const size = (isInUnits ? typed.quantity : typed.amount) ?? 0
+  if (size <= 0) fail(422, isInUnits ? '请输入份额' : '请输入金额')
   const fee_mode = body.fee_mode === 'percent' ? 'percent' : 'fixed'
   const fee_value = readNumber(body.fee_value, '手续费') ?? 0
   if (fee_value < 0) fail(422, '手续费不能小于 0')
-  if (fee_mode === 'percent' ? fee_value >= 100 : mode === 'fixed_amount' && fee_value >= amount!)
-    fail(422, '手续费须小于金额')
+  // What so many units will cost isn't known yet.
+  const whole = fee_mode === 'percent' ? 100 : isInUnits ? Infinity : size
+  if (fee_value >= whole) fail(422, '手续费须小于金额')
   const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
   const known = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,
-    invest_mode: mode,
-    amount: mode === 'fixed_amount' ? amount : null,
-    quantity: mode === 'fixed_quantity' ? quantity : null,
+    invest_mode: isInUnits ? 'fixed_quantity' : 'fixed_amount',
+    amount: isInUnits ? null : size,
+    quantity: isInUnits ? size : null,
     fee_mode,
     fee_value,
     original_currency: holding.original_currency,
