@@ -37,7 +37,8 @@ export interface CashSettings {
 }
 
 /** What users record by hand. */
-export type CashEntryType = 'deposit' | 'withdraw' | 'adjust'
+export const cashEntryTypes = ['deposit', 'withdraw', 'adjust'] as const
+export type CashEntryType = (typeof cashEntryTypes)[number]
 export type CashEntryCategory = 'manual' | 'buy' | 'sell' | 'dividend'
 
 export interface CashEntry {

@@ -1,4 +1,10 @@
-import type { CashEntry, CashEntryFilter, CashEntryYear, CashFlows } from '../../../src/records/cash'
+import {
+  cashEntryTypes,
+  type CashEntry,
+  type CashEntryFilter,
+  type CashEntryYear,
+  type CashFlows,
+} from '../../../src/records/cash'
 import { newestFirst } from '../../../src/records/days'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -62,7 +68,7 @@ export const cashYears = (entries: CashEntry[]): CashEntryYear[] =>
 export function recordByHand(account: Account, body: Body): { id: string } | undefined {
   const currency = readText(body.currency, '币种')
   const cash = requireCashAccount(account, findCashAccount(account, currency).id, currency)
-  const entry_type = oneOf(body.entry_type, ['deposit', 'withdraw', 'adjust'], '类型')
+  const entry_type = oneOf(body.entry_type, cashEntryTypes, '类型')
   const remark = readText(body.remark, '备注', 255)
   const sent = readNumber(entry_type === 'adjust' ? body.target_balance : body.amount, '金额')
   const stated = sent === undefined ? -1 : round(sent, 2)

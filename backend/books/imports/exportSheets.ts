@@ -1,6 +1,7 @@
+import type { CashEntryType } from '../../../src/records/cash'
+import { readCorrection } from '../../../src/records/corrections'
 import { oldestFirst } from '../../../src/records/days'
 import { policyTypes } from '../../../src/records/insurance'
-import { readCorrection } from '../../../src/records/corrections'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
@@ -67,7 +68,7 @@ const moves = {
   annuity: '年金',
   surrender: '退保',
   other: '其他',
-}
+} satisfies Record<CashEntryType, string> & Record<string, string>
 const frequencies = { daily: '每日', weekly: '每周', biweekly: '每双周', monthly: '每月' }
 const premiums = {
   monthly: '月缴',

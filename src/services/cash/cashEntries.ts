@@ -2,6 +2,7 @@ import type {
   CashEntry,
   CashEntryCategory,
   CashEntryFilter,
+  CashEntryType,
   CashEntryYear,
   CashFlows,
   CashLinkCandidate,
@@ -37,7 +38,7 @@ const byHand: Record<string, [label: string, glyph: string]> = {
   deposit: ['存入', '存'],
   withdraw: ['取出', '取'],
   adjust: ['余额调整', '调'],
-}
+} satisfies Record<CashEntryType, [string, string]>
 
 function kindOf({ transaction_type, entry_type, direction }: CashEntry): [label: string, glyph: string] {
   const known = ofTrades[transaction_type ?? ''] ?? byHand[entry_type ?? '']
