@@ -184,10 +184,19 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   }
   if (isUnlinked) removeEntry(account, transactionOf(dividend)!.id)
   if (body.sync_transaction !== true) return
+  const entry = followNote(account, dividend, said.note)
   const kept = { due: isDueSame, received: isDueSame && isReceivedSame }
   if (kept.received && isBookedSo(shown, body)) return
-  const changed = kept.received ? dividend : { ...ofRecord(account, holding, said), entry: dividend.entry }
+  const changed = { ...(kept.received ? dividend : ofRecord(account, holding, said)), entry }
   book(account, changed, body, kept)
+}
+
+/** A transaction whose remark is the dividend's note goes on saying the same. */
+function followNote({ book }: Account, { entry, record }: HoldingDividend, note: string): Entry | undefined {
+  if (!entry || !record?.note || entry.remark !== record.note || note === record.note) return entry
+  const noted = { ...entry, remark: note }
+  book.saveEntry(noted)
+  return noted
 }
 
 function freeId(account: Account, { holding, exDate }: HoldingDividend): string {
@@ -237,7 +246,7 @@ function book(
       (keeps.due && before?.exchange_rate) ||
       (record?.currency === holding.original_currency && record.exchange_rate) ||
       null,
-    remark: before?.remark || record?.note,
+    remark: before ? before.remark : record?.note,
     funding: mode === 'cash' ? body : {},
   })
 }

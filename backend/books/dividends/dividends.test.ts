@@ -292,7 +292,7 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
     cash_div_tax: 0.5,
     quantity: 800,
     currency: 'CNY',
-    note: null,
+    note: '年报',
     sync_transaction: true,
     dividend_type: 'cash',
   }
@@ -312,11 +312,14 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
   expect([amount, actual_amount]).toEqual([400, null])
   const change = (more: object) => ask('PUT', `${dividends}/records/${id}`, { ...body, ...more })
   await change({ quantity: 1000, actual_amount: 450 })
-  expect(await ledger()).toMatchObject([{ amount: 450, gross_amount: 500, sub_type: 'cash' }])
+  expect(await ledger()).toMatchObject([{ amount: 450, gross_amount: 500, sub_type: 'cash', remark: '年报' }])
   expect((await records(bank.id))[0]).toMatchObject({ amount: 500, actual_amount: 450 })
 
-  await change({ dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 40 })
-  expect(await ledger()).toMatchObject([{ quantity: 40, sub_type: 'reinvest' }])
+  await change({ quantity: 1000, actual_amount: 450, note: '半年报' })
+  expect(await ledger()).toMatchObject([{ amount: 450, remark: '半年报' }])
+
+  await change({ dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 40, note: '' })
+  expect(await ledger()).toMatchObject([{ quantity: 40, sub_type: 'reinvest', remark: '' }])
   expect((await records(bank.id))[0]).toMatchObject({
     sub_type: 'reinvest',
     nav_price: 10,
