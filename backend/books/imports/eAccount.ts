@@ -11,7 +11,7 @@ import { isMoneyMarketFund, newestPrice } from '../../market/prices'
 import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
 import { readCode, readHoldingTable, type Cells } from './holdingTable'
-import { beginImport } from './importRecords'
+import { beginImport, heldAlready } from './importRecords'
 import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
@@ -160,8 +160,6 @@ function matched(
   funds: Funds,
 ): Partial<EAccountHolding> {
   const quote = newestPrice(fund, account.today)
-  const same = funds.held(fund)
-  const held = same.find(({ portfolio_id }) => portfolio_id === portfolioId) ?? same[0]
   return {
     match_status: funds.created.has(fund.id) ? 'auto_created' : 'matched',
     fail_reason: '',
@@ -172,8 +170,6 @@ function matched(
     nav: nav ?? quote.price,
     nav_date: nav_date || quote.date,
     amount: amount ?? round(shares! * (nav ?? quote.price), 2),
-    duplicate_status: held ? 'exists' : 'none',
-    duplicate_asset_id: held?.id ?? null,
-    duplicate_portfolio_id: held?.portfolio_id ?? null,
+    ...heldAlready(funds.held(fund), portfolioId),
   }
 }

@@ -4,6 +4,7 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
 import { fail, Refusal } from '../../input/refusal'
+import type { Holding } from '../../kept/assets'
 import type { StoredImport } from '../../kept/imports'
 import { findInstrument } from '../../market/instruments'
 import { createHolding } from '../assets/creation'
@@ -30,6 +31,16 @@ export function beginImport(
 export function importRecord({ digest: _digest, ...record }: StoredImport): ImportRecord {
   const isLeft = record.source === 'e_account' && record.status === 'parsing'
   return isLeft ? { ...record, status: 'abandoned' } : record
+}
+
+/** What the user has of an asset already: in the portfolio that takes the import, or else in another one. */
+export function heldAlready(same: Holding[], portfolioId: unknown) {
+  const held = same.find(({ portfolio_id }) => portfolio_id === portfolioId) ?? same[0]
+  return {
+    duplicate_status: held ? 'exists' : 'none',
+    duplicate_asset_id: held?.id ?? null,
+    duplicate_portfolio_id: held?.portfolio_id ?? null,
+  }
 }
 
 /** Makes holdings of the confirmed rows, each by itself: one that can't be made doesn't stop the others. */

@@ -8,7 +8,7 @@ import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom, isProduct } from '../../pictures/words'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
-import { beginImport } from './importRecords'
+import { beginImport, heldAlready } from './importRecords'
 import { findNamed } from './namedInstrument'
 
 const refusals: Record<RejectReason, string> = {
@@ -37,7 +37,10 @@ export function readHoldingPictures(
   }
   const items = holdings.map((read, place) => {
     const item = holdingItem(read, place + 1, account.today)
-    return { ...item, ...heldAlready(account, item, body) }
+    const same = account.book
+      .holdings()
+      .filter(({ system_asset_id: id }) => id && id === item.system_asset_id)
+    return { ...item, ...heldAlready(same, body.portfolio_id) }
   })
   const { id } = beginImport(account, { source: 'vision_screenshot', file_name, total_count: items.length })
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
@@ -148,15 +151,5 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
     nav,
     nav_date: price ? null : quote.date,
     confidence: 'medium',
-  }
-}
-
-function heldAlready(account: Account, { system_asset_id: id }: VisionHolding, { portfolio_id }: Body) {
-  const same = account.book.holdings().filter((one) => id && one.system_asset_id === id)
-  const held = same.find((one) => one.portfolio_id === portfolio_id) ?? same[0]
-  return {
-    duplicate_status: held ? 'exists' : 'none',
-    duplicate_asset_id: held?.id ?? null,
-    duplicate_portfolio_id: held?.portfolio_id ?? null,
   }
 }
