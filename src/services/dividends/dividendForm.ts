@@ -51,22 +51,32 @@ export const dividendCurrencies = [
 const text = (figure: number | null | undefined) => (figure ? String(figure) : '')
 
 export function fillForm({ asset, record }: RecordedDividend): DividendForm {
-  const isStored = record !== undefined && record.status !== 'pending'
-  const isReinvested = isStored && record.has_transaction && record.sub_type === 'reinvest'
-  const form: DividendForm = {
+  const begun: DividendForm = {
     exDate: record?.ex_date ?? '',
     perUnit: text(record?.cash_div_tax),
-    quantity: isStored ? text(record.quantity) : '',
-    note: (isStored && record.note) || '',
-    currency: record?.currency || (!isStored && asset.original_currency) || 'CNY',
-    rate: (isStored && text(record.exchange_rate)) || undefined,
-    receivedIn: (isStored && record.actual_currency) || '',
-    syncs: isStored && record.has_transaction,
-    mode: isStored ? (isReinvested ? 'reinvest' : 'cash') : (asset.dividend_mode ?? 'cash'),
-    price: isReinvested ? text(record.nav_price) : '',
+    quantity: '',
+    note: '',
+    currency: record?.currency || asset.original_currency || 'CNY',
+    receivedIn: '',
+    syncs: false,
+    mode: asset.dividend_mode ?? 'cash',
+    price: '',
   }
-  const shares = isReinvested && text(record.reinvest_shares)
-  return shares ? { ...form, kept: { shares, basis: basisOf(form) } } : form
+  if (!record || record.status === 'pending') return begun
+  const stored: DividendForm = {
+    ...begun,
+    quantity: text(record.quantity),
+    note: record.note ?? '',
+    currency: record.currency || 'CNY',
+    rate: text(record.exchange_rate) || undefined,
+    receivedIn: record.actual_currency ?? '',
+    syncs: record.has_transaction,
+    mode: 'cash',
+  }
+  if (!record.has_transaction || record.sub_type !== 'reinvest') return stored
+  const reinvested: DividendForm = { ...stored, mode: 'reinvest', price: text(record.nav_price) }
+  const shares = text(record.reinvest_shares)
+  return shares ? { ...reinvested, kept: { shares, basis: basisOf(reinvested) } } : reinvested
 }
 
 const basisOf = ({ perUnit, quantity, price }: DividendForm) => [perUnit, quantity, price].join()
