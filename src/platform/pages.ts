@@ -255,8 +255,9 @@ async function open(
   else history.replace(step, address)
   try {
     const page = await createPage(kind, route, query)
-    const below = { navigateTo: pages.stack, redirectTo: pages.stack.slice(0, -1) }[kind as string] ?? []
-    show(kind, [...below, page])
+    const covered =
+      kind === 'navigateTo' ? pages.stack : kind === 'redirectTo' ? pages.stack.slice(0, -1) : []
+    show(kind, [...covered, page])
   } catch (error) {
     depth = before.depth
     if (history.current() === step) {
