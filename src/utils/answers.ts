@@ -122,13 +122,16 @@ export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: A
   if (entry.answer.value !== undefined) entry.answer.value = edit(entry.answer.value)
 }
 
+/** Neither what is known of it nor what is on its way holds any more. */
+function overtake(entry: KeptAnswer): void {
+  entry.askedAt = 0
+  entry.flight = undefined
+  entry.isAsking.value = false
+}
+
 /** Nothing of a former user is found any more. */
 export function forgetAnswers(): void {
-  for (const entry of kept.values()) {
-    entry.askedAt = 0
-    entry.flight = undefined
-    entry.isAsking.value = false
-  }
+  kept.forEach(overtake)
   kept.clear()
 }
 
@@ -149,9 +152,7 @@ export function expireAnswers(): void {
 export function announceWrite(path: string, body?: unknown, deletedId?: unknown): void {
   for (const entry of kept.values()) {
     if (!makesOld(path, body, entry.path)) continue
-    entry.askedAt = 0
-    entry.flight = undefined
-    entry.isAsking.value = false
+    overtake(entry)
     const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
     if (!isDeleted) entry.outdated.value += 1
   }
