@@ -148,7 +148,7 @@ export function createDividend(account: Account, body: Body): DividendRecordCrea
   const dividend = requireDividend(account, id)
   // Its transaction may be there already, from before anybody knew of the dividend.
   if (body.sync_transaction !== true || transactionOf(dividend)) return { sync_transaction_status: null }
-  book(account, dividend, body)
+  writeTransaction(account, dividend, body)
   return { sync_transaction_status: 'created' }
 }
 
@@ -188,7 +188,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const kept = { due: isDueSame, received: isDueSame && isReceivedSame }
   if (kept.received && isBookedSo(shown, body)) return
   const changed = { ...(kept.received ? dividend : ofRecord(account, holding, said)), entry }
-  book(account, changed, body, kept)
+  writeTransaction(account, changed, body, kept)
 }
 
 /** A transaction whose remark is the dividend's note goes on saying the same. */
@@ -216,7 +216,7 @@ function isBookedSo(shown: DividendRecord, body: Body): boolean {
 }
 
 /** Writes the transaction of a dividend, or writes it anew with the money that it keeps. */
-function book(
+function writeTransaction(
   account: Account,
   dividend: HoldingDividend,
   body: Body,

@@ -5,7 +5,6 @@ import type { Holding } from '../../kept/assets'
 import type { SaidDividend, StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
-import type { Instrument } from '../../market/instruments'
 import { dividendsBetween, type DividendEvent } from '../../market/prices'
 import { groupBy } from '../groupBy'
 import { pricedInstrument } from '../holding'
@@ -28,7 +27,7 @@ export const paidWithin = 30
 const announced = 45
 
 /** Those of a holding stand as long as its figures do, which are replaced when it changes or a day begins. */
-const known = new WeakMap<Valuation, HoldingDividend[]>()
+const byFigures = new WeakMap<Valuation, HoldingDividend[]>()
 
 /** All dividends of all holdings up to those that are announced. */
 export function allDividends(account: Account): HoldingDividend[] {
@@ -45,9 +44,9 @@ export function holdingDividends(
   recordsOf = (id: string) => account.list('dividend_records').filter(({ asset_id }) => asset_id === id),
 ): HoldingDividend[] {
   const figures = account.book.valuation(holding)
-  let own = known.get(figures)
-  if (!own) known.set(figures, (own = dividendsOf(account, holding, recordsOf(holding.id))))
-  return own
+  const known = byFigures.get(figures) ?? dividendsOf(account, holding, recordsOf(holding.id))
+  byFigures.set(figures, known)
+  return known
 }
 
 /** The book learns of it too, since what follows from it is kept until it changes. */
@@ -76,9 +75,10 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     for (const event of dividendsBetween(instrument, first.date, shiftDays(today, announced))) {
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
-      const id = dividendId(holding.id, event.exDate)
-      found.push(ofMarket(account, holding, instrument, event, quantity, said.get(id)))
-      said.delete(id)
+      const listed = ofMarket(account, holding, event, quantity)
+      const record = said.get(listed.id)
+      said.delete(listed.id)
+      found.push({ ...listed, record, ...(saysFigures(record) && saidFigures(account, holding, record)) })
     }
   }
   for (const record of said.values()) {
@@ -119,43 +119,35 @@ export function heldBefore(steps: Valuation['steps'], exDate: string): number {
 function ofMarket(
   account: Account,
   holding: Holding,
-  instrument: Instrument,
   { exDate, payDate, perUnit }: DividendEvent,
   quantity: number,
-  record: StoredDividend | undefined,
 ): HoldingDividend {
-  const { currency } = instrument
-  const known = saysFigures(record)
-    ? ofRecord(account, holding, record)
-    : {
-        id: dividendId(holding.id, exDate),
-        holding,
-        exDate,
-        perUnit,
-        currency,
-        quantity,
-        record,
-        due: moneyOn(account, holding, exDate, { amount: round(perUnit * quantity, 2), currency }),
-      }
-  return { ...known, payDate, isManual: false, isListed: true }
-}
-
-export function ofRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend {
-  const { ex_date: exDate, cash_div_tax: perUnit, currency, quantity, exchange_rate } = record
+  const { original_currency: currency } = holding
   const amount = round(perUnit * quantity, 2)
   return {
-    id: record.id,
+    id: dividendId(holding.id, exDate),
     holding,
     exDate,
-    payDate: exDate,
+    payDate,
     perUnit,
     currency,
     quantity,
-    record,
-    due: moneyOn(account, holding, exDate, { amount, currency, rate: exchange_rate }),
-    isManual: true,
-    isListed: false,
+    due: moneyOn(account, holding, exDate, { amount, currency }),
+    isManual: false,
+    isListed: true,
   }
+}
+
+export function ofRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend {
+  const { id, ex_date: exDate } = record
+  const figures = saidFigures(account, holding, record)
+  return { id, holding, exDate, payDate: exDate, ...figures, record, isManual: true, isListed: false }
+}
+
+function saidFigures(account: Account, holding: Holding, record: SaidDividend) {
+  const { ex_date, cash_div_tax: perUnit, currency, quantity, exchange_rate: rate } = record
+  const amount = round(perUnit * quantity, 2)
+  return { perUnit, currency, quantity, due: moneyOn(account, holding, ex_date, { amount, currency, rate }) }
 }
 
 /** Else it goes with its transaction, whose id it has. */
