@@ -5,6 +5,7 @@ import { ownedIn, readFigure, shareOf } from '@/records/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
+import { wealthName, type WealthKind } from './wealthKinds'
 
 /** What the total-assets card says. Its texts go through the user's masks before they show. */
 
@@ -64,7 +65,7 @@ export interface Overview {
   interest?: { label: string; amount: string; tone: SignClass; ownAmount?: string }
 }
 
-export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overview {
+export function describeOverview(stats: HomeStats, mode: WealthKind): Overview {
   const total = moneyOf(stats, stats.displayTotalAssets, stats.totalAssets ?? 0)
   const net = moneyOf(stats, stats.displayNetWorth, stats.net_worth)
   const debtRatio = readFigure(stats.debt_ratio)
@@ -75,7 +76,7 @@ export function describeOverview(stats: HomeStats, mode: 'total' | 'net'): Overv
   const foreign = leadsWithNet || lead?.currency !== 'CNY' ? undefined : soleForeignCurrency(stats)
 
   return {
-    label: `${leadsWithNet ? '净资产' : '总资产'}${lead?.currency === 'CNY' ? ' (元)' : ''}`,
+    label: `${wealthName(leadsWithNet ? 'net' : 'total')}${lead?.currency === 'CNY' ? ' (元)' : ''}`,
     total: written(lead),
     own: foreign && {
       text: `≈ ${formatMoney(foreign.original_amount, foreign.currency)}`,

@@ -11,6 +11,7 @@ import {
   type AssetCardSkin,
   type HomeSettings,
 } from './homeLayout'
+import { readWealthKind, type WealthKind } from './wealthKinds'
 import { ontoLatest } from '@/utils/ontoLatest'
 import { storage, type User } from '@/utils/storage'
 
@@ -29,8 +30,8 @@ export interface HomeCardSettings {
   cardSettingsBtn: boolean
   depositInterest: boolean
   cashAccount: boolean
-  /** Which figure leads: total assets or net worth. */
-  assetDisplayMode: 'total' | 'net'
+  /** Which figure leads. */
+  assetDisplayMode: WealthKind
   assetCardSkin: AssetCardSkin
 }
 
@@ -167,7 +168,7 @@ export function readCardSettings(settings: HomeSettings): HomeCardSettings {
     cardSettingsBtn: settings.cardSettingsBtn !== false,
     depositInterest: settings.depositInterest !== false,
     cashAccount: settings.cashAccount !== false,
-    assetDisplayMode: settings.assetDisplayMode === 'net' ? 'net' : 'total',
+    assetDisplayMode: readWealthKind(settings.assetDisplayMode),
     assetCardSkin: normalizeAssetCardSkin(settings.assetCardSkin),
   }
 }

@@ -9,6 +9,7 @@ import {
 } from '@/services/charts/charts'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, shortenAmount } from '@/utils/format'
+import { readWealthKind, wealthName, type WealthKind } from './wealthKinds'
 
 /** What the trend card draws and says, from the trend and the user's choices. */
 
@@ -27,20 +28,18 @@ export const defaultTrendLines: TrendLineConfig = {
   showExtremeCards: true,
 }
 
-export type GoalType = 'total' | 'net'
-
 /** The wealth that the user is heading for, in the currency that they chose for it; 0 without a goal. */
 export interface AssetGoal {
   amount: number
   currency: string
-  type: GoalType
+  type: WealthKind
 }
 
 export function readAssetGoal(settings: Record<string, unknown> = {}): AssetGoal {
   return {
     amount: readFigure(settings.asset_goal_amount) ?? 0,
     currency: String(settings.asset_goal_currency || 'CNY').toUpperCase(),
-    type: settings.asset_goal_type === 'net' ? 'net' : 'total',
+    type: readWealthKind(settings.asset_goal_type),
   }
 }
 
@@ -212,14 +211,14 @@ export interface GoalProgress {
 export function goalProgress(
   trend: HomeTrendData | undefined,
   goal: number,
-  type: GoalType,
+  type: WealthKind,
 ): GoalProgress | undefined {
   if (!trend || !hasChart(trend) || goal <= 0) return undefined
   const { currency, total, netWorth } = linesIn(trend)
   // Without the figures in the goal's currency nothing can be compared.
   if (currency !== (trend.displayCurrency || 'CNY')) return undefined
   const latest = (type === 'net' && netWorth ? netWorth : total).at(-1) ?? 0
-  const kind = trend.hasLiability ? `（${type === 'net' ? '净资产' : '总资产'}）` : ''
+  const kind = trend.hasLiability ? `（${wealthName(type)}）` : ''
   return {
     text: `🎯 目标 ${getCurrencySymbol(currency)}${shortenAmount(goal, { wan: 2, plain: String })}${kind}`,
     percent: latest > 0 ? Math.min(100, Math.round((latest / goal) * 100)) : 0,
