@@ -12,7 +12,9 @@ import {
   formatHoldingDays,
   formatSignedMoney,
   formatTrimmedNumber,
+  monthDayOf,
 } from '@/utils/format'
+import { statusTag } from './assetCardView'
 import { getCustomAssetFormLabel } from './customAssetForms'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
@@ -121,28 +123,19 @@ function positionRow(item: Asset): DrawerRow {
   }
 }
 
-const cumulativeTags: Record<string, { text: string; tone: string }> = {
-  calibrated: { text: '已校准', tone: 'success' },
-  need_calibration: { text: '待校准', tone: 'danger' },
-  pending: { text: '待重算', tone: 'plain' },
-  running: { text: '重算中', tone: 'plain' },
-  failed: { text: '重算失败', tone: 'plain' },
-  blocked: { text: '待校准', tone: 'plain' },
-  manual: { text: '手动录入', tone: 'quiet' },
+const tagTones: Record<string, string> = {
+  calibrated: 'success',
+  need_calibration: 'danger',
+  manual: 'quiet',
 }
 
 function cumulativeTag(item: Asset): DrawerRow['tag'] {
   const status = item.cumulative_pnl_status
   if (!status) return { text: '未设置', tone: 'quiet', leads: true }
   if (status === 'estimated') return undefined
-  const tag = cumulativeTags[status] ?? { text: status, tone: 'plain' }
-  const anchor = item.cumulative_pnl_last_anchor_date
-  const day = status === 'calibrated' && anchor ? shortDay(anchor) : ''
-  return { text: tag.text + day, tone: tag.tone, leads: status !== 'pending' && status !== 'running' }
+  const { text } = statusTag(status, item.cumulative_pnl_last_anchor_date)
+  return { text, tone: tagTones[status] ?? 'plain', leads: status !== 'pending' && status !== 'running' }
 }
-
-/** "(03-14)" of a date, or the whole text where it is none. */
-const shortDay = (date: string) => `(${/-(\d{2}-\d{2})/.exec(date)?.[1] ?? date})`
 
 /** Of a cumulative profit, what has been sold or paid out already. */
 function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['parts'] {
@@ -230,7 +223,7 @@ export function costSection(item: Asset): DrawerRow[] {
   const latest =
     own !== 'CNY' && isGiven(item.original_price) ? price(item.original_price, own) : price(item.price, 'CNY')
   const costDay: Figure[] = item.cost_price_date
-    ? [{ text: shortDay(item.cost_price_date), quiet: true }]
+    ? [{ text: `(${monthDayOf(item.cost_price_date)})`, quiet: true }]
     : []
   return present([
     !cleared(item) && {
