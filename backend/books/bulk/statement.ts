@@ -154,6 +154,7 @@ function readRow(
     : written.some((cell) => cell && figure(cell) === null)
       ? '有数字无法识别'
       : ''
+  const unknownDirection = cells.direction ? `方向「${cells.direction}」无法识别` : '没有写明方向'
   return {
     row_index,
     asset_id: holding.id,
@@ -168,15 +169,7 @@ function readRow(
     fee,
     remark: isShifted ? '' : (cells.remark ?? ''),
     state: problem ? 'invalid' : kind ? 'ready' : 'need_manual',
-    error:
-      problem ||
-      (kind
-        ? isKnownDay
-          ? ''
-          : '日期无法识别'
-        : cells.direction
-          ? `方向「${cells.direction}」无法识别`
-          : '没有写明方向'),
+    error: problem || (!kind && unknownDirection) || (isKnownDay ? '' : '日期无法识别'),
     is_probably_money_fund_income:
       kind?.sub_type === 'reinvest' && price === 1 && (quantity ?? 0) > 0 && (quantity ?? 0) < 100,
   }
