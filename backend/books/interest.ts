@@ -20,9 +20,9 @@ export const daysOfYear = (basis: number, date: string) =>
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
   const rate = holding.annual_rate ?? 0
   if (!holding.interest_enabled || !holding.custom_start_date || rate <= 0) return []
-  const { changes: all } = followValue(entries)
+  const { begunWith, changes: all } = followValue(entries)
   const changes = all.filter(({ entry }) => !isBeginning(entry))
-  let principal = all.reduce((sum, { entry, amount }) => sum + (isBeginning(entry) ? amount : 0), 0)
+  let principal = begunWith
   let next = 0
   const days: InterestDay[] = []
   const end = holding.custom_maturity_date ? toDay(holding.custom_maturity_date) - 1 : Infinity

@@ -1,5 +1,5 @@
 import type { Entry } from '../kept/trades'
-import { effects, isBaseline, takeAmountOnly } from './entryEffects'
+import { effects, isBaseline, isBeginning, takeAmountOnly } from './entryEffects'
 import { emptyPosition, nothing, type Market, type Position, type Standing } from './position'
 
 /**
@@ -81,15 +81,19 @@ const growth = (market: Market, from: string | undefined, to: string) =>
 /** A custom asset has no units: its entries move its value, in its own currency. */
 export function followValue(entries: Entry[]): {
   value: number
+  /** What it was added with. Moves from before that day came out of it. */
+  begunWith: number
   changes: { entry: Entry; amount: number }[]
 } {
   let value = 0
+  let begunWith = 0
   const changes = entries.map((entry) => {
     const amount = valueChange(entry)
+    if (isBeginning(entry)) begunWith += amount
     value = Math.round((value + amount) * 1e6) / 1e6
     return { entry, amount }
   })
-  return { value, changes }
+  return { value, begunWith, changes }
 }
 
 function valueChange(entry: Entry): number {

@@ -312,9 +312,9 @@ function toldProfits(holding: Holding, entries: Entry[]) {
 }
 
 function valueCustom(holding: Holding, entries: Entry[], today: string): Valuation {
-  const { value: worth, changes } = followValue(entries)
+  const followed = followValue(entries)
   const rate = exchangeRate(holding.original_currency, today)
-  const own = round(worth, 2)
+  const own = round(followed.value, 2)
   const money = (amount: number | null): Money | undefined =>
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
@@ -340,14 +340,14 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
           today: days.at(-1)?.day === today ? inCents(days.map((day) => day.interest)).at(-1)! : 0,
         }
       : undefined,
-    steps: stepsOf(changes),
+    steps: stepsOf(followed),
     missing: Math.max(0, -own),
   }
 }
 
-/** Its value after each change. Moves from before it was added came out of what it was added with. */
-function stepsOf(changes: ReturnType<typeof followValue>['changes']): Valuation['steps'] {
-  let value = changes.reduce((begun, { entry, amount }) => (isBeginning(entry) ? begun + amount : begun), 0)
+/** The value of a custom asset after each change. */
+function stepsOf({ begunWith, changes }: ReturnType<typeof followValue>): Valuation['steps'] {
+  let value = begunWith
   return changes.map(({ entry, amount }) => {
     if (!isBeginning(entry)) value += amount
     return { date: entry.date, quantity: value }
