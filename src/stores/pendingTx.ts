@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
+import { newestFirst } from '@/records/days'
 import { getPendingTransactions, type PendingTransaction } from '@/records/trades'
 import {
   changeAnswer,
@@ -28,17 +29,12 @@ const copy = lastAnswer<object, PendingTransaction[]>('pending trades')
 const { path } = getPendingTransactions
 
 /** Entries that can be completed first, then the latest. */
-function sorted(list: PendingTransaction[] = []): PendingTransaction[] {
-  const descending = (a = '', b = '') => (a < b ? 1 : a > b ? -1 : 0)
-  return list
+const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
+  list
     .filter((entry) => entry?.id)
-    .sort(
-      (a, b) =>
-        Number(Boolean(b.nav_ready)) - Number(Boolean(a.nav_ready)) ||
-        descending(a.nav_date, b.nav_date) ||
-        descending(a.create_time, b.create_time),
-    )
-}
+    .sort(newestFirst(({ create_time = '' }) => create_time))
+    .sort(newestFirst(({ nav_date = '' }) => nav_date))
+    .sort((one, other) => Number(Boolean(other.nav_ready)) - Number(Boolean(one.nav_ready)))
 
 /** The signed-in user's trades that wait for their price: one answer for all who show or change it. */
 export const usePendingTxStore = defineStore('pendingTx', () => {
