@@ -1,4 +1,4 @@
-import { toDate, toDay } from '../../src/records/days'
+import { shiftDays } from '../../src/records/days'
 import type { Holding } from '../kept/assets'
 import { tradingDateUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
@@ -37,7 +37,7 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
   const isWhole = () =>
     active.every((holding) => openDay(holding, day) <= newestDay(holding, today)) &&
     active.some((holding) => openDay(holding, day) === day)
-  while (day && !isWhole()) day = toDate(toDay(day) - 1)
+  while (day && !isWhole()) day = shiftDays(day, -1)
   return day
 }
 

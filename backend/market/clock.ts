@@ -1,4 +1,4 @@
-import { dayInChina, shiftDays, toDay } from '../../src/records/days'
+import { dayInChina, daysBetween, shiftDays } from '../../src/records/days'
 
 export interface Clock {
   /** Always on the day that is today. */
@@ -14,7 +14,7 @@ export function createClock(fixedDay?: string): Clock {
   let day = fixedDay
   return {
     // What is entered on that day was created on it, at this time of the day. At midnight it begins anew.
-    now: () => new Date(Date.now() + (toDay(day) - toDay(dayInChina(Date.now()))) * 86_400_000),
+    now: () => new Date(Date.now() + daysBetween(dayInChina(Date.now()), day) * 86_400_000),
     today: () => day,
     moveOn: () => void (day = shiftDays(day, 1)),
   }

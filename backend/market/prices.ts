@@ -1,4 +1,4 @@
-import { oldestFirst, toDate, toDay } from '../../src/records/days'
+import { oldestFirst, shiftDays, toDate, toDay } from '../../src/records/days'
 import { round } from '../../src/records/numbers'
 import { isTradingDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import { leaderOf } from './indexes'
@@ -72,7 +72,7 @@ const cameOn = ({ date, known_on }: KnownPrice) => known_on ?? date
 
 /** The day on which the price of a trading day is known in China. */
 export function publishedOn(instrument: Instrument, date: string): string {
-  if (!instrument.knownPrices) return toDate(toDay(date) + daysLate(instrument))
+  if (!instrument.knownPrices) return shiftDays(date, daysLate(instrument))
   const known = instrument.knownPrices.find((one) => one.date === date)
   return known ? cameOn(known) : date
 }
@@ -141,7 +141,7 @@ export function accumulated(instrument: Instrument, date: string): number {
 
 export function moneyMarketYields(instrument: Instrument, date: string): { per10k: number; week: number } {
   const today = accumulated(instrument, date)
-  const before = (days: number) => accumulated(instrument, toDate(toDay(date) - days))
+  const before = (days: number) => accumulated(instrument, shiftDays(date, -days))
   return {
     per10k: round((today / before(1) - 1) * 10000, 4),
     week: round(((today / before(7)) ** (365 / 7) - 1) * 100, 4),

@@ -24,7 +24,7 @@ import {
   updateMe,
   type MergeStrategy,
 } from '../../src/records/account'
-import { toDay } from '../../src/records/days'
+import { daysBetween } from '../../src/records/days'
 import type { Account } from '../accounts/account'
 import { bind } from '../accounts/bindings'
 import type { Receiver } from '../accounts/signInCodes'
@@ -135,7 +135,7 @@ export const account = [
     portfolioCount: account.count('portfolios'),
     // As on home: what was sold is none any more.
     assetCount: account.book.holdings().filter((one) => !account.book.valuation(one).cleared).length,
-    usageDays: Math.max(1, toDay(account.today) - toDay(userOf(account).since) + 1),
+    usageDays: Math.max(1, daysBetween(userOf(account).since, account.today) + 1),
   })),
 
   serve(getSettings, ({ account }) => ({

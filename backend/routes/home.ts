@@ -1,4 +1,4 @@
-import { toDay } from '../../src/records/days'
+import { daysBetween } from '../../src/records/days'
 import {
   answerSurvey,
   dismissSurvey,
@@ -58,7 +58,7 @@ export const home = [
   serve(getHomeTrend, ({ account, time_range = '1m' }) => homeTrend(account, time_range)),
   serve(getActiveSurvey, ({ account }) => {
     // Who has just come has nothing to say yet.
-    const isDue = toDay(account.today) - toDay(userOf(account).since) >= 7
+    const isDue = daysBetween(userOf(account).since, account.today) >= 7
     return { survey: isDue && !account.get('survey_answers', survey.id) ? survey : null }
   }),
   serve(dismissSurvey, ({ account, id }) =>

@@ -6,7 +6,7 @@ import type {
   ContributionView,
   IndustryStandard,
 } from '../../../src/records/allocation'
-import { toDay } from '../../../src/records/days'
+import { daysBetween } from '../../../src/records/days'
 import { sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
@@ -215,7 +215,7 @@ const sourceRows = (exposures: Exposure[], total: Total, today: string): Contrib
     .sort(largestFirst)
     .map(({ equity, value, group }) => {
       const { index, contents, owned } = equity
-      const days = contents ? toDay(today) - toDay(contents.date) : 0
+      const days = contents ? daysBetween(contents.date, today) : 0
       return {
         ...plainRow(owned, total),
         ratio: partOf(value, total),

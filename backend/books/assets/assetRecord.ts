@@ -1,5 +1,5 @@
 import type { Asset, ProfitStatus } from '../../../src/records/assets'
-import { toDay } from '../../../src/records/days'
+import { daysBetween } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { RecurringPlan } from '../../../src/records/plans'
 import type { TagDetail } from '../../../src/records/tags'
@@ -229,7 +229,7 @@ function tellExchangeParts(record: Asset, figures: Valuation): void {
 
 function tellTimes(record: Asset, figures: Valuation, today: string, showDays: boolean): void {
   const { firstDate, clearedDate, cleared } = figures
-  const days = (to: string) => (firstDate ? Math.max(0, toDay(to) - toDay(firstDate)) : undefined)
+  const days = (to: string) => (firstDate ? Math.max(0, daysBetween(firstDate, to)) : undefined)
   record.first_tx_date = firstDate
   record.holding_days = showDays && !cleared ? days(today) : undefined
   record.is_cleared = cleared

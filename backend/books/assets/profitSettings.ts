@@ -1,5 +1,5 @@
 import type { ProfitConfig, XirrConfig } from '../../../src/records/assetHistory'
-import { toDay } from '../../../src/records/days'
+import { daysBetween } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
@@ -48,7 +48,7 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
 /** From the first entry to today, or to the day of the last sale. */
 export function heldDays({ firstDate, clearedDate, cleared }: Valuation, today: string): number | null {
   if (!firstDate) return null
-  return Math.max(0, toDay((cleared && clearedDate) || today) - toDay(firstDate))
+  return Math.max(0, daysBetween(firstDate, (cleared && clearedDate) || today))
 }
 
 export function xirrConfig({ book, today }: Account, holding: Holding): XirrConfig {

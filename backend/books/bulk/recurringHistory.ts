@@ -1,4 +1,4 @@
-import { toDate, toDay } from '../../../src/records/days'
+import { daysBetween, toDate, toDay } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { RecurringHistory } from '../../../src/records/simpleTransactions'
 import type { Account } from '../../accounts/account'
@@ -48,7 +48,7 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   if (amount <= 0) fail(422, '请输入每期金额')
   if (fee < 0 || fee >= amount) fail(422, '手续费必须小于每期金额')
   if (to < from) fail(422, '结束日期不能早于开始日期')
-  if (toDay(to) - toDay(from) > longestRange) fail(422, '日期范围不能超过 1 年')
+  if (daysBetween(from, to) > longestRange) fail(422, '日期范围不能超过 1 年')
   const begin = from < firstPrice ? firstPrice : from
   const end = to > account.today ? account.today : to
   const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }

@@ -1,4 +1,4 @@
-import { oldestFirst, shiftDays, toDay } from '../../../src/records/days'
+import { daysBetween, oldestFirst, shiftDays } from '../../../src/records/days'
 import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -29,7 +29,7 @@ export function yearOfPayments(payments: Payment[], today: string): Payment[] {
   const late = payments.filter(({ date }) => date > since && date <= today)
   let first = 0
   let last = late.length - 1
-  while (first < last && toDay(late[last]!.date) - toDay(late[first]!.date) >= 365 - moves) {
+  while (first < last && daysBetween(late[first]!.date, late[last]!.date) >= 365 - moves) {
     first += 1
     last -= 1
   }

@@ -1,4 +1,4 @@
-import { toDay } from '../../../src/records/days'
+import { daysBetween, toDay } from '../../../src/records/days'
 import type { Holding } from '../../kept/assets'
 import type { StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
@@ -59,7 +59,7 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
     return near.flatMap((dividend) => {
       const fits = isOfItsSize(entry, dividend)
       if (entry.dividend_id === null && !(fits && dividend.isListed)) return []
-      const days = Math.abs(toDay(entry.date) - toDay(dividend.exDate))
+      const days = Math.abs(daysBetween(dividend.exDate, entry.date))
       return { entry, dividend, distance: days + (fits ? 0 : 100) + (entry.is_simple ? 1000 : 0) }
     })
   })

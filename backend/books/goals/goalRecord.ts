@@ -1,4 +1,4 @@
-import { toDay } from '../../../src/records/days'
+import { daysBetween, toDay } from '../../../src/records/days'
 import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/records/goals'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
@@ -38,7 +38,7 @@ function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding
     achieved: current >= target_amount,
     // Rounded down: a goal that misses a cent isn't reached.
     progress: Math.floor(round((current / target_amount) * 10_000, 6)) / 100,
-    days_left: target_date ? toDay(target_date) - toDay(today) : null,
+    days_left: target_date ? daysBetween(today, target_date) : null,
   }
 }
 

@@ -1,4 +1,4 @@
-import { toDay } from '../../../src/records/days'
+import { daysBetween } from '../../../src/records/days'
 import {
   periodsOf,
   premiumInterval,
@@ -46,7 +46,7 @@ function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: So
   const is_expired = hasEnded(policy, today)
   const plan = followPlan(policy, premiums, is_expired)
   const next_payment_date = is_expired || plan.is_paid_off ? null : dueDay(policy, own)
-  const daysTo = (date: string | null) => (date ? toDay(date) - toDay(today) : null)
+  const daysTo = (date: string | null) => (date ? daysBetween(today, date) : null)
   const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
   return {
     ...kept,

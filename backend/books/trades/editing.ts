@@ -1,4 +1,4 @@
-import { toDay } from '../../../src/records/days'
+import { daysBetween } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { BatchDeleted } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
@@ -122,7 +122,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const read = readEntry(account, changed, before)
   const times = { create_time: before.create_time, update_time: read.create_time }
   // Moved by more than it takes to pay one out, it records another dividend.
-  const isMoved = Math.abs(toDay(read.date) - toDay(date)) > longestWay
+  const isMoved = Math.abs(daysBetween(date, read.date)) > longestWay
   const dividend_id = isMoved ? null : before.dividend_id
   const { settlement_currency = null } = before
   const entry: Entry = {
