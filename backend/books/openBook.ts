@@ -87,7 +87,7 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
 }
 
 /** What was worked out stays until it is forgotten. */
-function once<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
+function recall<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
   let found = known.get(id)
   if (found === undefined) {
     found = workOut()
@@ -100,7 +100,7 @@ export function openBook(account: Shelf): Book {
   let pages: Pages | undefined
   let version = 0
   /** The day of the profits, and what it follows from. */
-  let told: { version: number; today: string; isClosed: boolean; day: string } | undefined
+  let profits: { version: number; today: string; isClosed: boolean; day: string } | undefined
 
   function read(): Pages {
     if (pages?.revision !== account.revision()) {
@@ -150,7 +150,7 @@ export function openBook(account: Shelf): Book {
     },
     entries(holdingId) {
       const { entries, sorted } = read()
-      return once(sorted, holdingId, () =>
+      return recall(sorted, holdingId, () =>
         [...(entries.get(holdingId)?.values() ?? [])]
           .sort(oldestFirst(({ create_time = '' }) => create_time))
           .sort(oldestFirst(({ date }) => date)),
@@ -162,15 +162,15 @@ export function openBook(account: Shelf): Book {
     },
     valuation(holding) {
       const { valuations, day } = read()
-      return once(valuations, holding.id, () => valueHolding(holding, book.entries(holding.id), day))
+      return recall(valuations, holding.id, () => valueHolding(holding, book.entries(holding.id), day))
     },
     get profitDay() {
       const { day } = read()
       const isClosed = chinaMinute(account.clock.now()) >= closingPrices
-      if (told?.version !== version || told.today !== day || told.isClosed !== isClosed) {
-        told = { version, today: day, isClosed, day: profitDay(book, day, isClosed) }
+      if (profits?.version !== version || profits.today !== day || profits.isClosed !== isClosed) {
+        profits = { version, today: day, isClosed, day: profitDay(book, day, isClosed) }
       }
-      return told.day
+      return profits.day
     },
     countedDay(holding) {
       const on = book.profitDay
@@ -184,7 +184,7 @@ export function openBook(account: Shelf): Book {
     },
     days(holding) {
       const { days, day } = read()
-      return once(days, holding.id, () => {
+      return recall(days, holding.id, () => {
         const known = book.entries(holding.id).filter(({ date }) => date <= day)
         return holdingDays(holding, known, day)
       })
@@ -194,14 +194,14 @@ export function openBook(account: Shelf): Book {
       return found && (!found.knownPrices || read().funds.has(id)) ? found : undefined
     },
     ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
-    saveFund(told) {
-      const known = read().funds.get(told.id)?.knownPrices ?? []
-      const came = told.knownPrices.filter(
+    saveFund(brought) {
+      const known = read().funds.get(brought.id)?.knownPrices ?? []
+      const news = brought.knownPrices.filter(
         ({ date, price }) => !known.some((one) => one.date === date && one.price === price),
       )
-      const kept = known.filter(({ date }) => !came.some((one) => one.date === date))
-      const knownPrices = [...kept, ...came.map((one) => ({ ...one, known_on: account.today }))]
-      const fund = { ...told, knownPrices }
+      const kept = known.filter(({ date }) => !news.some((one) => one.date === date))
+      const knownPrices = [...kept, ...news.map((one) => ({ ...one, known_on: account.today }))]
+      const fund = { ...brought, knownPrices }
       account.put('own_funds', fund.id, fund)
       const { funds, heldFunds } = read()
       funds.set(fund.id, fund)
