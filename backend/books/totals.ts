@@ -195,6 +195,10 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
+/** A profit in the foreign currency that all listed holdings share, else in CNY. */
+export const ownProfit = (totals: Totals, name: 'daily' | 'position' | 'cumulative'): number | null =>
+  (totals.original ? totals.original[name] : totals[name]?.cny) ?? null
+
 /** What was just added gets no profit today, so nothing more comes in for it. */
 export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
   updated + withoutBaseline < priced ? 'live' : 'settled'

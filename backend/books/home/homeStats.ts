@@ -6,7 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfolioRecord'
-import { pnlMode, worthOf } from '../totals'
+import { ownProfit, pnlMode, worthOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
 export function homeStats(account: Account): HomeStats {
@@ -31,7 +31,7 @@ export function homeStats(account: Account): HomeStats {
     ...assetGoal(account, currency),
     currencySummaries: wealth.currencies,
     holdingPnl: daily?.cny ?? null,
-    holdingPnlOriginal: original ? (original.daily ?? null) : (daily?.cny ?? null),
+    holdingPnlOriginal: ownProfit(totals, 'daily'),
     originalCurrency: original?.currency ?? 'CNY',
     displayHoldingPnl: daily?.display ?? null,
     dailyPnlRate: totals.dailyRate ?? null,
@@ -42,12 +42,12 @@ export function homeStats(account: Account): HomeStats {
     totalCount: totals.priced,
     pendingNoBaselineCount: totals.withoutBaseline,
     positionPnl: position?.cny ?? null,
-    positionPnlOriginal: original ? (original.position ?? null) : (position?.cny ?? null),
+    positionPnlOriginal: ownProfit(totals, 'position'),
     displayPositionPnl: position?.display ?? null,
     positionPnlRate: totals.positionRate ?? null,
     positionCoveragePercent: Y > 0 ? round((X / Y) * 100, 1) : null,
     cumulativePnl: cumulative?.cny ?? null,
-    cumulativePnlOriginal: original ? (original.cumulative ?? null) : (cumulative?.cny ?? null),
+    cumulativePnlOriginal: ownProfit(totals, 'cumulative'),
     displayCumulativePnl: cumulative?.display ?? null,
     cumulativeCoverage: cumulative ? covered : null,
     cumulativeCoveragePercent: counts.total > 0 ? round((covered / counts.total) * 100, 1) : null,

@@ -11,7 +11,7 @@ import type { Book } from '../book'
 import { fromCny, mainCurrency, portfolioCurrency, showIn } from '../display'
 import { once } from '../once'
 import { chosenTags } from '../tags/tags'
-import { totalsOf, worthOf, type Totals } from '../totals'
+import { ownProfit, totalsOf, worthOf, type Totals } from '../totals'
 
 export const requirePortfolio = (account: Account, id: unknown): StoredPortfolio =>
   account.get('portfolios', id) ?? fail(404, '组合不存在或已删除')
@@ -105,22 +105,23 @@ function compositionFields(holdings: Holding[], { interest }: Totals, today: str
   }
 }
 
-function profitFields({ daily, position, cumulative, original, ...totals }: Totals): Partial<Portfolio> {
-  const currency = original?.currency ?? 'CNY'
+function profitFields(totals: Totals): Partial<Portfolio> {
+  const { daily, position, cumulative } = totals
+  const currency = totals.original?.currency ?? 'CNY'
   return {
     holding_pnl: daily?.cny ?? null,
-    holding_pnl_original: original ? (original.daily ?? null) : (daily?.cny ?? null),
+    holding_pnl_original: ownProfit(totals, 'daily'),
     original_currency: currency,
     display_holding_pnl: daily?.display ?? null,
     holding_pnl_rate: totals.dailyRate ?? null,
     position_pnl: position?.cny ?? null,
-    position_pnl_original: original ? (original.position ?? null) : (position?.cny ?? null),
+    position_pnl_original: ownProfit(totals, 'position'),
     position_pnl_currency: currency,
     display_position_pnl: position?.display ?? null,
     position_pnl_rate: totals.positionRate ?? null,
     position_coverage: totals.positionCoverage,
     cumulative_pnl: cumulative?.cny ?? null,
-    cumulative_pnl_original: original ? (original.cumulative ?? null) : (cumulative?.cny ?? null),
+    cumulative_pnl_original: ownProfit(totals, 'cumulative'),
     cumulative_pnl_currency: currency,
     display_cumulative_pnl: cumulative?.display ?? null,
     cumulative_pnl_counts: totals.cumulativeCounts,
