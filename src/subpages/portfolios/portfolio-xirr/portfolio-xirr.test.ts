@@ -1,6 +1,6 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import type { PortfolioXirrConfig } from '@/records/portfolios'
@@ -38,8 +38,11 @@ beforeEach(async () => {
     return Response.json({})
   })
   page = await openPage('subpages/portfolio/portfolio-xirr/portfolio-xirr?portfolioId=p', PortfolioXirr)
+  // A toast stays until it was read, however busy the machine is.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
 })
 afterEach(() => {
+  vi.useRealTimers()
   page.unmount()
   useUserStore().logout()
   setTransport()
