@@ -509,6 +509,20 @@ test('after a calibration the figures are what the user entered', async () => {
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
 })
 
+test('a calibration of the cost alone follows the units when an earlier trade is deleted', async () => {
+  const { fund } = holder
+  const bought = await ask<Transaction>(
+    'POST',
+    '/transactions/',
+    trade(fund, { quantity: 500, original_amount: 750 }),
+  )
+  await ask('POST', `/assets/${fund.id}/align`, { original_cost_price: 1.25 })
+  await ask('DELETE', `/transactions/${bought.id}`)
+  const { quantity, original_amount } = await ask<Asset>('GET', `/assets/${fund.id}`)
+  const list = await ask<Transaction[]>('GET', `/transactions/?asset_id=${fund.id}&type=calibration`)
+  expect(list[0]).toMatchObject({ quantity, original_amount, amount: original_amount })
+})
+
 test('a calibration confirmed as it was proposed changes no figure', async () => {
   const { fund, share, portfolio } = holder
   const first = { add_mode: 'transaction', first_tx_date: '2026-01-07', first_tx_price: 6.1 }

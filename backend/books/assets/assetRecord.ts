@@ -27,6 +27,7 @@ export interface RecordSources {
   plans: Map<string, RecurringPlan[]>
   tags: Map<string, TagDetail>
   holding: Book['holding']
+  entries: Book['entries']
   nameOf: Book['nameOf']
 }
 
@@ -43,6 +44,7 @@ export function recordSources(account: Account): RecordSources {
     ),
     tags: tagDetails(account),
     holding: account.book.holding,
+    entries: account.book.entries,
     nameOf: account.book.nameOf,
   }
 }

@@ -17,6 +17,7 @@ import { owedOn } from '../liabilities/netWorth'
 import { planOf } from '../liabilities/repaymentPlans'
 import { planRecord } from '../plans/planRecord'
 import { portfolioNames } from '../portfolios/portfolioRecord'
+import { asHeld } from '../trades/transactionRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
 import { wealthTrend } from '../trend'
 import { valuationList, valuedAsset } from '../valuations/valuations'
@@ -202,7 +203,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
       asset: book.nameOf(holding),
       code: findInstrument(holding.system_asset_id)?.code,
     }
-    return book.entries(holding.id).map((entry) => ({ entry, about }))
+    return book.entries(holding.id).map((entry) => ({ entry: asHeld(entry, book), about }))
   })
   const cash = book.cash
     .accounts()

@@ -2,19 +2,18 @@ import { newestFirst } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Transaction, TransactionDetail } from '../../../src/records/trades'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { findInstrument } from '../../market/instruments'
 import { assetRecord, recordSources, type RecordSources } from '../assets/assetRecord'
+import type { Book } from '../book'
 import { requireHolding } from '../holding'
 import { isBaseline } from '../entryEffects'
 import { valueHolding } from '../valuation'
 import { publishedNetValue } from './pending'
 
-export function transactionRecord(
-  entry: Entry,
-  { holding: find, nameOf, portfolios }: RecordSources,
-): Transaction {
+export function transactionRecord(stored: Entry, sources: RecordSources): Transaction {
+  const { holding: find, nameOf, portfolios } = sources
+  const entry = asHeld(stored, sources)
   const holding = find(entry.asset_id)
   const {
     original_cost_price: _cost,
@@ -43,6 +42,16 @@ export function transactionRecord(
     // What paid a debt follows from the repayment.
     linked_role: entry.linked_role ?? (entry.liability_id ? 'counterpart' : null),
   }
+}
+
+/** A baseline that left the units alone stands for those that were held, and for what they were worth. */
+export function asHeld(entry: Entry, { holding: find, entries }: Pick<Book, 'holding' | 'entries'>): Entry {
+  const holding = isBaseline(entry) && typeof entry.quantity !== 'number' && find(entry.asset_id)
+  if (!holding) return entry
+  const all = entries(holding.id)
+  const { quantity } = valueHolding(holding, all.slice(0, all.indexOf(entry) + 1), entry.date)
+  const worth = (price: number | null | undefined) => round(quantity * (price ?? 0), 2)
+  return { ...entry, quantity, original_amount: worth(entry.original_price), amount: worth(entry.price) }
 }
 
 /** Newest first; what was recorded later on a day comes before what was recorded earlier. */
@@ -84,22 +93,14 @@ export function transactionDetail(account: Account, entry: Entry): TransactionDe
   const sources = recordSources(account)
   const holding = requireHolding(account, entry.asset_id)
   const linked = linkedCounterpart(account, entry)
-  const baseline = isBaseline(entry) ? withQuantity(account, holding, entry) : undefined
   return {
-    ...transactionRecord(baseline ?? entry, sources),
+    ...transactionRecord(entry, sources),
     as_of_date: entry.date,
     linked_group_id: linked && [entry.id, linked.transaction_id ?? linked.liability_id].sort().join(':'),
     linked_counterpart: linked,
     asset_info: assetRecord(holding, book.valuation(holding), sources),
-    anchor_info: baseline ? anchorInfo(baseline) : null,
+    anchor_info: isBaseline(entry) ? anchorInfo(asHeld(entry, book)) : null,
   }
-}
-
-/** A baseline that left the units alone stands for those that were held. */
-function withQuantity({ book }: Account, holding: Holding, entry: Entry): Entry {
-  const entries = book.entries(holding.id)
-  const known = entries.slice(0, entries.indexOf(entry) + 1)
-  return { ...entry, quantity: entry.quantity ?? valueHolding(holding, known, entry.date).quantity }
 }
 
 function anchorInfo(entry: Entry): TransactionDetail['anchor_info'] {
