@@ -219,6 +219,9 @@ test('changing or deleting a trade takes its other half and its cash along', asy
     linked_role: 'main',
     linked_counterpart: { asset_id: deposit.id, type: 'sell', amount: 170 },
   })
+  await ask('PUT', `/assets/${fund.id}`, { alias: '教育金' })
+  const [half] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)
+  expect(half).toMatchObject({ amount: 170, remark: '教育金买入' })
   await ask('DELETE', `/transactions/${id}`)
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 5000 })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1000 })

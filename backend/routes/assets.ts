@@ -35,7 +35,7 @@ import { followValue } from '../books/ledger'
 import { followPayer } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
-import { readPayer } from '../books/trades/recording'
+import { readPayer, renameHalves } from '../books/trades/recording'
 import { serve } from '../http/serve'
 import { oneOf, readNumber, readOrder, readText, type Body } from '../input/body'
 import { fail } from '../input/refusal'
@@ -50,6 +50,7 @@ function change(account: Account, id: string, read: (holding: Holding) => Partia
   const changed = { ...holding, ...read(holding) }
   account.book.saveHolding(changed)
   followPayer(account, holding, changed)
+  if (account.book.nameOf(changed) !== account.book.nameOf(holding)) renameHalves(account, changed)
   return changed
 }
 

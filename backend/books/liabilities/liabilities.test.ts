@@ -12,6 +12,7 @@ import { changeEntry } from '../trades/editing'
 import { transactionDetail } from '../trades/transactionRecord'
 import {
   addLiability,
+  changeLiability,
   changeMovement,
   correct,
   debtOf,
@@ -112,8 +113,10 @@ test('what an asset paid outlives the debt, and can be corrected then', () => {
   changeMovement(account, repaid!.id, { amount: 6000, txn_date: today })
   expect(account.book.entry(paid.id)).toMatchObject({ original_amount: 6000 })
   changeMovement(account, repaid!.id, { amount: 5000, txn_date: today })
+  changeLiability(account, id, { name: '老房贷', liability_type: 'mortgage' })
   removeLiability(account, id)
   expect(transactionDetail(account, account.book.entry(paid.id)!)).toMatchObject({
+    remark: '老房贷还款',
     original_amount: 5000,
     linked_role: null,
     linked_counterpart: null,

@@ -14,7 +14,7 @@ import { exchangeRate, isCurrency } from '../../market/currencies'
 import { fromCny, mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
-import { releasePayment, removePayment, savePayment } from './payment'
+import { releasePayment, removePayment, renamePayment, savePayment } from './payment'
 
 const types: LiabilityType[] = [
   'mortgage',
@@ -156,7 +156,12 @@ export function addLiability(account: Account, body: Body): StoredLiability {
 
 export function changeLiability(account: Account, id: string, body: Body): void {
   const before = requireLiability(account, id)
-  account.put('liabilities', id, { ...before, ...readPayload(body, before) })
+  const changed = { ...before, ...readPayload(body, before) }
+  account.put('liabilities', id, changed)
+  if (changed.name === before.name) return
+  for (const { payment_id } of movementsOf(account, id)) {
+    if (payment_id) renamePayment(account, payment_id, changed.name)
+  }
 }
 
 export function removeLiability(account: Account, id: string): void {

@@ -4,6 +4,8 @@ import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { requirePayer, saveChecked } from '../trades/recording'
 
+const remarkFor = (debt: string) => `${debt}还款`
+
 /** What an asset pays for a debt leaves it like a sale. */
 export function savePayment(
   account: Account,
@@ -30,11 +32,17 @@ export function savePayment(
     price: instrument ? 1 : null,
     original_currency,
     exchange_rate: rate,
-    remark: `${name}还款`,
+    remark: remarkFor(name),
     liability_id,
     create_time: account.clock.now().toISOString(),
   })
   return id
+}
+
+/** It names the debt as the user does. */
+export function renamePayment({ book }: Account, id: string, debt: string): void {
+  const entry = book.entry(id)
+  if (entry) book.saveEntry({ ...entry, remark: remarkFor(debt) })
 }
 
 /** What an asset paid stays paid, as a sale like any other. */

@@ -346,6 +346,19 @@ export function readPayer(account: Account, holding: Holding, id: unknown): stri
   return id ? requirePayer(account, id, settledIn(holding)).id : null
 }
 
+const halfRemark = ({ book }: Account, holding: Holding, entry: Entry) =>
+  `${book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`
+
+/** What moved money for its trades names the holding as the user does. */
+export function renameHalves(account: Account, holding: Holding): void {
+  const { book } = account
+  const halves = book.entries(holding.id).flatMap((entry) => {
+    const half = book.entry(entry.linked_transaction_id ?? '')
+    return half?.linked_role === 'counterpart' ? { ...half, remark: halfRemark(account, holding, entry) } : []
+  })
+  if (halves.length) book.saveEntries(halves)
+}
+
 /** The asset that pays a buy is sold for it; one that receives money is bought with it. */
 export function linkedHalf(
   account: Account,
@@ -374,7 +387,7 @@ export function linkedHalf(
     price: instrument ? 1 : null,
     original_currency: linked.original_currency,
     exchange_rate: entry.exchange_rate,
-    remark: `${account.book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`,
+    remark: halfRemark(account, holding, entry),
     linked_role: 'counterpart',
     linked_asset_id: holding.id,
     linked_transaction_id: entry.id,
