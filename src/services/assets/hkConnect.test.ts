@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { hkConnectAmountsFromCny, hkConnectAmountsToCny, hkConnectValueToCny } from './hkConnect'
+import type { Asset } from '@/records/assets'
+import type { RecurringPlan } from '@/records/plans'
+import {
+  hkConnectAmountsFromCny,
+  hkConnectAmountsToCny,
+  hkConnectQuestion,
+  hkConnectValueToCny,
+} from './hkConnect'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 import { anchorDeviation } from '@/services/market/priceAnchors'
 
@@ -20,6 +27,18 @@ it('converts the plans of Hong Kong Connect, but never a fee in per cent', () =>
   expect(hkConnectAmountsFromCny({ ...plan, exchangeRate: null })).toBeNull()
   expect(hkConnectAmountsToCny({ ...plan, amount: '' })).toEqual({ amount: '', feeValue: 8.1 })
   expect(hkConnectValueToCny('12', false, 0.9)).toBe('12')
+})
+
+it('tells before it is switched what will have no payer', () => {
+  const plan = { frequency: 'monthly', day_of_month: 5, linked_asset_id: 'b' } as RecurringPlan
+  const ended = { ...plan, status: 'terminated' } as RecurringPlan
+  const toldOf = (on: boolean, holding?: Partial<Asset>) =>
+    /\n\n(.*)的关联资产是(..).*取消关联/.exec(hkConnectQuestion(on, holding).content)?.slice(1)
+  expect([
+    toldOf(true, { linked_asset_id: null, recurring_plans: [ended] }),
+    toldOf(true, { linked_asset_id: 'a' }),
+    toldOf(false, { linked_asset_id: 'a', recurring_plans: [plan, ended] }),
+  ]).toEqual([undefined, ['该持仓', '港币'], ['该持仓和定投计划「每月5号」', '人民']])
 })
 
 it.each([

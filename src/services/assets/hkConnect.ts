@@ -3,6 +3,9 @@
  * stored in HKD. Nothing is rounded on the way.
  */
 
+import type { Asset } from '@/records/assets'
+import { formatPlanSchedule } from '@/records/planSchedule'
+
 type Value = number | string | null | undefined
 
 export interface PlanAmounts {
@@ -57,10 +60,17 @@ export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; fee
   }
 }
 
-/** What switching it changes, asked before it does. `plans` are paid by money of the former currency. */
-export function hkConnectQuestion(on: boolean, plans: string[] = []) {
-  const unpaid = plans.length
-    ? `\n\n定投计划「${plans.join('」「')}」的关联资产是${on ? '港币' : '人民币'}，之后不能再付款，会一并取消关联，请到计划里重新选择。`
+type Paid = Pick<Asset, 'linked_asset_id' | 'recurring_plans'>
+
+/** What switching it changes, asked before it does: money of the former currency can't pay any more. */
+export function hkConnectQuestion(on: boolean, { linked_asset_id, recurring_plans = [] }: Paid = {}) {
+  const plans = recurring_plans.filter((plan) => plan.linked_asset_id && plan.status !== 'terminated')
+  const paid = [
+    ...(linked_asset_id ? ['该持仓'] : []),
+    ...(plans.length ? [`定投计划「${plans.map(formatPlanSchedule).join('」「')}」`] : []),
+  ]
+  const unpaid = paid.length
+    ? `\n\n${paid.join('和')}的关联资产是${on ? '港币' : '人民币'}，之后不能再付款，会一并取消关联，请重新选择。`
     : ''
   return on
     ? {

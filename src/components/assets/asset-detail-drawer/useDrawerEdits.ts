@@ -10,7 +10,6 @@ import {
 } from '@/records/assets'
 import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
 import { hkConnectQuestion } from '@/services/assets/hkConnect'
-import { formatPlanSchedule } from '@/records/planSchedule'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import type { Once } from '@/composables/useWrite'
@@ -41,9 +40,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
 
   async function setHkConnect(on: boolean): Promise<void> {
     const change = { is_hk_connect: on }
-    const plans = item.value?.recurring_plans ?? []
-    const unpaid = plans.filter(({ linked_asset_id, status }) => linked_asset_id && status !== 'terminated')
-    if (await agrees(hkConnectQuestion(on, unpaid.map(formatPlanSchedule))))
+    if (await agrees(hkConnectQuestion(on, item.value)))
       await save({ change, send: putAsset(change), done: '已更新' })
   }
 
