@@ -23,6 +23,8 @@ export interface StoredMovement {
   txn_type: LiabilityTransactionType
   amount: number
   interest_amount: number
+  /** Of an instalment by plan: its interest follows from what was owed before it, and isn't noted. */
+  annual_rate?: number | null
   txn_date: string
   create_time: string
   remark: string

@@ -102,6 +102,19 @@ test('each instalment of a plan pays the interest of its month first, and an ass
   expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
 })
 
+test('an instalment bears the interest of what was owed, also once a wrong correction is taken back', () => {
+  const { id } = borrow({ annual_rate: '0.049' })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27 })
+  const wrong = correct(account, id, { new_outstanding: 100_000 })!
+  moveOn('2026-02-10')
+  expect(movementRecords(account, id)[0]).toMatchObject({ interest_amount: 408.33 })
+  removeMovement(account, wrong.id)
+  expect(movementRecords(account, id)[0]).toMatchObject({
+    interest_amount: 4083.33,
+    outstanding_after: 998_776.06,
+  })
+})
+
 test('what an asset paid outlives the debt, and can be corrected then', () => {
   const payer = savings()
   const { id } = borrow()

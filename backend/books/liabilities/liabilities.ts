@@ -35,10 +35,13 @@ export interface Debt {
   owed: number
   settled: boolean
   /** What each movement changed, and what was owed after it; those of one day in the order of recording. */
-  steps: { movement: StoredMovement; amount: number; owed: number }[]
+  steps: { movement: StoredMovement; amount: number; interest: number; owed: number }[]
   /** More was paid back than was owed. */
   overpaid: boolean
 }
+
+export const monthlyInterest = (owed: number, annual_rate: number | null) =>
+  round((owed * (annual_rate ?? 0)) / 12, 2)
 
 function followDebt(movements: StoredMovement[]): Debt {
   let owed = 0
@@ -46,13 +49,14 @@ function followDebt(movements: StoredMovement[]): Debt {
   let overpaid = false
   const byDate = movements.toSorted(oldestFirst(({ txn_date }) => txn_date))
   const steps = byDate.map((movement) => {
-    const { txn_type } = movement
+    const { txn_type, annual_rate } = movement
     const amount = txn_type === 'close' ? owed : movement.amount
+    const interest = annual_rate ? monthlyInterest(owed, annual_rate) : movement.interest_amount
     const paidBack = txn_type === 'close' || txn_type === 'repayment'
-    owed = round(paidBack ? owed - amount + movement.interest_amount : owed + amount, 2)
+    owed = round(paidBack ? owed - amount + interest : owed + amount, 2)
     if (owed < 0) overpaid = true
     settled = owed === 0 && (settled || paidBack)
-    return { movement, amount, owed }
+    return { movement, amount, interest, owed }
   })
   return { owed, settled, steps, overpaid }
 }
@@ -94,12 +98,19 @@ export const liabilityRecord = (account: Account, stored: StoredLiability): Liab
 export function movementRecords(account: Account, id: string): LiabilityTransaction[] {
   const { original_currency } = requireLiability(account, id)
   return debtOf(account, id)
-    .steps.map(({ movement, amount, owed }): LiabilityTransaction => {
-      const { payment_id, liability_id: _liability, principal: _principal, ...kept } = movement
+    .steps.map(({ movement, amount, interest, owed }): LiabilityTransaction => {
+      const {
+        payment_id,
+        liability_id: _liability,
+        principal: _principal,
+        annual_rate: _rate,
+        ...kept
+      } = movement
       const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
       return {
         ...kept,
         amount,
+        interest_amount: interest,
         original_currency,
         outstanding_after: owed,
         linked_counterpart: payer ? { asset_id: payer.id, asset_name: account.book.nameOf(payer) } : null,
@@ -200,6 +211,7 @@ function refuseOverpaid(account: Account, liability_id: string) {
 export interface Repayment {
   amount: number
   interest_amount: number
+  annual_rate?: number | null
   txn_date: string
   remark: string
   linked_asset_id: string | null
@@ -272,7 +284,8 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   const typed = readNumber(body.amount, '金额') ?? 0
   const txn_date = readDate(body.txn_date)
   if (typed <= 0) fail(422, '请输入有效金额')
-  if (before.interest_amount > typed) fail(422, '金额不能小于其中的利息')
+  const { interest } = debtOf(account, liability.id).steps.find(({ movement }) => movement.id === id)!
+  if (interest > typed) fail(422, '金额不能小于其中的利息')
   if (txn_date > account.today) fail(422, '日期不能晚于今天')
   if (txn_date < liability.start_date) fail(422, '日期不能早于起始日期')
   // The sign of a correction isn't typed.

@@ -6,7 +6,7 @@ import { fail, Refusal } from '../../input/refusal'
 import type { StoredLiability, StoredRepaymentPlan } from '../../kept/liabilities'
 import { tell } from '../messages/messages'
 import { requirePayer } from '../trades/recording'
-import { debtOf, movementsOf, repay, requireLiability } from './liabilities'
+import { debtOf, monthlyInterest, movementsOf, repay, requireLiability } from './liabilities'
 
 /** A settled debt has no more to pay: its plan is completed for as long as it is, and goes on by itself afterwards. */
 export function planOf(account: Account, liability: string): StoredRepaymentPlan | undefined {
@@ -76,7 +76,7 @@ export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
 
 /** An instalment pays the month's interest first, and what it leaves of that is owed, too; the last one takes the rest. */
 export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
-  const interest = round((owed * (annual_rate ?? 0)) / 12, 2)
+  const interest = monthlyInterest(owed, annual_rate)
   return { amount: Math.min(monthly, round(owed + interest, 2)), interest_amount: interest }
 }
 
@@ -93,7 +93,9 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
   const { linked_asset_id, next_date: txn_date, remark } = plan
   const { owed } = debtOf(account, liability.id)
   if (owed > 0) {
-    const paid = { ...instalment(liability, owed, plan.monthly_amount), txn_date, remark }
+    const { annual_rate } = liability
+    const { amount } = instalment(liability, owed, plan.monthly_amount)
+    const paid = { amount, interest_amount: 0, annual_rate, txn_date, remark }
     try {
       account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
     } catch (error) {
