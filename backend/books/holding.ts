@@ -2,6 +2,7 @@ import { round } from '../../src/records/numbers'
 import type { Account } from '../accounts/account'
 import { fail } from '../input/refusal'
 import type { Holding } from '../kept/assets'
+import type { Calendar } from '../market/calendar'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { isMoneyMarketFund } from '../market/prices'
 
@@ -39,6 +40,12 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
 /** What an amount buys, with as many decimals as platforms count: whoever sells all that they show has sold out. */
 export const unitsFor = ({ type }: Holding, amount: number, price: number) =>
   round(amount / price, ['stock', 'stock_us', 'stock_hk', 'gold'].includes(type ?? '') ? 4 : 2)
+
+/** The days on which it is traded. */
+export function calendarOf(holding: Holding | undefined): Calendar {
+  const market = findInstrument(holding?.system_asset_id)?.market ?? 'a'
+  return holding?.is_hk_connect ? 'connect' : market
+}
 
 export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')

@@ -15,12 +15,16 @@ const springFestivals = new Map(
     .map((date) => [date.slice(0, 4), toDay(date)]),
 )
 
+/** A market, or Hong Kong Connect, which trades only where both of its sides do. */
+export type Calendar = MarketCode | 'connect'
+
 /** The nth such weekday of its month. */
 const isNth = (day: number, monthDay: number, which: number, nth: number) =>
   weekday(day) === which && Math.ceil(monthDay / 7) === nth
 
 /** Close to the real holidays, and the same every time; make-up days are left out. */
-function isHoliday(market: MarketCode, day: number): boolean {
+function isHoliday(market: Calendar, day: number): boolean {
+  if (market === 'connect') return isHoliday('a', day) || isHoliday('hk', day)
   const date = toDate(day)
   const monthDay = date.slice(5)
   const dayOfMonth = Number(date.slice(8))
@@ -43,9 +47,14 @@ function isHoliday(market: MarketCode, day: number): boolean {
   return (sinceFestival >= -1 && sinceFestival <= 6) || golden || labour || monthDay === '04-05'
 }
 
-const known: Record<MarketCode, Map<number, boolean>> = { a: new Map(), hk: new Map(), us: new Map() }
+const known: Record<Calendar, Map<number, boolean>> = {
+  a: new Map(),
+  hk: new Map(),
+  us: new Map(),
+  connect: new Map(),
+}
 
-export function isTradingDay(market: MarketCode, day: number): boolean {
+export function isTradingDay(market: Calendar, day: number): boolean {
   let open = known[market].get(day)
   if (open === undefined) {
     const which = weekday(day)
@@ -56,20 +65,20 @@ export function isTradingDay(market: MarketCode, day: number): boolean {
 }
 
 /** The day itself when the market is open on it, else the last one before. */
-export function tradingDayUpTo(market: MarketCode, day: number): number {
+export function tradingDayUpTo(market: Calendar, day: number): number {
   while (!isTradingDay(market, day)) day--
   return day
 }
 
-export const tradingDayBefore = (market: MarketCode, day: number) => tradingDayUpTo(market, day - 1)
+export const tradingDayBefore = (market: Calendar, day: number) => tradingDayUpTo(market, day - 1)
 
 /** The same of dates. */
-export const tradingDateUpTo = (market: MarketCode, date: string) =>
+export const tradingDateUpTo = (market: Calendar, date: string) =>
   toDate(tradingDayUpTo(market, toDay(date)))
-export const tradingDateBefore = (market: MarketCode, date: string) =>
+export const tradingDateBefore = (market: Calendar, date: string) =>
   toDate(tradingDayBefore(market, toDay(date)))
 
-export function tradingDayAfter(market: MarketCode, day: number): number {
+export function tradingDayAfter(market: Calendar, day: number): number {
   do day++
   while (!isTradingDay(market, day))
   return day

@@ -4,19 +4,18 @@ import type { RecurringHistory } from '../../../src/records/simpleTransactions'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
-import { isTradingDay, tradingDayAfter } from '../../market/calendar'
-import { findInstrument, type Instrument } from '../../market/instruments'
+import { isTradingDay, tradingDayAfter, type Calendar } from '../../market/calendar'
+import { findInstrument } from '../../market/instruments'
 import { publishedPrice } from '../../market/prices'
-import { requireHolding } from '../holding'
+import { calendarOf, requireHolding } from '../holding'
 
 /** Prices of the market reach back this far; those of the user's own funds to the first that is known. */
 const firstPrice = '2014-02-07'
 const longestRange = 366
 
 /** The days on which a rule would have run: one without trading moves on to the next with it. */
-function executionDays(instrument: Instrument | undefined, body: Body, from: string, to: string): string[] {
+function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  const market = instrument?.market ?? 'a'
   const weekday = readNumber(body.day_of_week, '执行日') ?? 1
   const monthDay = readNumber(body.day_of_month, '执行日') ?? 1
   const days = new Set<string>()
@@ -53,7 +52,7 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   const end = to > account.today ? account.today : to
   const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }
 
-  const days = end < begin ? [] : executionDays(instrument, body, begin, end)
+  const days = end < begin ? [] : executionDays(calendarOf(holding), body, begin, end)
   const known = new Set(
     account.book.entries(holding.id).flatMap(({ type, date }) => (type === direction ? date : [])),
   )

@@ -9,12 +9,12 @@ import type { StoredExecution, StoredPlan } from '../../kept/plans'
 import type { Entry } from '../../kept/trades'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
-import { requireHolding, unitsFor } from '../holding'
+import { calendarOf, requireHolding, unitsFor } from '../holding'
 import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
-import { amountsOn, marketOfPlan } from './planRecord'
+import { amountsOn } from './planRecord'
 import { nextExecution } from './schedule'
 
 /** The day on which it is booked: its own, unless its trade had been moved. */
@@ -134,9 +134,8 @@ function runAndTell(account: Account, execution: StoredExecution): void {
 
 function runOnce(account: Account, plan: StoredPlan, date: string) {
   const holding = requireHolding(account, plan.asset_id)
-  const market = marketOfPlan(holding)
   const { amount, fee_value, exchange_rate } = amountsOn(holding, plan, date)
-  const next_execute_date = nextExecution(plan, shiftDays(date, 1), market)
+  const next_execute_date = nextExecution(plan, shiftDays(date, 1), calendarOf(holding))
   account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
   runAndTell(account, {
     id: account.newId(),

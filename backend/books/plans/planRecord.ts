@@ -6,9 +6,6 @@ import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 
-export const marketOfPlan = (holding: Holding | undefined) =>
-  findInstrument(holding?.system_asset_id)?.market ?? 'a'
-
 /** Its amounts on a day: through Hong Kong Connect they keep what was typed in CNY, whatever the rate by then. */
 export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
   const { amount, fee_value, fee_mode, confirmed_rate } = plan

@@ -72,6 +72,18 @@ test.each<
   },
 )
 
+test('Hong Kong Connect runs where both of its sides trade', async () => {
+  const runs = async (is_hk_connect: boolean, day_of_month: number) => {
+    const share = await addListed('hk-09801', { is_hk_connect })
+    const { next_execute_date } = await plan(share, { day_of_month })
+    return next_execute_date
+  }
+  // Hong Kong is open on the mainland's holiday.
+  expect([await runs(false, 2), await runs(true, 2)]).toEqual(['2026-10-02', '2026-10-08'])
+  setDay('2026-12-22')
+  expect(await runs(true, 25)).toBe('2026-12-28')
+})
+
 test('an execution waits for its price, then moves the holding and the money that pays', async () => {
   const deposit = await addDeposit(1500)
   const fund = await addFund()

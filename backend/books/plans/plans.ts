@@ -6,9 +6,8 @@ import type { Holding } from '../../kept/assets'
 import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
-import { requireHolding } from '../holding'
+import { calendarOf, requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
-import { marketOfPlan } from './planRecord'
 import { nextExecution, type Schedule } from './schedule'
 
 export const requirePlan = (account: Account, id: unknown): StoredPlan =>
@@ -18,7 +17,7 @@ export const requirePlan = (account: Account, id: unknown): StoredPlan =>
 export function nextDate(account: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
   const { today } = account
   const from = plan.last_date === today ? shiftDays(today, 1) : today
-  return nextExecution(schedule, from, marketOfPlan(account.book.holding(plan.asset_id ?? '')))
+  return nextExecution(schedule, from, calendarOf(account.book.holding(plan.asset_id ?? '')))
 }
 
 export function addPlan(account: Account, assetId: unknown, body: Body): StoredPlan {

@@ -1,7 +1,6 @@
 import { toDate, toDay, weekday } from '../../../src/records/days'
-import type { MarketCode } from '../../../src/records/market'
 import type { RecurringPlanPayload } from '../../../src/records/plans'
-import { isTradingDay, tradingDayUpTo, tradingDayAfter } from '../../market/calendar'
+import { isTradingDay, tradingDayUpTo, tradingDayAfter, type Calendar } from '../../market/calendar'
 
 export type Schedule = Pick<
   RecurringPlanPayload,
@@ -9,7 +8,7 @@ export type Schedule = Pick<
 >
 
 /** The first execution of a schedule on or after a day. */
-export function nextExecution(schedule: Schedule, from: string, market: MarketCode): string {
+export function nextExecution(schedule: Schedule, from: string, market: Calendar): string {
   const start = toDay(schedule.start_date)
   let day = Math.max(start, toDay(from))
   const nextOpen = (date: number) => (isTradingDay(market, date) ? date : tradingDayAfter(market, date))
