@@ -15,6 +15,8 @@ export interface DuplicateHint {
 interface ReadTrade {
   row_index: number
   trade_date: string
+  /** Where it stands beside the trade. */
+  trade_time?: string
   direction: 'buy' | 'sell' | 'dividend' | ''
   sub_type?: 'cash' | 'reinvest' | null | ''
   amount?: number | null

@@ -9,6 +9,8 @@ export interface BackfillItem {
   /** Of dividends. */
   sub_type?: 'cash' | 'reinvest'
   tx_date: string
+  /** Tells which trade of a day came first. */
+  tx_time?: string
   amount: number
   price?: number
   quantity?: number

@@ -44,6 +44,7 @@ test('the history of an exchange: this share alone, each trade once, without wha
   expect(items).toMatchObject([
     {
       trade_date: '2026-12-08',
+      trade_time: '10:12',
       direction: 'buy',
       price: 9.86,
       quantity: 2000,

@@ -39,6 +39,7 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
     row_index,
     raw_date: row.date,
     trade_date: row.date,
+    trade_time: row.time,
     raw_direction: row.raw_direction,
     direction: row.direction,
     ...(row.direction === 'dividend' && { sub_type: row.isReinvested ? 'reinvest' : 'cash' }),

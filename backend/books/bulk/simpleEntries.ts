@@ -13,6 +13,7 @@ import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { requireHolding } from '../holding'
+import { readWrittenTime } from '../imports/written'
 import { readEntry, saveAllChecked, saveChecked } from '../trades/recording'
 
 const directions = ['buy', 'sell', 'dividend'] as const
@@ -122,16 +123,16 @@ export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): En
 const findSame = (account: Account, entry: Entry) =>
   recordedOn(account, entry).find((known) => isSame(known, entry))
 
-const byDate = oldestFirst(({ date }: Entry) => date)
-
 /**
  * So that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest first, also
- * within a day.
+ * within a day, whose trades are told apart by their times where all of them have one.
  */
-function asTheyHappened(entries: Entry[]): Entry[] {
-  const steps = entries.slice(1).map((entry, place) => byDate(entries[place]!, entry))
+function asTheyHappened(entries: Entry[], times: Map<Entry, string>): Entry[] {
+  const untimed = new Set(entries.flatMap((entry) => (times.get(entry) ? [] : entry.date)))
+  const inTime = oldestFirst((entry: Entry) => entry.date + (untimed.has(entry.date) ? '' : times.get(entry)))
+  const steps = entries.slice(1).map((entry, place) => inTime(entries[place]!, entry))
   const isNewestFirst = sum(steps) > 0
-  return (isNewestFirst ? entries.toReversed() : entries).toSorted(byDate)
+  return (isNewestFirst ? entries.toReversed() : entries).toSorted(inTime)
 }
 
 /** Books many past transactions; with a clash either none of them, or all but the clashing ones. */
@@ -143,6 +144,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const skipped: SkippedItem[] = []
   const conflicts: BatchConflict[] = []
   const taken: Entry[] = []
+  const times = new Map<Entry, string>()
   // Recorded together: those of one day stay as they are booked.
   const create_time = account.clock.now().toISOString()
   const takenOn = new Map<string, Entry[]>()
@@ -157,11 +159,13 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
     }
-    taken.push({ ...entry, id: account.newId(), create_time })
+    const booked = { ...entry, id: account.newId(), create_time }
+    taken.push(booked)
+    times.set(booked, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
     takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
-  const booked = asTheyHappened(taken)
+  const booked = asTheyHappened(taken, times)
   saveAllChecked(account, booked)
   const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }

@@ -5,7 +5,7 @@ import { readRecords, readText, type Body } from '../../input/body'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { requireHolding } from '../holding'
-import { readWrittenDate, readWrittenNumber } from '../imports/written'
+import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/written'
 import { duplicateHints } from './duplicateHint'
 
 const columns = {
@@ -161,6 +161,7 @@ function readRow(
     asset_name: account.book.nameOf(holding),
     portfolio_id: holding.portfolio_id,
     trade_date: isKnownDay ? date : '',
+    trade_time: readWrittenTime(cells.date ?? ''),
     direction: kind?.direction ?? '',
     sub_type: kind?.sub_type ?? '',
     amount,

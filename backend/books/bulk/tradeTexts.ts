@@ -4,6 +4,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
+import { readWrittenTime } from '../imports/written'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
@@ -77,6 +78,7 @@ export interface ReadTradeRow {
   /** What else stands in the row, such as the asset's name and code. */
   texts: string[]
   date: string
+  time?: string
   /** Nothing where it couldn't be read. */
   direction: 'buy' | 'sell' | 'dividend' | ''
   raw_direction: string
@@ -266,6 +268,7 @@ function readRow(
   return {
     texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text),
     date: dates[0] ?? '',
+    time: readWrittenTime(whole),
     direction,
     raw_direction: words?.exec(mark.text)?.[0] ?? '',
     figures,

@@ -24,6 +24,13 @@ export function readWrittenNumber(text: string): number | undefined {
   return inner !== undefined && number !== undefined ? -number || 0 : number
 }
 
+/** The time of day in a text, the last one of several; none where it may be of either half of the day. */
+export function readWrittenTime(text: string): string | undefined {
+  if (/\d ?[ap]m\b|[上下]午/i.test(text)) return undefined
+  const times = plain(text).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
+  return times?.at(-1)!.replace(/^\d:/, '0$&')
+}
+
 /** Spreadsheets count days since the last one of 1899; these stand for 2000 to 2099. */
 const firstDayNumber = 36_526
 const lastDayNumber = 73_050

@@ -16,6 +16,7 @@ export interface ImportRow {
   rawDate: string
   rawDirection: string
   date: string
+  time?: string
   /** Nothing until somebody says which. */
   choice: DirectionChoice | ''
   amount: string
@@ -56,6 +57,7 @@ function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
     remark: '',
     error: '',
     date: item.trade_date || '',
+    time: item.trade_time,
     choice:
       state === 'need_manual' || !direction ? '' : direction === 'dividend' ? sub_type || 'cash' : direction,
     amount: text(item.amount, 2),
@@ -214,6 +216,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   const remark = row.remark.trim()
   const common = {
     tx_date: row.date,
+    ...(row.time && { tx_time: row.time }),
     ...(remark && { remark }),
     ...(settled && { settled_amount: settled }),
     // Only what the user or its time took for another trade is saved beside its like.
