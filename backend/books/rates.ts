@@ -10,3 +10,7 @@ export const rateOf = (profit: number | undefined, base: number | undefined): nu
 export function positionBase({ position, cost, value }: Valuation): Money | undefined {
   return position && (cost ?? { own: value.own - position.own, cny: value.cny - position.cny })
 }
+
+/** In percent, rounded down: a goal that misses a cent isn't reached. */
+export const progressTo = (goal: number, reached: number): number =>
+  Math.floor(round((reached / goal) * 10_000, 6)) / 100

@@ -12,7 +12,7 @@ import { groupBy } from '../groupBy'
 import type { Money } from '../position'
 import { once } from '../once'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
-import { positionBase, rateOf } from '../rates'
+import { positionBase, progressTo, rateOf } from '../rates'
 import { countedOf, totalsOf, type Counted } from '../totals'
 import { linkedTo, listGoals, membersOf } from './goals'
 
@@ -36,8 +36,7 @@ function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding
     current_amount: current,
     remaining: round(target_amount - current, 2),
     achieved: current >= target_amount,
-    // Rounded down: a goal that misses a cent isn't reached.
-    progress: Math.floor(round((current / target_amount) * 10_000, 6)) / 100,
+    progress: progressTo(target_amount, current),
     days_left: target_date ? daysBetween(today, target_date) : null,
   }
 }

@@ -28,6 +28,20 @@ const addDollars = () =>
     original_amount: 1000,
   })
 
+test.each([
+  ['CNY', 100_000, 99_996, { goal_progress: 99.99, goal_remaining: 4 }],
+  // What stands in the goal's own currency isn't converted there and back.
+  ['JPY', 3333.31, 3333.31, { goal_progress: 100, goal_remaining: 0 }],
+])(
+  'a portfolio reaches its goal with the last of its money: %s %d',
+  async (currency, goal_amount, original_amount, told) => {
+    await ask('PUT', `/portfolios/${portfolio}`, { goal_amount, goal_currency: currency })
+    const deposit = { portfolio_id: portfolio, is_custom: true, name: '存款', original_currency: currency }
+    await ask('POST', '/assets/', { ...deposit, original_amount })
+    expect(await ask('GET', `/portfolios/${portfolio}`)).toMatchObject(told)
+  },
+)
+
 test('today is in the history as the portfolio shows it, and each day the sum of its holdings', async () => {
   const newest = async () => {
     const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)

@@ -5,11 +5,11 @@ import type { Account } from '../../accounts/account'
 import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { StoredPortfolio } from '../../kept/portfolios'
-import { exchangeRate } from '../../market/currencies'
 import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
 import { fromCny, mainCurrency, portfolioCurrency, showIn } from '../display'
 import { once } from '../once'
+import { progressTo } from '../rates'
 import { chosenTags } from '../tags/tags'
 import { ownProfit, totalsOf, worthOf, type Totals } from '../totals'
 
@@ -61,7 +61,7 @@ export function portfolioRecord(
   const { tags: chosen, settings: _settings, xirr_enabled: _xirr, sort_order: _order, ...kept } = portfolio
   return {
     ...kept,
-    ...goalFields(portfolio, totals.value.cny, today),
+    ...goalFields(account, portfolio, holdings),
     tags_detail: chosenTags(tags, chosen),
     is_cleared:
       holdings.length > 0 && age > threeDays && holdings.every((one) => book.valuation(one).value.own === 0),
@@ -83,11 +83,15 @@ export function portfolioRecord(
   }
 }
 
-function goalFields({ goal_amount, goal_currency }: StoredPortfolio, total: number, today: string) {
+function goalFields(
+  { book, today }: Account,
+  { goal_amount, goal_currency }: StoredPortfolio,
+  holdings: Holding[],
+) {
   if (!goal_amount) return { goal_progress: 0, goal_remaining: null }
-  const reached = total / exchangeRate(goal_currency || 'CNY', today)
+  const { display: reached } = worthOf(book, holdings, goal_currency || 'CNY', today)
   return {
-    goal_progress: round((reached / goal_amount) * 100, 2),
+    goal_progress: progressTo(goal_amount, reached),
     goal_remaining: round(goal_amount - reached, 2),
   }
 }
