@@ -98,6 +98,32 @@ test('what a write has made old is not shown again to who comes back to it', asy
   expect(line.data.value).toEqual({ range: '1m', total: 101 })
 })
 
+test('a page that opens after a write waits for what holds now, and the one below it keeps its figures', async () => {
+  const getChoices = get('/settings/', record<Line>('total'))
+  const openAll = () =>
+    onPage(() => [
+      useAnswer(getLine, () => ({ range: '1m' })),
+      useAnswer(getLine, () => ({ range: '1m' })),
+      useAnswer(getChoices),
+    ])
+  const below = openAll()
+  const totals = ({ result }: typeof below) => result.map(({ data }) => data.value?.total)
+  await flushPromises()
+  below.hide()
+  await call(book)
+  await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
+  holds = true
+  const opened = openAll()
+  expect(totals(opened)).toEqual([undefined, undefined, 100])
+  expect(totals(below)).toEqual([100, 100, 100])
+  await flushPromises()
+  await release()
+  expect(totals(opened)).toEqual([101, 101, 101])
+  // What comes to a page that shows it is no other page.
+  await call(book)
+  expect(totals(openAll())).toEqual([101, 101, 101])
+})
+
 test('what was asked before a write is no answer any more, and one question follows several writes', async () => {
   holds = true
   const { result: line } = open()

@@ -7,6 +7,7 @@ import {
   askFor,
   changeAnswer,
   isFresh,
+  isOutlived,
   keptAnswer,
   questionOf,
   readmitAnswer,
@@ -98,22 +99,30 @@ export function useAnswer<Question extends object, Answer>(
     return asked && { asked, key: questionOf(user.ledgerOwner, name, asked) }
   })
   /** The question on screen with what is known of its answer. A hidden page keeps both as they are. */
-  const current = shallowRef<{ asked: Question; entry: KeptAnswer<Answer> }>()
+  const current = shallowRef<{ asked: Question; entry: KeptAnswer<Answer>; outlived?: Answer }>()
+  const data = computed(() => {
+    const { entry, outlived } = current.value ?? {}
+    const answer = entry?.answer.value
+    return answer === outlived ? undefined : answer
+  })
+  const isSeen = () => isVisible() && data.value !== undefined
 
   function look(): void {
     const next = wanted.value
     const before = current.value
     if (next && next.key === before?.entry.question) return readmitAnswer(before.entry)
-    if (before) before.entry.users -= 1
+    before?.entry.users.delete(isSeen)
     if (!next) return void (current.value = undefined)
     const entry = keptAnswer<Answer>(next.key, path)
-    entry.users += 1
     // To who comes anew, nothing is shown that a write has made old; the first one reads the device's copy for all.
-    if (entry.users === 1 && !entry.askedAt) {
+    if (!entry.askedAt && !entry.users.size) {
       entry.answer.value = undefined
       takeCopy(next.asked, entry)
     }
-    current.value = { asked: next.asked, entry }
+    // Pages that lie below keep it all the same.
+    const outlived = isOutlived(entry) ? (entry.answer.value ?? undefined) : undefined
+    entry.users.add(isSeen)
+    current.value = { asked: next.asked, entry, outlived }
   }
 
   function takeCopy(asked: Question, entry: KeptAnswer<Answer>) {
@@ -157,10 +166,8 @@ export function useAnswer<Question extends object, Answer>(
     },
   )
   onScopeDispose(() => {
-    if (current.value) current.value.entry.users -= 1
+    current.value?.entry.users.delete(isSeen)
   })
-
-  const data = computed(() => current.value?.entry.answer.value)
 
   /** Each reload by hand begins another three minutes. */
   const series = shallowRef(0)

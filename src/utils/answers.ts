@@ -21,8 +21,8 @@ export interface KeptAnswer<Answer = unknown> {
   /** When it came. */
   answeredAt: number
   flight?: Flight<Answer>
-  /** How many components look at it. */
-  users: number
+  /** Each component that looks at it, by what tells whether the answer is on screen there. */
+  readonly users: Set<() => boolean>
 }
 
 interface Flight<Answer> {
@@ -43,7 +43,7 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
   if (found) return found
   for (const [other, { users, flight }] of kept) {
     if (kept.size < mostKept) break
-    if (!users && !flight) kept.delete(other)
+    if (!users.size && !flight) kept.delete(other)
   }
   const fresh: KeptAnswer<Answer> = {
     question,
@@ -54,7 +54,7 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
     outdated: shallowRef(0),
     askedAt: 0,
     answeredAt: 0,
-    users: 0,
+    users: new Set(),
   }
   kept.set(question, fresh as KeptAnswer)
   return fresh
@@ -115,6 +115,14 @@ type Times = Pick<KeptAnswer, 'askedAt' | 'answeredAt'>
 export function isFresh({ askedAt, answeredAt }: Times, freshFor: number): boolean {
   const age = Date.now() - askedAt
   return age >= 0 && age < freshFor && serviceDayAt(answeredAt) === getTodayString()
+}
+
+/**
+ * A write has made it old, and it stands only on pages that lie below. In the settings stands already what was chosen.
+ */
+export function isOutlived({ path, askedAt, outdated, users }: Omit<KeptAnswer, 'flight'>): boolean {
+  const isOld = !askedAt && outdated.value > 0 && areaOf(path) !== 'settings'
+  return isOld && users.size > 0 && ![...users].some((isSeen) => isSeen())
 }
 
 export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: Answer) => Answer): void {
