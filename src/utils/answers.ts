@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { statusOf } from '@/platform/http'
+import { ledger } from './ground'
 import { getTodayString, serviceDayAt } from './serviceDay'
 import { removeCopies } from './swrCache'
 
@@ -165,6 +166,7 @@ export function announceWrite(path: string, body?: unknown, deletedId?: unknown)
     if (!isDeleted) entry.outdated.value += 1
   }
   removeCopies((answered) => makesOld(path, body, answered))
+  ledger.known = ledger.state
 }
 
 /** What an index has cost is told under two names. */

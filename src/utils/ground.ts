@@ -6,6 +6,8 @@ export interface Ground {
 }
 
 const readers = new Set<Ground>()
+/** The state that the service named last, and the one up to which every change has made answers old here. */
+export const ledger: { state?: string; known?: string } = {}
 
 /** No ledger is in this state: a write that starts from it is refused. */
 const moved = 'moved'
@@ -15,7 +17,10 @@ const moved = 'moved'
  * have written in between, and nobody knows which of them was read first.
  */
 export function hearLedgerState(state: string | undefined): void {
-  if (state) for (const ground of readers) ground.state = (ground.state ?? state) === state ? state : moved
+  if (!state) return
+  ledger.state = state
+  ledger.known ??= state
+  for (const ground of readers) ground.state = (ground.state ?? state) === state ? state : moved
 }
 
 /** Others have written since what this write starts from was read: nothing is stored. */

@@ -5,9 +5,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useHomeStats } from '@/components/home/useHomeStats'
 import { useAnswer } from '@/composables/useAnswer'
 import { httpRequest } from '@/platform/http'
-import { getCashAccounts } from '@/records/cash'
+import { createCashEntry, getCashAccounts } from '@/records/cash'
+import type { Endpoint } from '@/records/endpoint'
 import { getNotifications } from '@/records/messages'
+import { createTagType, getTagTypes } from '@/records/tags'
 import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../tests/localBackend'
 import { onPage } from '../../tests/onPage'
 import { lookForChanges } from './otherDevices'
@@ -19,13 +22,14 @@ beforeEach(() => {
 })
 afterEach(() => backend.end())
 
-async function depositElsewhere(token: string) {
-  const url = 'http://127.0.0.1:8000/api/v1/cash/entries'
-  const data = { currency: 'CNY', entry_type: 'deposit', amount: 5000, remark: '' }
+async function writeElsewhere(token: string, { path }: Endpoint, data: object) {
+  const url = `http://127.0.0.1:8000/api/v1${path}`
   const headers = { Authorization: `Bearer ${token}` }
   const stored = await httpRequest({ url, method: 'POST', data, headers })
   expect(stored.statusCode, JSON.stringify(stored.data)).toBe(200)
 }
+const deposit = { currency: 'CNY', entry_type: 'deposit', amount: 5000, remark: '' } as const
+const depositElsewhere = (token: string) => writeElsewhere(token, createCashEntry, deposit)
 
 test('what another device recorded comes on screen, and without news nothing is asked again', async () => {
   const { access_token: token, user } = await backend.signIn()
@@ -64,4 +68,29 @@ test('who takes the phone up again soon after its start finds what was recorded 
   await flushPromises()
   await home.settled()
   expect(home.data.value?.totalAssets).toBe(5000)
+})
+
+test('what moves no figure of home is found by the first look, and what was written here is no news', async () => {
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  const { result: types } = onPage(() => useAnswer(getTagTypes))
+  const { result: accounts } = onPage(() => useAnswer(getCashAccounts, () => ({ ensure: true })))
+  const look = async () => {
+    await lookForChanges()
+    await flushPromises()
+    await Promise.all([types.settled(), accounts.settled()])
+  }
+  const names = () => types.data.value?.map(({ name }) => name)
+  await Promise.all([types.settled(), accounts.settled()])
+  await writeElsewhere(token, createTagType, { name: '风险' })
+  await look()
+  expect(names()).toContain('风险')
+
+  await call(createCashEntry, { body: deposit })
+  await flushPromises()
+  await Promise.all([types.settled(), accounts.settled()])
+  const before = accounts.data.value
+  expect(before?.[0]?.balance).toBe(5000)
+  await look()
+  expect(accounts.data.value).toBe(before)
 })

@@ -5,14 +5,15 @@ import { createTransaction } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { announceWrite, keptAnswer, questionOf } from './answers'
 import { call } from './call'
+import { ledger } from './ground'
 
 const every = 20_000
 /** Nothing changes under the hand of somebody who is busy here. */
 const restsFor = 5_000
 
-let known: { owner: string; figures: string } | undefined
+let known: { owner: string; figures: string; state?: string } | undefined
 
-/** What the first look of a run compares with: home's total may be on screen for a while by then. */
+/** What a look compares with that is the first of a run, or after a write: home's total may be on screen by then. */
 function shownAtHome(owner: string): string | undefined {
   const { answer, askedAt } = keptAnswer(questionOf(owner, getHomeStats.path, {}), getHomeStats.path)
   return askedAt ? JSON.stringify(answer.value) : undefined
@@ -27,9 +28,11 @@ export async function lookForChanges(): Promise<void> {
   const stats = await call(getHomeStats, {}, display).catch(() => undefined)
   if (!stats || user.ledgerOwner !== owner) return
   const figures = JSON.stringify(stats)
-  const before = known?.owner === owner ? known.figures : shownAtHome(owner)
-  const isNews = before !== undefined && before !== figures
-  known = { owner, figures }
+  const hasKnown = known?.owner === owner && known.state === ledger.known
+  const before = hasKnown ? known?.figures : shownAtHome(owner)
+  // A tag moves no figure of home, and new prices are no change of the ledger.
+  const isNews = ledger.state !== ledger.known || (before !== undefined && before !== figures)
+  known = { owner, figures, state: ledger.state }
   if (!isNews) return
   announceWrite(createTransaction.path)
   // A new day and an executed plan leave messages, too.

@@ -11,7 +11,7 @@ import {
   showClientErrorToast,
   showSystemErrorModal,
 } from './errorCode'
-import { hearLedgerState } from './ground'
+import { hearLedgerState, ledger } from './ground'
 import { hearServiceTime } from './serviceDay'
 import { messageOf, showError } from './toast'
 
@@ -73,6 +73,7 @@ export function connectSession(functions: Session): void {
 
 export function beginSession(): void {
   sessionNumber += 1
+  ledger.state = ledger.known = undefined
 }
 
 /** The backend has said that it stores an entry once, however often it is sent under one key. */
