@@ -35,6 +35,7 @@ test.each([
   ['¥500.00', '500.00'],
   ['1,23', '1,23'],
   ['1,2345', '1,2345'],
+  ['0,123', '0,123'],
   ['5万', '5万'],
   ['12.5', '12.5'],
 ])('%j is pasted as %j', (pasted, typed) => expect(withoutGroups(pasted)).toBe(typed))

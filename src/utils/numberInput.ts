@@ -26,6 +26,6 @@ export function withGroups(text: string): string {
 
 /** An amount as banks write it, pasted into a field: "¥100,000.00" is typed as 100000.00. Anything else stays as it is. */
 export function withoutGroups(text: string): string {
-  const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:\d{1,3}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
+  const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:[1-9]\d{0,2}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
   return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
 }

@@ -1,7 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
-import { h, nextTick, type Component, type VNode } from 'vue'
+import { h, nextTick, shallowRef, type Component, type VNode } from 'vue'
 import { offerBackPress } from '@/platform/backPress'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
@@ -71,6 +71,27 @@ test('a stored amount is hidden with all others until the user comes to its fiel
   element.select()
   await typed.find('input').trigger('focusin')
   expect(element.value.slice(element.selectionStart!, element.selectionEnd!)).toBe('1234.50')
+})
+
+test.each([
+  ['1,2345', '1,2345', '1,2345'],
+  ['1,234,567.89', '1,234,567.89', '1234567.89'],
+])('%s, typed sign by sign, is %s until it is whole, and then %s', async (typed, before, after) => {
+  const text = shallowRef('')
+  const onUpdate = (value: string) => (text.value = value)
+  mount(() => h(MoneyField, { modelValue: text.value, 'onUpdate:modelValue': onUpdate }), {
+    attachTo: document.body,
+  })
+  const input = document.querySelector('input')!
+  input.focus()
+  for (const data of typed) {
+    input.value += data
+    input.dispatchEvent(new InputEvent('input', { inputType: 'insertText', data, bubbles: true }))
+    await nextTick()
+  }
+  expect(text.value).toBe(before)
+  input.dispatchEvent(new Event('change', { bubbles: true }))
+  expect(text.value).toBe(after)
 })
 
 test('a tap on the name of a row is one on its answer', async () => {
