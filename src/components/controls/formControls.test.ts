@@ -73,6 +73,15 @@ test('a stored amount is hidden with all others until the user comes to its fiel
   expect(element.value.slice(element.selectionStart!, element.selectionEnd!)).toBe('1234.50')
 })
 
+test('a nought makes room for what is typed, and is back where nothing was', async () => {
+  const field = show(MoneyField, { modelValue: '0' })
+  const input = field.find('input')
+  await input.trigger('focusin')
+  expect(input.element.value).toBe('')
+  await input.trigger('focusout')
+  expect([input.element.value, field.emitted('update:modelValue')]).toEqual(['0', undefined])
+})
+
 test.each([
   ['1,2345', '1,2345', '1,2345'],
   ['1,234,567.89', '1,234,567.89', '1234567.89'],
