@@ -230,7 +230,14 @@ describe('targets', () => {
   })
 
   test('what is typed keeps one decimal', () => {
-    expect(['12.345', '1.2.3', '5万', '.5', '8.'].map(cleanTarget)).toEqual(['12.3', '1.2', '5', '.5', '8.'])
+    expect(['12.345', '1.2.3', '5万', '.5', '8.', '2,5'].map(cleanTarget)).toEqual([
+      '12.3',
+      '1.2',
+      '5',
+      '.5',
+      '8.',
+      '2.5',
+    ])
     const [, hongKong] = tree[0]!.children
     expect([
       isShown(hongKong!, {}, false),
