@@ -53,7 +53,10 @@ export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
 
 /** Digits with one decimal at most. A comma in a share is its point: "2,5" is no 25. */
 export function cleanTarget(text: string): string {
-  const [whole = '', ...decimals] = text.replace(/[,，]/g, '.').replace(/[^\d.]/g, '').split('.')
+  const [whole = '', ...decimals] = text
+    .replace(/[,，]/g, '.')
+    .replace(/[^\d.]/g, '')
+    .split('.')
   return decimals.length ? `${whole}.${decimals.join('').slice(0, 1)}` : whole
 }
 
