@@ -31,7 +31,7 @@ function putPageBack(isOpen: boolean): void {
 }
 
 /** What one types into stays in sight, above the keyboard and the bar that rises with it. */
-function showFieldInUse(): void {
+export function showFieldInUse(): void {
   const { activeElement: field } = document
   if (wasKeyboardOpen && field?.matches('input, textarea')) field.scrollIntoView({ block: 'nearest' })
 }

@@ -70,6 +70,24 @@ test('what one types into stays above the keyboard, and above the button that ri
   await expect.poll(() => room('last')).toBeGreaterThan(0)
 })
 
+test('the last field of a sheet comes above the keyboard, too', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  await walk.open('subpages/liability/manage/manage')
+  await press('添加')
+  const sheet = walk.page.getByRole('dialog')
+  const field = sheet.getByRole('group', { name: '备注' }).locator('input')
+  await field.focus()
+  await walk.page.evaluate(() => {
+    Object.defineProperty(visualViewport, 'height', { value: 420 })
+    visualViewport!.dispatchEvent(new Event('resize'))
+  })
+  const button = sheet.getByRole('button', { name: '保存' })
+  await expect
+    .poll(async () => (await button.boundingBox())!.y - (await field.boundingBox())!.y)
+    .toBeGreaterThan(30)
+})
+
 test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
   walk = await startWalk()
   await walk.open(settings)

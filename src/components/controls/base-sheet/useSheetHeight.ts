@@ -1,4 +1,5 @@
 import { shallowRef, watch, type Ref } from 'vue'
+import { showFieldInUse } from '@/platform/window'
 
 /**
  * A sheet follows its content softly: when an answer brings more than was expected, or the keyboard leaves less room.
@@ -28,11 +29,14 @@ function stretch(panel: HTMLElement, from: number, to: number): Animation | unde
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
   const free = { minHeight: 0, maxHeight: 'none' }
   // As long as the keyboard takes to lift the sheet.
-  return panel.animate(
+  const change = panel.animate(
     [
       { ...free, height: `${from}px` },
       { ...free, height: `${to}px` },
     ],
     { duration: 200, easing: 'ease' },
   )
+  // Before, the sheet was too high to scroll as far as the keyboard asks for.
+  change.addEventListener('finish', showFieldInUse)
+  return change
 }
