@@ -38,16 +38,15 @@
     }
   }
 
-  // Who taps the picture taps what the app puts in its place.
+  // Who taps the picture taps what the app puts in its place. The picture itself takes no taps, so that they meet what
+  // lies below it; an iPhone tells of them only where that element listens.
   function handOnTaps() {
     var place
-    function notice(event) {
+    start.addEventListener('click', function (event) {
       place = event
-    }
-    addEventListener('click', notice)
+    })
     new MutationObserver(function (_, observer) {
       observer.disconnect()
-      removeEventListener('click', notice)
       var element = place && document.elementFromPoint(place.clientX, place.clientY)
       var button = element && element.closest('button')
       if (button) button.click()
