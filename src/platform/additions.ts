@@ -51,6 +51,16 @@ const additions: [target: object, methods: object][] = [
     { hasOwn: (object: object, name: PropertyKey) => Object.prototype.hasOwnProperty.call(object, name) },
   ],
   [
+    globalThis,
+    {
+      reportError(error: unknown) {
+        setTimeout(() => {
+          throw error
+        })
+      },
+    },
+  ],
+  [
     AbortSignal,
     {
       timeout(milliseconds: number) {
