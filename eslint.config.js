@@ -78,7 +78,11 @@ export default defineConfig(
   {
     files: ['src/**/*.vue'],
     plugins: { project: projectRules },
-    rules: { 'project/own-elements': 'error', 'project/sizes-in-steps': 'error' },
+    rules: {
+      'project/no-list-in-not': 'error',
+      'project/own-elements': 'error',
+      'project/sizes-in-steps': 'error',
+    },
   },
   {
     // Pages ask through `useAnswer`, save through `useWrite`, and name endpoints, not addresses.

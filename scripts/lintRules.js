@@ -110,9 +110,27 @@ const sizesInSteps = {
   },
 }
 
+/** Chrome 87 drops the whole rule, also as the build rewrites it. */
+const noListInNot = {
+  meta: {
+    type: 'problem',
+    messages: { list: 'Write ":not(a):not(b)": the oldest phones know no list in it.' },
+  },
+  create: (context) => ({
+    Program() {
+      const { text } = context.sourceCode
+      const styles = text.search(/^<style/m)
+      if (styles < 0) return
+      for (const { index } of text.slice(styles).matchAll(/:not\((?:[^(),]|\([^()]*\))*,/g))
+        context.report({ loc: context.sourceCode.getLocFromIndex(styles + index), messageId: 'list' })
+    },
+  }),
+}
+
 export const projectRules = {
   rules: {
     'known-pages': knownPages,
+    'no-list-in-not': noListInNot,
     'one-case': oneCase,
     'own-elements': ownElements,
     'sizes-in-steps': sizesInSteps,
