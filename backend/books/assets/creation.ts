@@ -32,7 +32,7 @@ function createListed(account: Account, base: Base, body: Body): Holding {
     account.book.instrument(readText(body.system_asset_id, '资产')) ?? fail(404, '资产目录里没有这项资产')
   const rate = readNumber(body.subscription_fee_rate, '申购费率')
   if (rate !== undefined && (rate < 0 || rate > 100)) fail(422, '请输入 0~100 的费率')
-  const holding: Holding = {
+  const chosen: Holding = {
     ...base,
     system_asset_id: instrument.id,
     name: instrument.name,
@@ -46,11 +46,8 @@ function createListed(account: Account, base: Base, body: Body): Holding {
     xirr_enabled: body.xirr_enabled === true,
     subscription_fee_rate: rate ?? null,
   }
+  const holding = { ...chosen, linked_asset_id: readPayer(account, chosen, body.linked_asset_id) }
   account.book.saveHolding(holding)
-  if (body.linked_asset_id) {
-    holding.linked_asset_id = readPayer(account, holding, body.linked_asset_id)
-    account.book.saveHolding(holding)
-  }
   if (body.add_mode === 'transaction') recordFirstBuy(account, holding, body)
   else saveSnapshot(account, holding, instrument, body)
   return account.book.holding(holding.id)!
