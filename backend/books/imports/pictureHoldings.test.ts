@@ -147,11 +147,18 @@ test.each([
   ['chart', ['收益走势', '近一月|近三月|近一年']],
   ['empty', ['我的持仓', '暂无持仓']],
   ['not_holdings', []],
-])('what is no list of holdings is refused, and noted in the history: %s', async (reason, lines) => {
+])('what is no list of holdings is refused, and noted in the history once: %s', async (reason, lines) => {
   const account = openTestAccount()
-  expect(() => readHoldingPictures(account, {}, [picture(...lines)], 0)).toThrow(
-    expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
-  )
-  await Promise.resolve()
-  expect(account.list('import_records').map(({ status }) => status)).toEqual(['failed'])
+  const send = async (key: string) => {
+    const body = { image_keys: [key] }
+    expect(() => readHoldingPictures(account, body, [picture(...lines)], 0)).toThrow(
+      expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
+    )
+    await Promise.resolve()
+    return account.list('import_records').map(({ status }) => status)
+  }
+  await send('one')
+  // The answer was lost.
+  expect(await send('one')).toEqual(['failed'])
+  expect(await send('another')).toEqual(['failed', 'failed'])
 })

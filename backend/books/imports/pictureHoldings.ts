@@ -1,8 +1,10 @@
+import { createHash } from 'node:crypto'
 import type { VisionHolding, VisionParseResult } from '../../../src/records/imports'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Body } from '../../input/body'
 import { Refusal } from '../../input/refusal'
+import type { StoredImport } from '../../kept/imports'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
@@ -28,11 +30,17 @@ export function readHoldingPictures(
   duration_ms: number,
 ): VisionParseResult {
   const { holdings, reason } = readHoldingTexts(pictures)
-  const file_name = `截图导入（${pictures.length} 张）`
+  const note = (found: Pick<StoredImport, 'total_count' | 'status'>) => {
+    // Where an answer was lost, the same pictures are sent again.
+    const digest = createHash('sha256').update(String(body.image_keys)).digest('hex')
+    const isSame = (one: StoredImport) => one.digest === digest && one.status !== 'completed'
+    const id = account.list('import_records').find(isSame)?.id ?? account.newId()
+    const file_name = `截图导入（${pictures.length} 张）`
+    return beginImport(account, { id, source: 'vision_screenshot', file_name, digest, ...found })
+  }
   if (reason) {
     // Whoever left meanwhile looks for it in the history. What a refused call writes itself is taken back.
-    const failed = { source: 'vision_screenshot', file_name, total_count: 0, status: 'failed' } as const
-    queueMicrotask(() => beginImport(account, failed))
+    queueMicrotask(() => note({ total_count: 0, status: 'failed' }))
     throw new Refusal(422, refusals[reason], undefined, { 'x-vision-reject': reason })
   }
   const items = holdings.map((read, place) => {
@@ -42,7 +50,7 @@ export function readHoldingPictures(
       .filter(({ system_asset_id: id }) => id && id === item.system_asset_id)
     return { ...item, ...heldAlready(same, body.portfolio_id) }
   })
-  const { id } = beginImport(account, { source: 'vision_screenshot', file_name, total_count: items.length })
+  const { id } = note({ total_count: items.length, status: 'parsing' })
   const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: id,
