@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { fail } from '../input/refusal'
 import type { Answer, PictureReader, PlacedText, Question } from './placedText'
+import { sidesOf } from './sides'
 
 const program = join(import.meta.dirname, 'readerProcess.ts')
 
@@ -18,11 +19,17 @@ function isInstalled(): boolean {
 
 const interrupted = '图片识别中断了，请重试'
 
+/** A picture of some kilobytes may be so large that nothing else can be done for minutes. */
+const mostDots = 100e6
+/** For one picture, which takes some seconds on a busy computer. */
+const longestReading = 60_000
+
 export function createPictureReader(): PictureReader {
   let running: ChildProcess | undefined
   let count = 0
   let isClosed = false
   const waiting = new Map<number, (answer: Answer) => void>()
+  let last: Promise<unknown> = Promise.resolve()
 
   function start(): ChildProcess {
     const child = fork(program, { execArgv: ['--import', 'tsx'] })
@@ -38,20 +45,35 @@ export function createPictureReader(): PictureReader {
     if (isClosed) fail(503, interrupted)
     const id = ++count
     const child = (running ??= start())
+    let patience: NodeJS.Timeout | undefined
     const { texts, problem } = await new Promise<Answer>((tell) => {
-      waiting.set(id, tell)
+      waiting.set(id, (answer) => {
+        if (!answer.begins) return tell(answer)
+        patience = setTimeout(() => child.kill('SIGKILL'), longestReading)
+      })
       child.send({ id, picture } satisfies Question, (error) => error && tell({ id, problem: error.message }))
     })
+    clearTimeout(patience)
     waiting.delete(id)
     if (texts) return texts
     if (!isClosed) console.error('A picture could not be read:', problem)
     return fail(503, interrupted)
   }
 
+  /** One after the other: two at once would need twice the memory and be no faster. */
+  function readInTurn(picture: string): Promise<PlacedText[]> {
+    const reading = last.then(() => readOne(picture))
+    last = reading.catch(() => {})
+    return reading
+  }
+
   return {
-    read(pictures) {
+    async read(pictures) {
       if (!isInstalled()) fail(503, '这里没有安装图片识别组件，暂时不能识别图片，请手动录入')
-      return Promise.all(pictures.map(readOne))
+      const sides = pictures.map((picture) => sidesOf(Buffer.from(picture, 'base64')))
+      if (sides.some((both) => both && both[0] * both[1] > mostDots)) fail(422, '图片尺寸太大，请换一张截图')
+      // What is no picture has no texts.
+      return Promise.all(pictures.map((picture, at) => (sides[at] ? readInTurn(picture) : [])))
     },
     close() {
       isClosed = true

@@ -18,6 +18,8 @@ export interface Question {
 }
 export interface Answer {
   id: number
+  /** The reader has started, and turns to this picture: the rest comes later. */
+  begins?: true
   texts?: PlacedText[]
   problem?: string
 }

@@ -47,9 +47,8 @@ async function prepare(picture: Buffer): Promise<Canvas> {
   return canvas
 }
 
-/** What is no picture has no texts. */
+/** A picture that is broken has no texts. */
 async function read(picture: string): Promise<PlacedText[]> {
-  await ready
   const canvas = await prepare(Buffer.from(picture, 'base64')).catch(() => undefined)
   if (!canvas) return []
   const { results } = await service.recognize(canvas, { flatten: true, noCache: true })
@@ -58,18 +57,21 @@ async function read(picture: string): Promise<PlacedText[]> {
 
 const end = () => process.exit()
 let idle = setTimeout(end, idleTime)
-let last = Promise.resolve()
 
-// One after the other: two at once would need twice the memory and be no faster.
 process.on('message', ({ id, picture }: Question) => {
-  last = last.then(async () => {
-    clearTimeout(idle)
-    const answer: Answer = await read(picture).then(
-      (texts) => ({ id, texts }),
-      (error) => ({ id, problem: String(error) }),
+  clearTimeout(idle)
+  void ready
+    .then(() => {
+      process.send?.({ id, begins: true } satisfies Answer)
+      return read(picture)
+    })
+    .then(
+      (texts): Answer => ({ id, texts }),
+      (error): Answer => ({ id, problem: String(error) }),
     )
-    process.send?.(answer)
-    idle = setTimeout(end, idleTime)
-  })
+    .then((answer) => {
+      process.send?.(answer)
+      idle = setTimeout(end, idleTime)
+    })
 })
 process.on('disconnect', end)

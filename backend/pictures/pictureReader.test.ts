@@ -1,0 +1,25 @@
+import { createCanvas } from '@napi-rs/canvas'
+import { expect, test } from 'vitest'
+import { createPictureReader } from './pictureReader'
+import { sidesOf } from './sides'
+
+test('the head of a picture tells its sides', async () => {
+  const drawn = createCanvas(321, 45)
+  const files = await Promise.all([drawn.encode('png'), drawn.encode('jpeg'), drawn.encode('webp')])
+  expect(files.map(sidesOf)).toEqual([
+    [321, 45],
+    [321, 45],
+    [321, 45],
+  ])
+})
+
+test('a small file with a picture that would take minutes is refused before anybody waits for it', async () => {
+  const file = Buffer.alloc(2000)
+  file.write('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
+  file.writeUInt32BE(30_000, 16)
+  file.writeUInt32BE(30_000, 20)
+  const reader = createPictureReader()
+  await expect(reader.read([file.toString('base64')])).rejects.toMatchObject({ status: 422 })
+  expect(await reader.read([Buffer.from('no picture').toString('base64')])).toEqual([[]])
+  reader.close()
+})
