@@ -147,23 +147,22 @@ export function useWrite({ single = false, form = false } = {}) {
     const former = unclear
     const relation = relationTo(former, { content, opening, adds: adds(job) })
     const keepsKeys = keepsIdempotencyKeys()
+    // Where a question to the user depends on them, or no key keeps it from being stored twice, the books are read.
+    const looksFirst = !keepsKeys || job.confirmSame !== undefined
+    const { mayBeStored, looks, takesKey } = {
+      new: { mayBeStored: false, looks: looksFirst, takesKey: false },
+      'the same again': { mayBeStored: true, looks: !keepsKeys, takesKey: true },
+      alike: { mayBeStored: true, looks: true, takesKey: false },
+      // Under the key of the former one it is stored only if that one wasn't, and never will be.
+      'something else': { mayBeStored: false, looks: looksFirst, takesKey: keepsKeys },
+    }[relation]
 
     // With keys the service itself tells what became of the former one; without them its user does.
     const isBeside = relation === 'something else' && !covers(job, former!.jobs)
     if (isBeside && !keepsKeys && !(await isAnotherThan(former!))) return undefined
+    const known = looks ? await look(job) : null
+    if (known && !(await isWantedBeside(known, job, mayBeStored))) return undefined
 
-    // The books are read where a question to the user depends on them, or where nothing else keeps it from being stored twice.
-    const isAsked = relation === 'alike' || (relation !== 'the same again' && job.confirmSame !== undefined)
-    const known = isAsked || !keepsKeys ? await look(job) : null
-    const mayBeStored = relation === 'alike' || relation === 'the same again'
-    if (known === 'unknown' && mayBeStored && !(await wantsUnsure(job.name))) return undefined
-    if (known && known !== 'unknown') {
-      const isAnother = job.confirmSame?.(known) ?? (!mayBeStored || wantsAnother(job.name))
-      if (!(await isAnother)) return undefined
-    }
-
-    // Something else under the key of an earlier entry is stored only if that one wasn't, and never will be.
-    const takesKey = relation === 'the same again' || (relation === 'something else' && keepsKeys)
     const before = takesKey ? former : undefined
     const jobs = [...(before?.jobs ?? []), job as AnyJob]
     return send(job, { key: before?.key ?? randomId(), content, opening, ground, jobs }, Boolean(known))
@@ -211,7 +210,8 @@ export function useWrite({ single = false, form = false } = {}) {
   ): Promise<Written<Stored> | undefined> {
     const offered = { replace: jobs.some(({ takeBack }) => takeBack), both: !job.isOnlyOne }
     const choice = adds(job) && !covers(job, jobs) ? await chooseBetween(job.name, offered) : 'both'
-    if (!choice || (choice === 'replace' && !(await takeBack(jobs, key)))) return undefined
+    if (!choice) return undefined
+    if (choice === 'replace' && !(await takeBack(jobs, key))) return undefined
     unclear = undefined
     return send(job, { ...attempt, key: randomId(), jobs: [job as AnyJob] }, false)
   }
@@ -253,6 +253,17 @@ async function look<Same>({
     console.warn('[Write] 查重失败:', failure)
     return 'unknown'
   }
+}
+
+/** Whether this one is to be stored although the books have its like, or can't be read. */
+async function isWantedBeside<Same>(
+  known: Same | 'unknown',
+  job: Pick<WriteJob<unknown, Same>, 'name' | 'confirmSame'>,
+  mayBeStored: boolean,
+): Promise<boolean> {
+  if (known === 'unknown') return !mayBeStored || wantsUnsure(job.name)
+  if (job.confirmSame) return job.confirmSame(known as Same)
+  return !mayBeStored || wantsAnother(job.name)
 }
 
 /** An expired sign-in needs no words: the sign-in page is open already. */
