@@ -8,7 +8,7 @@ import type { StoredImport } from '../../kept/imports'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
-import { isFarFrom, isProduct } from '../../pictures/words'
+import { isFarFrom, isProduct, type Figure } from '../../pictures/words'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
 import { beginImport, heldAlready } from './importRecords'
 import { findNamed } from './namedInstrument'
@@ -119,37 +119,39 @@ function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | unde
   return isWorth ? { ...facts, worth: amount } : facts
 }
 
+const valueOf = (figure: Figure | undefined) => figure?.value ?? null
+
 /** Figures prove each other. Those that the others speak against aren't taken, and none is made up. */
 function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
   const { units, worth, profit, total } = read
-  const quoted = instrument && latestQuote(instrument, today).price
-  const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quoted)
+  const quote = instrument && latestQuote(instrument, today)
+  const isCash = instrument && isMoneyMarketFund(instrument)
+  const price = read.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
+  const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
   // Some tell what the whole position cost.
   const cost = read.cost && unitPrice && read.cost.value > unitPrice * 20 ? undefined : read.cost
-  const facts = { ...read, cost }
-  const isCash = instrument && isMoneyMarketFund(instrument)
-  const price = facts.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
-  const provesWorth = units && price && worth ? isProduct(units, price, worth) : undefined
-  const provesCost = provesProfit(facts)
-  const refutesCost = provesProfit(facts, 0.01) === false
-  const isProved = provesWorth ?? provesCost
-  const isStrange = !provesWorth && quoted && unitPrice && isFarFrom(unitPrice, quoted)
-  const isRefuted = !provesCost && (provesWorth === false || isStrange || (!provesWorth && refutesCost))
+
+  const isWorthProved = units && price && worth && isProduct(units, price, worth)
+  const isCostProved = provesProfit({ ...read, cost })
+  const isCostRefuted = provesProfit({ ...read, cost }, 0.01) === false
+  const isPriceStrange = quote && unitPrice && isFarFrom(unitPrice, quote.price)
+  const speaksFor = isWorthProved || isCostProved
+  const speaksAgainst = isWorthProved === false || isCostRefuted || isPriceStrange
   const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
   const known = {
-    quantity: isRefuted ? null : (units?.value ?? null),
+    quantity: speaksAgainst && !speaksFor ? null : valueOf(units),
     market_value,
     amount: market_value,
-    cost_price: refutesCost ? null : (cost?.value ?? null),
-    nav: price?.value ?? null,
+    cost_price: isCostRefuted ? null : valueOf(cost),
+    nav: valueOf(price),
     nav_date: null,
-    holding_pnl: refutesCost ? null : (profit?.value ?? null),
-    cumulative_pnl: total?.value ?? null,
-    confidence: isProved ? 'high' : 'medium',
+    holding_pnl: isCostRefuted ? null : valueOf(profit),
+    cumulative_pnl: valueOf(total),
+    confidence: (isWorthProved ?? isCostProved) ? 'high' : 'medium',
   }
   // Apps of funds show no units: they follow from the worth, and the user is asked to check them.
-  if (units || !market_value || instrument?.type !== 'fund' || instrument.exchangeTraded) return known
-  const quote = latestQuote(instrument, today)
+  const isOffExchangeFund = instrument?.type === 'fund' && !instrument.exchangeTraded
+  if (units || !market_value || !quote || !isOffExchangeFund) return known
   const nav = price?.value ?? quote.price
   return {
     ...known,
