@@ -228,6 +228,29 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
     .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
 }
 
+/** The figures of a row by their labels, and those that have none. */
+function figuresIn(row: Word[], heads: Word[], direction: ReadTradeRow['direction']) {
+  const labelled: ReadTradeRow['figures'] = {}
+  const unnamed: Figure[] = []
+  let charged = 0
+  for (const word of row) {
+    if (!word.figure || isCode(word.text)) continue
+    const label = labelFor(word, row, heads, labelsOf)
+    const { isChange, unit, value } = word.figure
+    const figure = withoutSign(word.figure)
+    // Money comes with a sale, and units go.
+    if (isChange && !unit && value > 0 && direction === 'sell') figure.unit = 'money'
+    if (label === 'other') continue
+    // Units are never money, whatever their column is called.
+    if (label === 'charge') charged += figure.value
+    else if (figure.unit === 'units') labelled.quantity ??= figure
+    else if (!label || (label === 'quantity' && figure.unit === 'money')) unnamed.push(figure)
+    else labelled[label] ??= figure
+  }
+  if (charged) labelled.fee ??= { value: round(charged, 2), rounding: 0.005 }
+  return { labelled, unnamed }
+}
+
 function readRow(
   row: Word[],
   heads: Word[],
@@ -237,32 +260,15 @@ function readRow(
 ): ReadTradeRow {
   const whole = row.map(({ text }) => text).join(' ')
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today, yearAbove)) || [])
-  const figures: ReadTradeRow['figures'] = {}
-  const unnamed: Figure[] = []
-  let charged = 0
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
-  for (const word of row) {
-    if (!word.figure || isCode(word.text)) continue
-    const label = labelFor(word, row, heads, labelsOf)
-    const { value, isChange, unit } = word.figure
-    // Money comes with a sale, and units go.
-    const isReceived = isChange && !unit && value > 0 && direction === 'sell'
-    const size = { ...word.figure, value: Math.abs(value), ...(isReceived && { unit: 'money' as const }) }
-    if (label === 'other') continue
-    // Units are never money, whatever their column is called.
-    if (label === 'charge') charged += size.value
-    else if (size.unit === 'units') figures.quantity ??= size
-    else if (!label || (label === 'quantity' && size.unit === 'money')) unnamed.push(size)
-    else figures[label] ??= size
-  }
-  if (charged) figures.fee ??= { value: round(charged, 2), rounding: 0.005 }
+  const { labelled, unnamed } = figuresIn(row, heads, direction)
   // Two that were read as one are told apart by the third.
   const ways = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
-  const proved = ways.map((two) => proveUnnamed(two.map(withoutSign), figures)).filter(({ amount }) => amount)
-  Object.assign(figures, {
-    ...(proved.length === 1 ? proved[0] : proveUnnamed(unnamed, figures)),
-    ...figures,
-  })
+  const parted = ways
+    .map((two) => proveUnnamed(two.map(withoutSign), labelled))
+    .filter(({ amount }) => amount)
+  const proved = parted.length === 1 ? parted[0] : proveUnnamed(unnamed, labelled)
+  const figures: ReadTradeRow['figures'] = { ...proved, ...labelled }
   const amount = loneAmount(unnamed, direction, figures)
   if (amount) figures.amount ??= amount
   return {
