@@ -140,20 +140,15 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
   // Hong Kong Connect charges in yuan, too.
   if (asset.is_hk_connect && isInYuan(amount, price * units))
     return { amount, price, quantity: units, fee: numberIn(row.fee), settled: amount }
-  const isBuy = row.choice !== 'sell'
   const within = units ? undefined : feeWithin(row, asset)
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
-  const between = amount && worth ? round(isBuy ? amount - worth : worth - amount, 2) : 0
-  const isBare = Math.abs(between) < 0.01
-  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? Math.max(between, 0))
+  const beyond = amount && worth ? round(row.choice === 'sell' ? worth - amount : amount - worth, 2) : 0
+  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? Math.max(beyond, 0))
   // A sale is told without its fee; for a buy stands what was paid.
-  return {
-    amount: isBuy ? (worth && isBare ? round(worth + fee, 2) : amount) : worth || amount,
-    price,
-    quantity,
-    fee,
-  }
+  if (row.choice === 'sell') return { amount: worth || amount, price, quantity, fee }
+  const lacksFee = worth !== 0 && Math.abs(beyond) < 0.01
+  return { amount: lacksFee ? round(worth + fee, 2) : amount, price, quantity, fee }
 }
 
 /** By what the units of a row were worked out; nothing where they are printed or missing. */
