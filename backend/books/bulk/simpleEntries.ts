@@ -29,17 +29,17 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   const quantity = readNumber(item.quantity, '份额') ?? 0
   const fee = type === 'dividend' ? 0 : (readNumber(item.fee, '手续费') ?? 0)
   const amount = readNumber(item.amount, '金额') ?? 0
-  const base = round(price * quantity, 2)
-  const isFull = base > 0 || sub_type === 'cash'
-  // Where price and quantity say it all, the amount follows from them.
-  const worth = type === 'buy' ? round(base + fee, 2) : base
   const settled = settledAmount(holding, item)
-  // Where a trade was settled in CNY, so was its fee, and the rest tells its rate.
-  const traded = type === 'dividend' ? 0 : settled - (type === 'buy' ? fee : 0)
-  const rate = base > 0 && traded > 0 ? traded / base : rateOf(holding, date)
-  const own = settled ? settled / rate : isFull && sub_type !== 'cash' ? amount || worth : amount
   const remark = readText(item.remark, '备注')
-  if (isFull) {
+  const worth = round(price * quantity, 2)
+  // Where a trade was settled in CNY, so was its fee, and the rest tells its rate.
+  const traded = type === 'buy' ? settled - fee : settled
+  const tellsRate = type !== 'dividend' && worth > 0 && traded > 0
+  const rate = tellsRate ? traded / worth : rateOf(holding, date)
+  if (worth > 0 || sub_type === 'cash') {
+    // Where price and quantity say it all, the amount follows from them.
+    const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
+    const own = settled ? settled / rate : amount || following
     const inCny = settled
       ? { amount: settled, original_fee: fee / rate, fee }
       : { amount: round(own * rate, 2), fee: round(fee * rate, 2) }
