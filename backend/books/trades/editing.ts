@@ -88,17 +88,11 @@ function stillThere(
   }
 }
 
-/** Changes an entry, and with it the other half of its pair or the cash that it moved. */
-export function changeEntry(account: Account, id: string, body: Body): Entry {
-  const { book } = account
-  const before = requireEntry(account, id)
-  if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
-  if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
-  if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
+/** The entry as it reads with the change. */
+function withChange(account: Account, holding: Holding, before: Entry, body: Body) {
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
   // What a holding settles in CNY has cost the CNY that it shows, whatever the day.
-  const holding = requireHolding(account, asset_id)
   const hasOwnRate = holding.is_hk_connect || !hasRateOfDay(before)
   const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const changed = {
@@ -120,20 +114,47 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     type,
   }
   const read = readEntry(account, changed, before)
-  const times = { create_time: before.create_time, update_time: read.create_time }
   // Moved by more than it takes to pay one out, it records another dividend.
   const isMoved = Math.abs(daysBetween(date, read.date)) > longestWay
-  const dividend_id = isMoved ? null : before.dividend_id
-  const { settlement_currency = null } = before
-  const entry: Entry = {
+  return {
     ...before,
     ...read,
-    ...times,
-    id,
-    settlement_currency,
+    create_time: before.create_time,
+    update_time: read.create_time,
+    id: before.id,
+    settlement_currency: before.settlement_currency ?? null,
     ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
-    ...(type === 'dividend' && { dividend_id }),
+    ...(type === 'dividend' && { dividend_id: isMoved ? null : before.dividend_id }),
   }
+}
+
+/** The other half of its pair and the cash that it moved say what the entry says now. */
+function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeof withChange>) {
+  const { book } = account
+  // In the currency in which it was paid, even where the holding is settled otherwise by now.
+  const paidIn = (currency: string) => ({ ...holding, is_hk_connect: currency !== holding.original_currency })
+  const counterpart = book.entry(entry.linked_transaction_id ?? '')
+  if (counterpart) {
+    const payer = requireHolding(account, counterpart.asset_id)
+    const half = linkedHalf(account, paidIn(settledIn(payer)), entry, payer.id, counterpart.id)
+    const times = { create_time: counterpart.create_time, update_time: entry.update_time }
+    saveChecked(account, { ...half, ...times })
+  }
+  for (const cash of book.cash.entriesOf(entry.id)) {
+    const change = { ...moved(paidIn(cash.currency), entry), entry_date: entry.date }
+    book.cash.saveEntry({ ...cash, ...change })
+  }
+}
+
+/** Changes an entry, and with it the other half of its pair or the cash that it moved. */
+export function changeEntry(account: Account, id: string, body: Body): Entry {
+  const { book } = account
+  const before = requireEntry(account, id)
+  if (before.type === 'initial' || before.type === 'calibration') fail(422, '基准点不能修改')
+  if (before.linked_role === 'counterpart') fail(422, '这笔由关联交易生成，请修改对应的交易')
+  if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
+  const holding = requireHolding(account, before.asset_id)
+  const entry = withChange(account, holding, before, body)
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.
     removeMoney(account, before)
@@ -150,18 +171,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     touch(account, paid.asset_id)
     return paid
   }
-  // In the currency in which it was paid, even where the holding is settled otherwise by now.
-  const paidIn = (currency: string) => ({ ...holding, is_hk_connect: currency !== holding.original_currency })
-  const counterpart = book.entry(before.linked_transaction_id ?? '')
-  if (counterpart) {
-    const payer = requireHolding(account, counterpart.asset_id)
-    const half = linkedHalf(account, paidIn(settledIn(payer)), entry, payer.id, counterpart.id)
-    saveChecked(account, { ...half, ...times, create_time: counterpart.create_time })
-  }
-  for (const cash of book.cash.entriesOf(entry.id)) {
-    const change = { ...moved(paidIn(cash.currency), entry), entry_date: entry.date }
-    book.cash.saveEntry({ ...cash, ...change })
-  }
+  changeMoney(account, holding, entry)
   // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.
   if (holding.system_asset_id) {
     book.saveEntry(entry)
