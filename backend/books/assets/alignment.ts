@@ -21,14 +21,10 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   const before = book.valuation(holding)
   if (cost !== undefined && !before.quantity) fail(422, '已清仓，无需维护持仓成本')
   const held = quantity ?? before.quantity
-  // A value other than that of the market is what the user's own platform shows until it has a newer price.
   const value = readNumber(body.market_value, '市值')
   if (value !== undefined && value < 0) fail(422, '请输入有效市值')
   const known = before.quote!.price
-  const market = held * known
-  const isMarket =
-    value === undefined || isMoneyMarketFund(instrument) || Math.abs(value - market) <= 0.01 + market * 1e-5
-  const typed = value && held && !isMarket ? priceFor(value, held) : undefined
+  const typed = value && !isMoneyMarketFund(instrument) ? typedPrice(value, held, known) : undefined
   const price = typed ?? known
   const rate = exchangeRate(holding.original_currency, today)
   const id = account.newId()
@@ -55,6 +51,13 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   })
   book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
   return { id }
+}
+
+/** A value other than that of the market is what the user's own platform shows until it has a newer price. */
+function typedPrice(value: number, quantity: number, known: number): number | undefined {
+  const market = quantity * known
+  const isMarket = Math.abs(value - market) <= 0.01 + market * 1e-5
+  return quantity && !isMarket ? priceFor(value, quantity) : undefined
 }
 
 /** With no more decimals than it takes to come to this value. */
