@@ -112,20 +112,19 @@ function readAnswer(mark: Mark, body: unknown, isWrite: boolean, question: Reque
   const isText = typeof body === 'string' && body !== ''
   // A page of some network on the way, not a word of the backend.
   if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
+  const code = isObject(body) ? body.code : undefined
+  const refusal = { statusCode: 200, data: body }
+  if (mark.sealed && code !== 0) throw failed(refusal, question)
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
-  if (mark.sealed && !(isObject(body) && body.code === 0))
-    throw failed({ statusCode: 200, data: body }, question)
   const isSealed = mark.sealed || typeof envelope?.code === 'number'
-  const candidates = isSealed ? [envelope?.data, body] : [body, envelope?.data]
-  for (const candidate of candidates) {
-    const found = recognise(mark, candidate)
-    if (found !== undefined) return found
-  }
-  const isRefused = isObject(body) && typeof body.code === 'number' && body.code !== 0
-  if (!isRefused && mark.optional && isNothing(isSealed ? envelope?.data : body)) return null
+  const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
+  const found = recognise(mark, content) ?? recognise(mark, other)
+  if (found !== undefined) return found
+  const isRefused = typeof code === 'number' && code !== 0
+  if (!isRefused && mark.optional && isNothing(content)) return null
   // Whoever took it for a failure would book it twice.
-  if (!isRefused && isWrite) return mark.kind && (isSealed ? envelope?.data : body)
-  throw failed({ statusCode: 200, data: body }, question)
+  if (!isRefused && isWrite) return mark.kind && content
+  throw failed(refusal, question)
 }
 
 const isNothing = (value: unknown) =>
