@@ -61,7 +61,9 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     })
     if (!stored?.answer) return
     isDone.value = true
-    const { imported_count = selected, skipped_count = 0, failed_count = 0 } = stored.answer
+    // Of pictures no count means that all were taken; of a file it means none.
+    const uncounted = about.channel === 'vision_screenshot' ? selected : 0
+    const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.answer
     tell?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
     track('add_asset_submit_result', {
       status: 'success',
