@@ -44,6 +44,7 @@ test.each<[string, Partial<TradeParseItem>, object]>([
   ],
   ['a sale is told before its fee', { direction: 'sell', amount: 996 }, { amount: 998, fee: 2 }],
   ['a missing amount is what units and fee cost', { amount: null, fee: 1 }, { amount: 999, quantity: 499 }],
+  ['without amount and fee, the fee is that of the rate', { amount: null }, { amount: 999.5, fee: 1.5 }],
 ])('%s', (_, read, figures) => {
   expect(importFigures(rowOfPicture(item(read)), fund)).toMatchObject(figures)
 })

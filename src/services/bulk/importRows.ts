@@ -3,7 +3,12 @@ import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records
 import { round } from '@/records/numbers'
 import { isInYuan, type BackfillItem } from '@/records/simpleTransactions'
 import { automaticFeeRate, figureText } from '@/services/trades/trade'
-import { calcFeeFromInclusiveAmount, calcUnitPrice, isOffExchangeFund } from '@/services/trades/feeMath'
+import {
+  calcFeeFromAmount,
+  calcFeeFromInclusiveAmount,
+  calcUnitPrice,
+  isOffExchangeFund,
+} from '@/services/trades/feeMath'
 import { numberIn, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
@@ -127,7 +132,8 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
 
 /**
  * What a row comes to: printed figures as they are, missing ones worked out. A fee that isn't printed is what was paid
- * beyond the units, and only without those the one by the fund's rate. Brokers print what was traded beside the fee.
+ * beyond the units, and only where one of the two is missing the one by the fund's rate. Brokers print what was traded
+ * beside the fee.
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
@@ -144,7 +150,9 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
   const beyond = amount && worth ? round(row.choice === 'sell' ? worth - amount : amount - worth, 2) : 0
-  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? Math.max(beyond, 0))
+  const rate = automaticFeeRate({ type: row.choice === 'sell' ? 'sell' : 'buy', asset })
+  const onTop = amount ? null : calcFeeFromAmount(worth, rate)
+  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? onTop ?? Math.max(beyond, 0))
   // A sale is told without its fee; for a buy stands what was paid.
   if (row.choice === 'sell') return { amount: worth || amount, price, quantity, fee }
   const lacksFee = worth !== 0 && Math.abs(beyond) < 0.01
