@@ -29,9 +29,13 @@ export function useBackfillDuplicates(
       ? { body: { asset_id: assetId, items } }
       : undefined
   })
-  const duplicateOf = ({ key }: BackfillRow) => {
-    const place = asked.value.findIndex((row) => row.key === key)
-    return place < 0 ? undefined : duplicates.data.value?.items.find(({ index }) => index === place)
-  }
-  return { duplicateOf }
+  const placeOf = ({ key }: BackfillRow) => asked.value.findIndex((row) => row.key === key)
+  const duplicateOf = (row: BackfillRow) =>
+    duplicates.data.value?.items.find(({ index }) => index === placeOf(row))
+  /** Only what is complete can be told from others. */
+  const isLookedFor = (row: BackfillRow) =>
+    duplicates.state.value === 'waiting' &&
+    placeOf(row) >= 0 &&
+    duplicateQuestion(row, asset()).tx_date !== null
+  return { duplicateOf, isLookedFor }
 }
