@@ -61,11 +61,12 @@ export function closeApp() {
 /** Lets so much time pass, and then waits for all answers and for what is loaded for them, however busy the machine is. */
 export async function settle(ms = 0) {
   for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  do {
+  // What an answer says may lead to another question, once it is read.
+  for (let quiet = 0; quiet < 3; quiet = awaited ? 0 : quiet + 1) {
     await vi.dynamicImportSettled()
     await vi.advanceTimersByTimeAsync(0)
-  } while (awaited > 0)
-  await flushPromises()
+    await flushPromises()
+  }
 }
 
 /** The answers come that were kept waiting. */
