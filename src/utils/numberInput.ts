@@ -2,17 +2,21 @@ import { largestFigure } from '@/records/numbers'
 
 /**
  * The one reader of typed numbers: whole or not at all. A unit may stand behind the number ("12 元");
- * "1,234", "1.2.3", "1e5" and "5万" are no numbers, and never read as 1, 1.2 or 5. Neither is what the service refuses
- * for its size.
+ * "1,234", "1.2.3", "1e5" and "5万" are no numbers, and never read as 1, 1.2 or 5.
  */
-export function readNumber(value: unknown): number | undefined {
+export function readNumberOfAnySize(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   if (typeof value !== 'string') return undefined
   const match = /^\s*([+-]?(?:\d+\.?\d*|\.\d+))\s*((?![\s.,，。+\-kw])[^\d十百千万亿拾佰仟萬億]+)?$/i.exec(
     value,
   )
-  const number = match ? Number(match[1]) : NaN
-  return Math.abs(number) <= largestFigure ? number : undefined
+  return match ? Number(match[1]) : undefined
+}
+
+/** What the service refuses for its size is no number either. */
+export function readNumber(value: unknown): number | undefined {
+  const number = readNumberOfAnySize(value)
+  return number !== undefined && Math.abs(number) <= largestFigure ? number : undefined
 }
 
 /** For sums, where what isn't there counts nothing; what is no number must have been refused before. */

@@ -13,6 +13,7 @@ it.each([
   ['1,234', {}, '请输入有效的数字'],
   ['1.2.3', {}, '请输入有效的数字'],
   [2_000_000_000, {}, '金额超出合理范围'],
+  ['9'.repeat(15), {}, '金额超出合理范围'],
   ['12.5元', {}, { isValid: true, message: '', value: 12.5 }],
 ])('an amount of %j with %j: %j', (input, options, wanted) => {
   const verdict = typeof wanted === 'string' ? { isValid: false, message: wanted } : wanted

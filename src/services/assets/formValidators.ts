@@ -1,5 +1,5 @@
 import { showToast } from '@/platform/dialogs'
-import { readNumber } from '@/utils/numberInput'
+import { readNumberOfAnySize } from '@/utils/numberInput'
 
 interface AmountVerdict {
   isValid: boolean
@@ -18,7 +18,7 @@ export const formValidators = {
     const { min = 0, max = 1_000_000_000, allowEmpty = false } = options
     if (input === '' || input == null)
       return allowEmpty ? { isValid: true, message: '' } : refuse('金额不能为空')
-    const value = readNumber(input)
+    const value = readNumberOfAnySize(input)
     if (value === undefined) return refuse('请输入有效的数字')
     if (value < min) return refuse(`金额不能小于 ${min}`)
     if (value > max) return refuse('金额超出合理范围')

@@ -1,7 +1,7 @@
 import { round } from '@/records/numbers'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount } from '@/utils/format'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { readNumber } from '@/utils/numberInput'
 import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHolding'
 
 export interface Problem {
@@ -52,7 +52,7 @@ export function findMalformed(form: NewHoldingForm): Problem | undefined {
   for (const [at, label, typed] of form.mode === 'transaction' ? buy : snapshot) {
     const text = typed.trim()
     if (text && !plainNumber.test(text)) return { message: label, at, kind: 'format' }
-    if (numberIn(text) > largest) return { message: `${label}超出合理范围`, at }
+    if (Number(text) > largest) return { message: `${label}超出合理范围`, at }
   }
   return undefined
 }
