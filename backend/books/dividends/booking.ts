@@ -3,7 +3,7 @@ import type { Account } from '../../accounts/account'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import type { Money } from '../position'
-import { removeEntry } from '../trades/editing'
+import { paidInto, removeEntry } from '../trades/editing'
 import { readEntry, recordEntry, type Funding } from '../trades/recording'
 import type { HoldingDividend } from './matching'
 
@@ -46,6 +46,8 @@ export function bookDividend(account: Account, booking: DividendBooking): Entry 
     original_price: isCash ? null : shares?.price,
   })
   if (!before) return recordEntry(account, draft, funding)
-  removeEntry(account, before.id)
-  return recordEntry(account, { ...draft, id: before.id, create_time: before.create_time }, funding)
+  const { id, create_time } = before
+  removeEntry(account, id)
+  const paid_into = isCash ? undefined : paidInto(before)
+  return recordEntry(account, { ...draft, id, create_time, paid_into }, funding)
 }

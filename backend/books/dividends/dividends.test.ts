@@ -424,9 +424,13 @@ test('a dividend of which only the receipt is known counts in full, also after i
   expect(await due()).toBe(round(before - amount! + received, 2))
 })
 
-test.each(['cash', 'asset'])(
-  'a dividend that is changed to units and back goes to its %s again',
-  async (way) => {
+test.each([
+  ['cash', 'transaction'],
+  ['asset', 'transaction'],
+  ['asset', 'record'],
+])(
+  'a dividend that is changed to units and back goes to its %s again, also where its %s was changed',
+  async (way, changed) => {
     const { buy } = await open('2026-07-20')
     const bank = await buy('a-609101', 1000)
     const [cash] = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
@@ -442,7 +446,16 @@ test.each(['cash', 'asset'])(
     const before = await held()
     const [{ id }] = (await ledger()) as [Transaction]
     const units = { sub_type: 'reinvest', original_amount: 50, quantity: 5, original_price: 10 }
-    await ask('PUT', `/transactions/${id}`, units)
+    if (changed === 'transaction') await ask('PUT', `/transactions/${id}`, units)
+    else {
+      const record = (await records(bank.id)).find(({ has_transaction }) => has_transaction)!
+      const bought = { dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 5 }
+      await ask('PUT', `${dividends}/records/${record.record_id}`, {
+        ...record,
+        sync_transaction: true,
+        ...bought,
+      })
+    }
     expect(await held()).toEqual([0, 100])
     await ask('PUT', `/transactions/${id}`, { ...units, remark: '再投' })
     await ask('PUT', `/transactions/${id}`, money)

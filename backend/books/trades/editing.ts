@@ -73,6 +73,11 @@ function hasRateOfDay({
 
 const longestWay = 20
 
+/** Of a dividend that becomes units: where its money had gone. */
+export function paidInto({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) {
+  return sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
+}
+
 /** Where money of a holding went once, as far as it can go there now. */
 function stillThere(
   { book }: Account,
@@ -158,9 +163,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (entry.sub_type === 'reinvest') {
     // What is paid out in units brings no money anywhere.
     removeMoney(account, before)
-    const { linked_asset_id, cash_account_id } = before
-    const paid_into = before.sub_type === 'cash' ? { linked_asset_id, cash_account_id } : before.paid_into
-    book.saveEntry({ ...entry, ...unlinked, cash_account_id: null, paid_into })
+    book.saveEntry({ ...entry, ...unlinked, cash_account_id: null, paid_into: paidInto(before) })
     touch(account, entry.asset_id)
     return entry
   }
