@@ -262,9 +262,14 @@ test('a goal is saved whole and stands in its field until it is cancelled', asyn
   }
   const stored = async () => (await call(getSettings)).settings
   await press('趋势图设置')
-  type('1万')
-  await press('完成')
-  expect(openLayers.toast?.title).toBe('请输入正确的目标金额')
+  for (const [typed, said] of [
+    ['1万', '请输入正确的目标金额'],
+    ['100000000000000', '目标金额过大'],
+  ] as const) {
+    type(typed)
+    await press('完成')
+    expect(openLayers.toast?.title).toBe(said)
+  }
   type('20000')
   await press('完成')
   await settle()
