@@ -82,6 +82,20 @@ test('a nought makes room for what is typed, and is back where nothing was', asy
   expect([input.element.value, field.emitted('update:modelValue')]).toEqual(['0', undefined])
 })
 
+test('a figure that was worked out can be deleted and typed anew, and is back where nothing was', async () => {
+  const typed = shallowRef('')
+  const onUpdate = (value: string) => (typed.value = value)
+  const field = mount(() =>
+    h(MoneyField, { modelValue: typed.value || '12.5', 'onUpdate:modelValue': onUpdate }),
+  )
+  const input = field.find('input')
+  await input.trigger('focusin')
+  for (const left of ['12.', '1', '']) await input.setValue(left)
+  expect(input.element.value).toBe('')
+  await input.trigger('focusout')
+  expect(input.element.value).toBe('12.5')
+})
+
 test.each([
   ['1,2345', '1,2345', '1,2345'],
   ['1,234,567.89', '1,234,567.89', '1234567.89'],
