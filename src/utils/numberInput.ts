@@ -28,7 +28,7 @@ export function withGroups(text: string): string {
   return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
 }
 
-/** An amount as banks write it, pasted into a field: "¥100,000.00" is typed as 100000.00. Anything else stays as it is. */
+/** An amount as banks write it, pasted or typed: "¥100,000.00" is kept as 100000.00. Anything else stays as it is. */
 export function withoutGroups(text: string): string {
   const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:[1-9]\d{0,2}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
   return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
