@@ -166,7 +166,8 @@ export function announceWrite(path: string, body?: unknown, deletedId?: unknown)
     if (!isDeleted) entry.outdated.value += 1
   }
   removeCopies((answered) => makesOld(path, body, answered))
-  ledger.known = ledger.state
+  // A setting leaves open what others have written in the books meanwhile.
+  if (makesOld(path, body, '/')) ledger.known = ledger.state
 }
 
 /** What an index has cost is told under two names. */

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useHomeStats } from '@/components/home/useHomeStats'
 import { useAnswer } from '@/composables/useAnswer'
 import { httpRequest } from '@/platform/http'
+import { saveSetting } from '@/records/account'
 import { createCashEntry, getCashAccounts } from '@/records/cash'
 import type { Endpoint } from '@/records/endpoint'
 import { getNotifications } from '@/records/messages'
@@ -83,6 +84,8 @@ test('what moves no figure of home is found by the first look, and what was writ
   const names = () => types.data.value?.map(({ name }) => name)
   await Promise.all([types.settled(), accounts.settled()])
   await writeElsewhere(token, createTagType, { name: '风险' })
+  // Saved here meanwhile, it makes nothing old of what others have changed.
+  await call(saveSetting, { body: { key: 'tx_list_density', value: 'compact' } })
   await look()
   expect(names()).toContain('风险')
 
