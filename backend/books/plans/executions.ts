@@ -14,7 +14,7 @@ import { tell } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry, readEntry, recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
-import { amountsOn } from './planRecord'
+import { amountsOn, nextDateOf } from './planRecord'
 import { nextExecution } from './schedule'
 
 /** The day on which it is booked: its own, unless its trade had been moved. */
@@ -174,8 +174,8 @@ export function executeWaiting(account: Account): void {
 /** What the plans have to book by today; each booking moves its plan on to the next day. */
 export function dueExecutions(account: Account) {
   return account.list('recurring_plans').flatMap((plan) => {
-    const { next_execute_date: date } = plan
-    if (plan.status !== 'active' || !date || date > account.today) return []
+    const date = plan.status === 'active' && nextDateOf(plan, account.book.holding(plan.asset_id))
+    if (!date || date > account.today) return []
     return { date, book: () => runOnce(account, plan, date) }
   })
 }

@@ -5,6 +5,12 @@ import type { Holding } from '../../kept/assets'
 import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import { calendarOf } from '../holding'
+import { nextExecution } from './schedule'
+
+/** The day it was to run on next; where its holding goes through Hong Kong Connect by now, that may be closed then. */
+export const nextDateOf = (plan: StoredPlan, holding: Holding | undefined) =>
+  plan.next_execute_date && nextExecution(plan, plan.next_execute_date, calendarOf(holding))
 
 /** Its amounts on a day: through Hong Kong Connect they keep what was typed in CNY, whatever the rate by then. */
 export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
@@ -28,6 +34,7 @@ export function planRecord({ book, today }: Account, stored: StoredPlan): Recurr
   return {
     ...plan,
     ...amountsOn(holding, stored, today),
+    next_execute_date: nextDateOf(stored, holding),
     portfolio_id: holding.portfolio_id,
     asset_name: book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',

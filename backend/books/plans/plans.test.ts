@@ -80,6 +80,11 @@ test('Hong Kong Connect runs where both of its sides trade', async () => {
   }
   // Hong Kong is open on the mainland's holiday.
   expect([await runs(false, 2), await runs(true, 2)]).toEqual(['2026-10-02', '2026-10-08'])
+  const [before] = await ask<Asset[]>('GET', '/assets/')
+  await ask('PUT', `/assets/${before!.id}`, { is_hk_connect: true })
+  setDay('2026-10-20')
+  const days = (await records(`&asset_id=${before!.id}`)).map(({ scheduled_date }) => scheduled_date)
+  expect(days).toEqual(['2026-10-08'])
   setDay('2026-12-22')
   expect(await runs(true, 25)).toBe('2026-12-28')
 })
