@@ -458,6 +458,9 @@ test.each([
     }
     expect(await held()).toEqual([0, 100])
     await ask('PUT', `/transactions/${id}`, { ...units, remark: '再投' })
+    const record = (await records(bank.id)).find(({ has_transaction }) => has_transaction)!
+    const more = { sync_transaction: true, dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 6 }
+    await ask('PUT', `${dividends}/records/${record.record_id}`, { ...record, ...more })
     await ask('PUT', `/transactions/${id}`, money)
     expect(await held()).toEqual(before)
   },

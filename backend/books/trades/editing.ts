@@ -73,10 +73,9 @@ function hasRateOfDay({
 
 const longestWay = 20
 
-/** Of a dividend that becomes units: where its money had gone. */
-export function paidInto({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) {
-  return sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
-}
+/** Where the money of a dividend went, or had gone before it became units. */
+export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
+  sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
 /** Where money of a holding went once, as far as it can go there now. */
 function stillThere(
