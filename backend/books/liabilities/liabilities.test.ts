@@ -252,6 +252,18 @@ test('a correction that is taken back gives back the principal, too', () => {
   expect([principal(), debtOf(account, id).owed]).toEqual([1000, 1000])
 })
 
+test('a principal that was corrected alone stays when an earlier correction is taken back', () => {
+  const { id } = borrow({ principal: '1000' })
+  const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
+  correct(account, id, { new_outstanding: 900, new_principal: 1200 })
+  const last = correct(account, id, { new_outstanding: 950, new_principal: 1300 })!
+  const left = [first, last].map((correction) => {
+    removeMovement(account, correction.id)
+    return account.get('liabilities', id)!.principal
+  })
+  expect(left).toEqual([1300, 1200])
+})
+
 test('a principal that was corrected to and fro is the one of the last correction that is left', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '300' })
   const [first, back, last] = [400, 1000, 450].map((new_principal) =>

@@ -309,16 +309,19 @@ export function removeMovement(account: Account, id: string): void {
   refuseOverpaid(account, liability_id)
 }
 
-/** The next correction of the principal holds, and takes back both when it goes. */
+/**
+ * The next correction of the principal holds, and takes back both when it goes. One that left the debt as it was isn't
+ * among the movements, and holds as well.
+ */
 function takeBackPrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
   if (!principal) return
+  const { from, to } = principal
+  const liability = requireLiability(account, liability_id)
   const movements = movementsOf(account, liability_id)
   const place = movements.findIndex((movement) => movement.id === id)
   const next = movements.slice(place + 1).find((movement) => movement.principal)
-  const { from } = principal
-  if (next) {
-    const { to } = next.principal!
-    account.put('liability_movements', next.id, { ...next, principal: { from, to } })
-  } else
-    account.put('liabilities', liability_id, { ...requireLiability(account, liability_id), principal: from })
+  if ((next?.principal?.from ?? liability.principal) !== to) return
+  if (next)
+    account.put('liability_movements', next.id, { ...next, principal: { from, to: next.principal!.to } })
+  else account.put('liabilities', liability_id, { ...liability, principal: from })
 }
