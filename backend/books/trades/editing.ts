@@ -81,10 +81,10 @@ export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into
 function stillThere(
   { book }: Account,
   holding: Holding,
-  { linked_asset_id, cash_account_id }: Funding,
+  { linked_asset_id, cash_account_id }: NonNullable<Entry['paid_into']>,
 ): Funding {
   const currency = settledIn(holding)
-  const payer = book.holding(String(linked_asset_id))
+  const payer = book.holding(linked_asset_id ?? '')
   const cash = book.cash.accounts().find(({ id }) => id === cash_account_id)
   return {
     linked_asset_id: payer && settledIn(payer) === currency ? payer.id : null,
