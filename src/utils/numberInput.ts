@@ -33,3 +33,8 @@ export function withoutGroups(text: string): string {
   const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:[1-9]\d{0,2}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
   return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
 }
+
+/** For `@click` of a field of figures: a nought is typed over, since beside it a 5 would become 50. */
+export function selectNought({ target }: Event): void {
+  if (target instanceof HTMLInputElement && /^0(\.0*)?$/.test(target.value)) target.select()
+}

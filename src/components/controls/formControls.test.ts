@@ -97,6 +97,17 @@ test('a figure that was worked out can be deleted and typed anew, and is back wh
 })
 
 test.each([
+  ['0', '0'],
+  ['20', ''],
+])('a tap on a bare figure of %s selects "%s" to be typed over', async (modelValue, selected) => {
+  const input = show(ClearableInput, { type: 'digit', modelValue }).find('input')
+  input.element.setSelectionRange(0, 0)
+  await input.trigger('click')
+  const { value, selectionStart, selectionEnd } = input.element
+  expect(value.slice(selectionStart!, selectionEnd!)).toBe(selected)
+})
+
+test.each([
   ['1,2345', '1,2345', '1,2345'],
   ['1,234,567.89', '1,234,567.89', '1234567.89'],
 ])('%s, typed sign by sign, is %s until it is whole, and then %s', async (typed, before, after) => {
