@@ -24,7 +24,7 @@ export interface VisionImportItem extends Omit<VisionHolding, keyof Figures>, Fi
 }
 
 /** A figure as it was typed or read, with grouping commas and blanks. */
-export function parseImportNumber(value: unknown): number | null {
+function parseImportNumber(value: unknown): number | null {
   if (value === null || value === undefined) return null
   const text = typeof value === 'number' ? value : String(value).replace(/[,\s]/g, '')
   const number = text === '' ? Number.NaN : Number(text)
