@@ -6,11 +6,11 @@ import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { calendarOf } from '../holding'
-import { nextExecution } from './schedule'
+import { openDay } from './schedule'
 
 /** The day it was to run on next; where its holding goes through Hong Kong Connect by now, that may be closed then. */
 export const nextDateOf = (plan: StoredPlan, holding: Holding | undefined) =>
-  plan.next_execute_date && nextExecution(plan, plan.next_execute_date, calendarOf(holding))
+  plan.next_execute_date && openDay(plan, plan.next_execute_date, calendarOf(holding))
 
 /** Its amounts on a day: through Hong Kong Connect they keep what was typed in CNY, whatever the rate by then. */
 export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {

@@ -89,6 +89,27 @@ test('Hong Kong Connect runs where both of its sides trade', async () => {
   expect(await runs(true, 25)).toBe('2026-12-28')
 })
 
+test.each([
+  ['on after the run of its month', false, ['2026-10-02'], '2026-11-02'],
+  ['off before that', true, ['2026-10-08'], '2026-11-02'],
+])(
+  'a plan runs once a month, also when Hong Kong Connect is switched %s and it is saved anew',
+  async (_, isConnect, runs, next) => {
+    const share = await addListed('hk-09801', { is_hk_connect: isConnect })
+    const { id, ...planned } = await plan(share, { day_of_month: 2 })
+    setDay('2026-10-05')
+    await records()
+    await ask('PUT', `/assets/${share.id}`, { is_hk_connect: !isConnect })
+    const change = (body: object) => ask('PUT', `/recurring-plans/${id}`, body)
+    await change({ ...planned, remark: '每月' })
+    if (!isConnect) for (const status of ['paused', 'active']) await change({ status })
+    setDay('2026-10-20')
+    expect((await records()).map(({ scheduled_date }) => scheduled_date)).toEqual(runs)
+    const [after] = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${share.id}`)
+    expect(after!.next_execute_date).toBe(next)
+  },
+)
+
 test('an execution waits for its price, then moves the holding and the money that pays', async () => {
   const deposit = await addDeposit(1500)
   const fund = await addFund()

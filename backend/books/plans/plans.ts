@@ -1,4 +1,3 @@
-import { shiftDays } from '../../../src/records/days'
 import type { Account } from '../../accounts/account'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
@@ -8,16 +7,17 @@ import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { calendarOf, requireHolding } from '../holding'
 import { readPayer } from '../trades/recording'
-import { nextExecution, type Schedule } from './schedule'
+import { isSameSchedule, nextExecution, openDay, type Schedule } from './schedule'
 
 export const requirePlan = (account: Account, id: unknown): StoredPlan =>
   account.get('recurring_plans', id) ?? fail(404, '计划不存在或已删除')
 
-/** The first day from today on which a schedule runs; what ran today already goes on after it. */
-export function nextDate(account: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
-  const { today } = account
-  const from = plan.last_date === today ? shiftDays(today, 1) : today
-  return nextExecution(schedule, from, calendarOf(account.book.holding(plan.asset_id ?? '')))
+/** When a plan runs next by a schedule, from today on; one that goes on as it did runs on the day that was told. */
+export function nextDate({ book, today }: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
+  const calendar = calendarOf(book.holding(plan.asset_id ?? ''))
+  const { next_execute_date: told, last_date } = plan
+  if (told && isSameSchedule(schedule, plan)) return openDay(schedule, told, calendar)
+  return nextExecution({ ...schedule, last_date }, today, calendar)
 }
 
 export function addPlan(account: Account, assetId: unknown, body: Body): StoredPlan {
@@ -28,7 +28,7 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
     .filter(({ asset_id, type }) => asset_id === holding.id && type === plan.type)
   if (alike.length >= 3) fail(422, '每种类型最多添加3个计划')
   const added: StoredPlan = { id: account.newId(), status: 'active', asset_id: holding.id, ...plan }
-  save(account, added)
+  save(account, added, added)
   return added
 }
 
@@ -58,12 +58,12 @@ export function changePlan(account: Account, id: string, body: Body): void {
     'frequency' in body
       ? readPlan(account, body, requireHolding(account, plan.asset_id), plan)
       : { status: oneOf(body.status, ['active', 'paused', 'terminated'], '计划状态') }
-  save(account, { ...plan, ...changes })
+  save(account, { ...plan, ...changes }, plan)
 }
 
 /** What was missed while a plan rested isn't made up for. */
-function save(account: Account, plan: StoredPlan) {
-  const next_execute_date = plan.status === 'active' ? nextDate(account, plan, plan) : null
+function save(account: Account, plan: StoredPlan, before: StoredPlan) {
+  const next_execute_date = plan.status === 'active' ? nextDate(account, plan, before) : null
   account.put('recurring_plans', plan.id, { ...plan, next_execute_date })
 }
 

@@ -1,29 +1,50 @@
 import { toDate, toDay, weekday } from '../../../src/records/days'
 import type { RecurringPlanPayload } from '../../../src/records/plans'
+import type { StoredPlan } from '../../kept/plans'
 import { isTradingDay, tradingDayUpTo, tradingDayAfter, type Calendar } from '../../market/calendar'
 
-export type Schedule = Pick<
-  RecurringPlanPayload,
-  'frequency' | 'execution_day_type' | 'day_of_week' | 'day_of_month' | 'skip_non_trading_day' | 'start_date'
->
+const fields = [
+  'frequency',
+  'execution_day_type',
+  'day_of_week',
+  'day_of_month',
+  'skip_non_trading_day',
+  'start_date',
+] as const
+export type Schedule = Pick<RecurringPlanPayload, (typeof fields)[number]>
+export const isSameSchedule = (one: Partial<Schedule>, other: Partial<Schedule>): boolean =>
+  fields.every((field) => (one[field] ?? null) === (other[field] ?? null))
 
-/** The first execution of a schedule on or after a day. */
-export function nextExecution(schedule: Schedule, from: string, market: Calendar): string {
+/** Its runs wait for a day with trading. */
+const needsTrading = ({ frequency, execution_day_type, skip_non_trading_day }: Schedule) =>
+  frequency === 'daily' ? execution_day_type !== 'calendar_day' : skip_non_trading_day !== 0
+
+const openFrom = (market: Calendar, day: number) =>
+  isTradingDay(market, day) ? day : tradingDayAfter(market, day)
+
+/** The day of a run that was planned, by the days on which its holding is traded now. */
+export const openDay = (schedule: Schedule, date: string, market: Calendar): string =>
+  needsTrading(schedule) ? toDate(openFrom(market, toDay(date))) : date
+
+/** The first execution of a schedule on or after a day. What was due up to its last run is done, wherever that was. */
+export function nextExecution(
+  schedule: Schedule & Pick<StoredPlan, 'last_date'>,
+  from: string,
+  market: Calendar,
+): string {
   const start = toDay(schedule.start_date)
-  let day = Math.max(start, toDay(from))
-  const nextOpen = (date: number) => (isTradingDay(market, date) ? date : tradingDayAfter(market, date))
-  if (schedule.frequency === 'daily') {
-    return toDate(schedule.execution_day_type === 'calendar_day' ? day : nextOpen(day))
-  }
+  const begin = schedule.last_date ? Math.max(start, toDay(schedule.last_date) + 1) : start
+  let day = Math.max(begin, toDay(from))
+  const waits = needsTrading(schedule)
+  if (schedule.frequency === 'daily') return toDate(waits ? openFrom(market, day) : day)
   const firstWeekday = start + (((((schedule.day_of_week ?? 1) - weekday(start)) % 7) + 7) % 7)
   const isDue = (date: number) => {
     if (schedule.frequency === 'monthly')
       return Number(toDate(date).slice(8)) === (schedule.day_of_month ?? 1)
     return date >= firstWeekday && (date - firstWeekday) % (schedule.frequency === 'weekly' ? 7 : 14) === 0
   }
-  const moves = schedule.skip_non_trading_day !== 0
   // An execution that fell on a holiday just before this day may have moved to it.
-  if (moves) day = Math.max(start, tradingDayUpTo(market, day - 1) + 1)
-  while (!isDue(day) || (moves && nextOpen(day) < toDay(from))) day++
-  return toDate(moves ? nextOpen(day) : day)
+  if (waits) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
+  while (!isDue(day) || (waits && openFrom(market, day) < toDay(from))) day++
+  return toDate(waits ? openFrom(market, day) : day)
 }
