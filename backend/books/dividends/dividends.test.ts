@@ -466,6 +466,32 @@ test.each([
   },
 )
 
+test('a dividend goes back to the asset that it was paid into, also once its holding goes through Hong Kong Connect', async () => {
+  const { add } = await open('2026-07-20')
+  const shares = await add('hk-09801', 1000)
+  const { portfolio_id } = shares
+  const saved = {
+    portfolio_id,
+    is_custom: true,
+    name: '港元',
+    original_currency: 'HKD',
+    original_amount: 100,
+  }
+  const { id: linked_asset_id } = await ask<Asset>('POST', '/assets/', saved)
+  const money = { sub_type: 'cash', original_amount: 50, gross_amount: 50, quantity: 0 }
+  await trade(shares, { type: 'dividend', date: '2026-07-20', ...money, linked_asset_id })
+  const held = async () => (await get<Asset>(`/assets/${linked_asset_id}`)).original_amount
+  const [{ id, exchange_rate }] = (await ledger()) as [Transaction]
+  const change = (body: object) => ask('PUT', `/transactions/${id}`, body)
+  await change({ sub_type: 'reinvest', original_amount: 50, quantity: 5, original_price: 10 })
+  expect(await held()).toBe(100)
+  await ask('PUT', `/assets/${shares.id}`, { is_hk_connect: true })
+  const inYuan = round(50 * exchange_rate!, 2)
+  await change({ ...money, amount: inYuan, gross_amount: inYuan, settlement_currency: 'CNY' })
+  expect(await held()).toBe(150)
+  expect(await ledger()).toMatchObject([{ linked_asset_id, linked_role: 'main' }])
+})
+
 test('a dividend that the market does not know counts as it was recorded', async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

@@ -10,7 +10,7 @@ import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
-import { linkedHalf, moved, readEntry, saveChecked, statedAmount, withMoney, type Funding } from './recording'
+import { linkedHalf, moved, readEntry, saveChecked, statedAmount, withMoney } from './recording'
 
 /** An entry that is bound to no other. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -77,19 +77,21 @@ const longestWay = 20
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
-/** Where money of a holding went once, as far as it can go there now. */
-function stillThere(
-  { book }: Account,
-  holding: Holding,
-  { linked_asset_id, cash_account_id }: NonNullable<Entry['paid_into']>,
-): Funding {
-  const currency = settledIn(holding)
-  const payer = book.holding(linked_asset_id ?? '')
-  const cash = book.cash.accounts().find(({ id }) => id === cash_account_id)
-  return {
-    linked_asset_id: payer && settledIn(payer) === currency ? payer.id : null,
-    cash_account_id: cash?.enabled && cash.currency === currency ? cash.id : null,
-  }
+/** The holding as it is settled in a currency in which it was paid, even where it is settled otherwise by now. */
+const paidIn = (holding: Holding, currency: string): Holding => ({
+  ...holding,
+  is_hk_connect: currency !== holding.original_currency,
+})
+
+/** Units that are money after all go where that had gone, if it is still there. */
+function payBack(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
+  const { book } = account
+  const payer = book.holding(paid_into?.linked_asset_id ?? '')
+  const cash = book.cash.accounts().find(({ id, enabled }) => enabled && id === paid_into?.cash_account_id)
+  const currency = payer ? settledIn(payer) : cash?.currency
+  if (!currency) return entry
+  const funding = { linked_asset_id: payer?.id, cash_account_id: cash?.id }
+  return withMoney(account, paidIn(holding, currency), entry, funding)
 }
 
 /** The entry as it reads with the change. */
@@ -135,17 +137,15 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
 /** The other half of its pair and the cash that it moved say what the entry says now. */
 function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeof withChange>) {
   const { book } = account
-  // In the currency in which it was paid, even where the holding is settled otherwise by now.
-  const paidIn = (currency: string) => ({ ...holding, is_hk_connect: currency !== holding.original_currency })
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
   if (counterpart) {
     const payer = requireHolding(account, counterpart.asset_id)
-    const half = linkedHalf(account, paidIn(settledIn(payer)), entry, payer.id, counterpart.id)
+    const half = linkedHalf(account, paidIn(holding, settledIn(payer)), entry, payer.id, counterpart.id)
     const times = { create_time: counterpart.create_time, update_time: entry.update_time }
     saveChecked(account, { ...half, ...times })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
-    const change = { ...moved(paidIn(cash.currency), entry), entry_date: entry.date }
+    const change = { ...moved(paidIn(holding, cash.currency), entry), entry_date: entry.date }
     book.cash.saveEntry({ ...cash, ...change })
   }
 }
@@ -167,8 +167,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     return entry
   }
   if (before.paid_into) {
-    const funding = stillThere(account, holding, before.paid_into)
-    const paid = withMoney(account, { ...entry, paid_into: undefined }, funding)
+    const paid = payBack(account, holding, entry)
     book.saveEntry(paid)
     touch(account, paid.asset_id)
     return paid

@@ -277,15 +277,15 @@ export interface Funding {
 
 /** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
-  const entry = withMoney(account, { ...draft, id: draft.id || account.newId() }, funding)
+  const holding = requireHolding(account, draft.asset_id)
+  const entry = withMoney(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
   saveChecked(account, entry)
   return entry
 }
 
 /** Books the money that an entry moves; it names from then on where that came from or went. */
-export function withMoney(account: Account, entry: Entry, funding: Funding): Entry {
+export function withMoney(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
   if (!movesMoney(entry)) return entry
-  const holding = requireHolding(account, entry.asset_id)
   if (funding.linked_asset_id) {
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
     saveChecked(account, half)
