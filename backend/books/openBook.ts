@@ -1,4 +1,5 @@
 import { dayInChina, oldestFirst } from '../../src/records/days'
+import { round } from '../../src/records/numbers'
 import type { Shelf } from '../accounts/shelf'
 import type { Holding } from '../kept/assets'
 import type { Entry } from '../kept/trades'
@@ -38,11 +39,19 @@ interface Pages {
 /** The minute of the day at which its first closing prices are out. */
 const closingPrices = 15 * 60 + 30
 
+/** Imports once left out what the units of a reinvested dividend were worth. */
+function withWorth(entry: Entry): Entry {
+  const { sub_type, original_amount, quantity, original_price, price } = entry
+  if (sub_type !== 'reinvest' || original_amount) return entry
+  const worth = (unitPrice: number | null | undefined) => round((quantity ?? 0) * (unitPrice ?? 0), 2)
+  return { ...entry, original_amount: worth(original_price), amount: worth(price) }
+}
+
 function readPages(account: Shelf): Pages {
   const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
   const entries: Pages['entries'] = new Map()
   const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
-  for (const entry of account.list('transactions')) {
+  for (const entry of account.list('transactions').map(withWorth)) {
     holdingOfEntry.set(entry.id, entry.asset_id)
     const own = entries.get(entry.asset_id)
     if (own) own.set(entry.id, entry)

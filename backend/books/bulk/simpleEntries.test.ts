@@ -3,6 +3,7 @@ import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Holding } from '../../kept/assets'
 import { createHolding } from '../assets/creation'
+import { openBook } from '../openBook'
 import { readEntry, recordEntry } from '../trades/recording'
 import { recurringHistory } from './recurringHistory'
 import { changeSimple, findDuplicates, recordBatch } from './simpleEntries'
@@ -111,6 +112,25 @@ test.each([
   const item = { ...row, tx_date: date, amount: 0, allow_duplicate: true }
   const { id, create_time } = account.book.entry(batch([item], { asset_id }).items[0]!.id)!
   expect(account.book.entry(id)).toEqual({ ...one, id, create_time })
+})
+
+test('units of a dividend that were imported without their worth count with it', () => {
+  const { id: asset_id } = createHolding(account, {
+    portfolio_id: 'p',
+    system_asset_id: 'us-lksp',
+    quantity: 100,
+  })
+  const paid = {
+    direction: 'dividend',
+    sub_type: 'reinvest',
+    tx_date: '2026-12-21',
+    price: 200,
+    quantity: 0.5,
+  }
+  const { id } = batch([paid], { asset_id }).items[0]!
+  const whole = account.book.entry(id)!
+  account.put('transactions', id, { ...whole, original_amount: 0, amount: 0 })
+  expect(openBook(account).entry(id)).toEqual(whole)
 })
 
 test('a list that runs newest first is booked as it happened, also within a day', () => {
