@@ -665,6 +665,14 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
     ['/assets/', { ...whole, original_cost_price: -1, quantity: 5 }, 422, '成本价'],
     ['/assets/', { ...whole, system_asset_id: 'nothing' }, 404, '资产目录'],
     ['/assets/', { ...whole, linked_asset_id: share.id }, 422, '只能关联'],
+    [
+      '/assets/',
+      {
+        ...{ portfolio_id: portfolio, is_custom: true, name: '定存', original_amount: 1 },
+        ...{ custom_start_date: '2026-03-02', custom_maturity_date: '2026-03-01' },
+      },
+      ...([422, '到期日期不能早于起息日'] as const),
+    ],
   ]
   for (const [path, body, status, reason] of refused) {
     const answer = await ask<{ detail: string }>('POST', path, body, status)

@@ -176,6 +176,9 @@ export function readCustomFields(account: Account, id: string, body: Body): Part
   for (const key of ['custom_start_date', 'custom_maturity_date'] as const) {
     if (key in body) fields[key] = body[key] ? readDate(body[key]) : ''
   }
+  const { custom_start_date: start, custom_maturity_date: end } = { ...account.book.holding(id), ...fields }
+  const areSent = 'custom_start_date' in body || 'custom_maturity_date' in body
+  if (areSent && start && end && end < start) fail(422, '到期日期不能早于起息日')
   if ('interest_enabled' in body) fields.interest_enabled = body.interest_enabled === true
   if ('annual_rate' in body) {
     const rate = readNumber(body.annual_rate, '年利率') ?? null
