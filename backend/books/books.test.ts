@@ -668,8 +668,12 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
     [
       '/assets/',
       {
-        ...{ portfolio_id: portfolio, is_custom: true, name: '定存', original_amount: 1 },
-        ...{ custom_start_date: '2026-03-02', custom_maturity_date: '2026-03-01' },
+        portfolio_id: portfolio,
+        is_custom: true,
+        name: '定存',
+        original_amount: 1,
+        custom_start_date: '2026-03-02',
+        custom_maturity_date: '2026-03-01',
       },
       ...([422, '到期日期不能早于起息日'] as const),
     ],
