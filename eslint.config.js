@@ -39,7 +39,9 @@ export default defineConfig(
     languageOptions: { parserOptions: { parser: ts.parser } },
   },
   {
+    plugins: { project: projectRules },
     rules: {
+      'project/imports-in-order': 'error',
       'no-undef': 'off',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       'vue/multi-word-component-names': 'off',
@@ -55,7 +57,6 @@ export default defineConfig(
   },
   {
     files: ['src/**/*.{ts,vue}', 'backend/**/*.ts', 'tests/**/*.ts', 'scripts/**/*.ts'],
-    plugins: { project: projectRules },
     languageOptions: { parserOptions: { projectService: true, extraFileExtensions: ['.vue'] } },
     rules: { 'project/one-case': 'error', '@typescript-eslint/no-floating-promises': 'error' },
   },
@@ -77,7 +78,6 @@ export default defineConfig(
   },
   {
     files: ['src/**/*.vue'],
-    plugins: { project: projectRules },
     rules: {
       'project/no-list-in-not': 'error',
       'project/own-elements': 'error',

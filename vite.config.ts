@@ -1,5 +1,5 @@
-import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 import { compiledAhead } from './scripts/compiledAhead.ts'
 import { layoutUnits } from './scripts/rpx.ts'

@@ -1,3 +1,4 @@
+import { closeBrowser } from '../tests/journeys/support'
 import { benchAnalysis } from './bench/analysis'
 import { benchBooks } from './bench/books'
 import { benchCharts } from './bench/charts'
@@ -5,7 +6,6 @@ import { benchPages } from './bench/pages'
 import { benchPortfolio } from './bench/portfolio'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
-import { closeBrowser } from '../tests/journeys/support'
 
 /** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
 const benches: (() => Promise<Row[]>)[] = [

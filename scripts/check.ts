@@ -6,6 +6,7 @@ const checks = [
   'eslint --concurrency 3 .',
   'depcruise src backend --config .dependency-cruiser.cjs',
   'knip --no-progress',
+  'prettier --check --log-level warn .',
 ]
 
 async function passes(command: string): Promise<boolean> {

@@ -53,6 +53,33 @@ const oneCase = {
   },
 }
 
+/** Packages first, then "@/", "../" and "./", each by the alphabet. */
+function placeOf({ source }) {
+  const path = source.value.toLowerCase()
+  return (path.startsWith('.') ? 2 : path.startsWith('@/') ? 1 : 0) + path
+}
+const byPlace = (one, other) => (placeOf(one) < placeOf(other) ? -1 : Number(placeOf(one) > placeOf(other)))
+
+const importsInOrder = {
+  meta: {
+    type: 'suggestion',
+    fixable: 'code',
+    messages: { order: 'Imports are sorted by what they name. `eslint --fix` does it.' },
+  },
+  create: (context) => ({
+    Program({ body }) {
+      const { sourceCode } = context
+      // What is imported for what it does stays in its place.
+      const imports = body.filter(({ type, specifiers }) => type === 'ImportDeclaration' && specifiers.length)
+      const sorted = imports.toSorted(byPlace)
+      const node = imports.find((one, place) => one !== sorted[place])
+      const fix = (fixer) =>
+        imports.map((one, place) => fixer.replaceText(one, sourceCode.getText(sorted[place])))
+      if (node) context.report({ node, messageId: 'order', fix })
+    },
+  }),
+}
+
 /** Text has five sizes, and space goes in steps; `eslint --fix` puts the nearest in. */
 const textSizes = { note: 22, small: 26, body: 30, title: 36, hero: 56 }
 const sized = /^( *)(font-size|(?:row-|column-)?gap|(?:margin|padding)[a-z-]*):([^;{}]*);/gm
@@ -129,6 +156,7 @@ const noListInNot = {
 
 export const projectRules = {
   rules: {
+    'imports-in-order': importsInOrder,
     'known-pages': knownPages,
     'no-list-in-not': noListInNot,
     'one-case': oneCase,

@@ -1,6 +1,6 @@
+import { Window } from 'happy-dom'
 import { readFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
-import { Window } from 'happy-dom'
 import postcss from 'postcss'
 import { parse } from 'vue/compiler-sfc'
 

@@ -1,8 +1,8 @@
 import type { Component } from 'vue'
 import type { Route } from '@/platform/pages'
 import { whenIdle } from '@/platform/window'
-import { pageTable } from './pageTable'
 import home from './pages/home/home.vue'
+import { pageTable } from './pageTable'
 
 /** The four tabs; their order is that of the bar. */
 const tabs = ['pages/home/home', 'pages/portfolio/portfolio', 'pages/analysis/index', 'pages/my/my']

@@ -5,9 +5,9 @@ import type { CashAccount } from '../../src/records/cash'
 import { shiftDays } from '../../src/records/days'
 import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
 import { round } from '../../src/records/numbers'
+import type { Portfolio } from '../../src/records/portfolios'
 import type { DailyProfitDetail } from '../../src/records/profitRanks'
 import type { PendingTransaction } from '../../src/records/trades'
-import type { Portfolio } from '../../src/records/portfolios'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
 /**

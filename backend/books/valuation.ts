@@ -16,8 +16,8 @@ import {
   type Quote,
 } from '../market/prices'
 import { annualReturn } from './annualReturn'
-import { inCents, interestDays, totalInterest } from './interest'
 import { isBeginning } from './entryEffects'
+import { inCents, interestDays, totalInterest } from './interest'
 import { followToday, followValue } from './ledger'
 import {
   cumulativeProfit,

@@ -1,5 +1,5 @@
-import type { AssetScope } from '../../src/records/scope'
 import type { PlanLevel, PlanTargets } from '../../src/records/rebalancing'
+import type { AssetScope } from '../../src/records/scope'
 
 /** A plan as it is kept: how to sort, and how much there should be of each last category. */
 export interface StoredRebalancePlan {

@@ -73,8 +73,7 @@ export function tradingDayUpTo(market: Calendar, day: number): number {
 export const tradingDayBefore = (market: Calendar, day: number) => tradingDayUpTo(market, day - 1)
 
 /** The same of dates. */
-export const tradingDateUpTo = (market: Calendar, date: string) =>
-  toDate(tradingDayUpTo(market, toDay(date)))
+export const tradingDateUpTo = (market: Calendar, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 export const tradingDateBefore = (market: Calendar, date: string) =>
   toDate(tradingDayBefore(market, toDay(date)))
 

@@ -9,10 +9,10 @@ import {
   type Survey,
   type SurveyResponse,
 } from '../../src/records/home'
+import { userOf } from '../accounts/users'
 import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
-import { userOf } from '../accounts/users'
 import { serve } from '../http/serve'
 import { readRecords } from '../input/body'
 import { fail } from '../input/refusal'

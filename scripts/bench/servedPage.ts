@@ -1,10 +1,10 @@
+import { getRequestListener } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
-import { serveStatic } from '@hono/node-server/serve-static'
-import { getRequestListener } from '@hono/node-server'
-import { Hono } from 'hono'
-import { compress } from 'hono/compress'
 import { build } from 'vite'
 
 /** Builds the page in a folder beside this file as the app is built, and serves it, with an answer where it asks for one. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { defineComponent, h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
 import { gatherFailures, tellFailuresHere, useFailure } from './useOutage'
 
 test('several failures are told once, with one retry for all; what lies over the page tells of its own', async () => {

@@ -1,5 +1,5 @@
-import { nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
+import { nextTick, reactive } from 'vue'
 import { useProblem } from './useProblem'
 
 test('who puts right one field of a form is torn to no other one while typing', async () => {

@@ -1,5 +1,5 @@
-import { effectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { expectComplaints } from '../../tests/complaints'
 import { hideLoading, openLayers, showActionSheet, showDialog, showLoading, showToast } from './dialogs'
 import { emitEvent, onEvent } from './events'

@@ -1,5 +1,5 @@
-import type { AssetType } from './market'
 import { done, get, patch, post, put, record, remove, sends } from './endpoint'
+import type { AssetType } from './market'
 
 type Figure = number | string | null
 

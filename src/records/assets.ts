@@ -1,9 +1,9 @@
-import type { Order } from './portfolios'
 import type { AssetCreatePayload, CustomAssetPayload } from './catalogue'
+import { added, asks, done, get, list, patch, post, put, record, remove, sends } from './endpoint'
 import type { AssetType, MarketCode } from './market'
 import type { RecurringPlan } from './plans'
+import type { Order } from './portfolios'
 import type { TagChoice, TagDetail } from './tags'
-import { added, asks, done, get, list, patch, post, put, record, remove, sends } from './endpoint'
 
 /** How far a cost or a cumulative profit can be relied on. */
 export type ProfitStatus =

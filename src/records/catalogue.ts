@@ -1,7 +1,7 @@
 import type { DividendMode } from './assets'
+import { asks, get, list, postQuestion, record, sends } from './endpoint'
 import type { AssetType, MarketCode } from './market'
 import type { FeeDetail } from './trades'
-import { asks, get, list, postQuestion, record, sends } from './endpoint'
 
 /** One entry of the catalogue of listed instruments. */
 export interface SystemAsset {

@@ -1,6 +1,6 @@
+import { added, asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 import type { AssetScope } from './scope'
 import type { TagDetail, TagType, TagValue } from './tags'
-import { added, asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' | '5y' | '10y' | 'all'
 

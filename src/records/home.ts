@@ -1,6 +1,6 @@
 import type { TimeRange } from './charts'
-import type { CurrencySummary } from './portfolios'
 import { asks, done, get, post, record, sends } from './endpoint'
+import type { CurrencySummary } from './portfolios'
 
 type Figure = number | null
 

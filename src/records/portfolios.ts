@@ -1,5 +1,5 @@
-import type { TagChoice, TagDetail } from './tags'
 import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+import type { TagChoice, TagDetail } from './tags'
 
 type Figure = number | null
 

@@ -1,6 +1,6 @@
 import type { TimeRange } from './charts'
-import type { CoverageCounts, DailyProfitDetail } from './profitRanks'
 import { asks, get, record } from './endpoint'
+import type { CoverageCounts, DailyProfitDetail } from './profitRanks'
 
 /** Plain amounts are in CNY, `_original` ones in `currency`, `display_` ones in the user's; rates are fractions. */
 type Figure = number | null

@@ -1,6 +1,6 @@
 import type { ProfitStatus } from './assets'
-import type { PnlMode } from './home'
 import { asks, get, record } from './endpoint'
+import type { PnlMode } from './home'
 
 type Figure = number | null
 

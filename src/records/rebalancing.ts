@@ -1,5 +1,5 @@
-import type { AssetScope } from './scope'
 import { asks, done, get, list, post, put, record, remove, sends } from './endpoint'
+import type { AssetScope } from './scope'
 
 type Figure = number | null
 

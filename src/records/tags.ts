@@ -1,6 +1,6 @@
+import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 import type { Order } from './portfolios'
 import type { AssetScope } from './scope'
-import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
 
 /** A grouping of the user's own, such as a risk level; an object carries at most one value of it. */
 export interface TagType {

@@ -1,6 +1,6 @@
 import type { Asset, DividendMode, ProfitStatus } from './assets'
-import type { AssetType } from './market'
 import { asks, done, get, list, post, postQuestion, put, record, remove, sends } from './endpoint'
+import type { AssetType } from './market'
 
 /** What a user records. */
 export type TransactionType = 'buy' | 'sell' | 'dividend' | 'adjustment'

@@ -1,5 +1,5 @@
-import type { HttpRecord } from '@/platform/http'
 import type { UncaughtError } from '@/platform/appLife'
+import type { HttpRecord } from '@/platform/http'
 
 /** What telemetry is told of an error: enough to find it, nothing of what the user typed or owns. */
 

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { HomeStats } from '@/records/home'
 import type { PolicyList } from '@/records/insurance'
 

@@ -1,6 +1,6 @@
+import type axe from 'axe-core'
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import type axe from 'axe-core'
 import { expect, test } from 'vitest'
 import { pageTable } from '../../src/pageTable'
 import { ask } from './books'
@@ -44,7 +44,10 @@ test('every page has one main part, one heading with words, and sound lists', as
     // Operators have pages of their own, and who is signed in has none to sign in.
     for (const path of pages.filter((one) => !/admin|login\/login/.test(one))) {
       await page.evaluate((hash) => (location.hash = hash), `/${path}?${subjects}&id=${idOf[path] ?? ''}`)
-      await page.locator(`.page:not([aria-hidden])[data-page="${path}"] h1`).first().waitFor({ state: 'attached' })
+      await page
+        .locator(`.page:not([aria-hidden])[data-page="${path}"] h1`)
+        .first()
+        .waitFor({ state: 'attached' })
       await page.waitForFunction(() => !document.querySelector('.page:not([aria-hidden]) .skeleton-block'))
       const found = await page.evaluate(async (values) => {
         const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {

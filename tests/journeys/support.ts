@@ -1,7 +1,7 @@
+import { getRequestListener } from '@hono/node-server'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import process from 'node:process'
-import { getRequestListener } from '@hono/node-server'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { createBackend, type BackendOptions } from '../../backend/app'
 import { findBrowser } from '../../scripts/browser'

@@ -1,7 +1,7 @@
 import { isDate } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
-import type { PlacedText } from '../../pictures/placedText'
 import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
+import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
 import { readWrittenTime } from '../imports/written'

@@ -3,8 +3,8 @@ import type { Account } from '../../accounts/account'
 import { oneOf, readRecords, readText, type Body } from '../../input/body'
 import { fail } from '../../input/refusal'
 import type { StoredPortfolio } from '../../kept/portfolios'
-import { knownValues } from '../tags/tagTypes'
 import { listPortfolios } from '../portfolios/portfolioRecord'
+import { knownValues } from '../tags/tagTypes'
 
 export const readIds = (value: unknown, name: string): string[] =>
   Array.isArray(value) ? value.map((id) => readText(id, name)) : fail(422, `${name}格式有误`)

@@ -4,8 +4,8 @@ import { fail } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import { findIndex, indexOf, type Index } from '../../market/indexes'
 import { findInstrument } from '../../market/instruments'
-import { requireHolding } from '../holding'
 import { isBaseline } from '../entryEffects'
+import { requireHolding } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 
 /** Which holdings count for which index: each for the one that its fund tracks, unless the user says otherwise. */

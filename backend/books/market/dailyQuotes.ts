@@ -15,8 +15,8 @@ import { accumulated, isMoneyMarketFund, newestPrice, priceOn } from '../../mark
 import { sessionOf } from '../../market/sessions'
 import { mainCurrency, settledIn, showIn, splitProfit } from '../display'
 import { groupBy } from '../groupBy'
-import type { Money } from '../position'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
+import type { Money } from '../position'
 import { rateOf } from '../rates'
 import { countedOf, type Counted } from '../totals'
 

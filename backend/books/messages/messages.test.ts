@@ -4,8 +4,8 @@ import { shiftDays } from '../../../src/records/days'
 import type { FeedbackListItem } from '../../../src/records/feedback'
 import type { Notification } from '../../../src/records/messages'
 import type { Portfolio } from '../../../src/records/portfolios'
-import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 import { operatorPhone } from '../../accounts/users'
+import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 beforeEach(async () => {
   setDay('2025-01-02')

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../../src/records/assets'
-import type { Portfolio } from '../../../src/records/portfolios'
 import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
+import type { Portfolio } from '../../../src/records/portfolios'
 import type { Transaction } from '../../../src/records/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 

@@ -3,8 +3,8 @@ import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
-import type { Money } from '../position'
 import { portfolioNames } from '../portfolios/portfolioRecord'
+import type { Money } from '../position'
 
 export type Shelf = ReturnType<typeof rankedHoldings>
 

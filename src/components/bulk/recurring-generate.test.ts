@@ -1,6 +1,6 @@
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { flushPromises, mount } from '@vue/test-utils'
 import { createAsset } from '@/records/assets'
 import { createPortfolio } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'

@@ -10,8 +10,8 @@ import ClearableInput from './clearable-input/clearable-input.vue'
 import DatePicker from './date-picker/date-picker.vue'
 import DragSortList from './drag-sort-list/drag-sort-list.vue'
 import FormRow from './form-row/form-row.vue'
-import MoneyField from './money-field/money-field.vue'
 import PickedValue from './form-row/picked-value.vue'
+import MoneyField from './money-field/money-field.vue'
 import PromptInput from './prompt-input/prompt-input.vue'
 
 beforeEach(() => {

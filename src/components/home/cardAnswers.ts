@@ -1,9 +1,9 @@
-import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getDividendBrief } from '@/records/dividends'
 import { getConfigurationSummary } from '@/records/home'
 import { getLiabilitySummary } from '@/records/liabilities'
 import { getPriceAnchorMonitor } from '@/records/market'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /**
  * What the cards tell that stand on the home tab only for users who have something to show in them. The tab and its

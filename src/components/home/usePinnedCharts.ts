@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { getCharts } from '@/records/charts'
 import { asPinned, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 export const mostPinnedCharts = 3
 

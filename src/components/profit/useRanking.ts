@@ -2,7 +2,6 @@ import { computed } from 'vue'
 import { useDesensitize } from '@/composables/useDesensitize'
 import type { Endpoint } from '@/records/endpoint'
 import type { ProfitOrder, Ranking } from '@/records/profitRanks'
-import { assetRows, portfolioRows, type Ranked } from '@/services/profit/rankRows'
 import {
   arrangeRanking,
   rankingCalls,
@@ -10,6 +9,7 @@ import {
   type RankOrder,
   type RankScope,
 } from '@/services/profit/rankings'
+import { assetRows, portfolioRows, type Ranked } from '@/services/profit/rankRows'
 import { useProfitAnswer } from './useProfitAnswer'
 
 interface Question {

@@ -1,10 +1,10 @@
 import { computed, watch } from 'vue'
-import { lastAnswer } from '@/utils/lastAnswer'
 import { useAnswer } from '@/composables/useAnswer'
 import { onShow } from '@/platform/pageLife'
 import { getCashSummary } from '@/records/cash'
 import { describeCash } from '@/services/home/homeOverview'
 import { analytics } from '@/utils/analytics'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 /** What lies on the user's cash accounts. */
 export function useCashRow(isWanted: () => boolean) {

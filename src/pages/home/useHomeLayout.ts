@@ -1,7 +1,7 @@
 import { computed } from 'vue'
+import { useFeatureTools } from '@/components/home/useFeatureTools'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
 import { usePinnedCharts } from '@/components/home/usePinnedCharts'
-import { useFeatureTools } from '@/components/home/useFeatureTools'
 import { onShow } from '@/platform/pageLife'
 import { isHomeModuleVisible, recommendedHomeModuleOrder, sortHomeModules } from '@/services/home/homeLayout'
 import { readCardSettings, readLayout } from '@/services/home/homeSettings'

@@ -3,16 +3,6 @@ import { useAnswer } from '@/composables/useAnswer'
 import { onHide, onShow, usePage } from '@/platform/pageLife'
 import { checkVersion, getImportantUnread, getUnreadCount, type VersionInfo } from '@/records/messages'
 import type { ImportantNotice } from '@/services/messages/notices'
-import { useUserStore } from '@/stores/user'
-import { analytics } from '@/utils/analytics'
-import { call } from '@/utils/call'
-import {
-  getAppChannel,
-  getAppVersion,
-  getCachedAppVersion,
-  getVersionPlatform,
-  isInstalledApp,
-} from '@/utils/appVersion'
 import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import {
   clearInstalledVersionInfo,
@@ -23,6 +13,16 @@ import {
   setLastSeenReleaseBuild,
   setLatestVersionInfo,
 } from '@/services/messages/versionStore'
+import { useUserStore } from '@/stores/user'
+import { analytics } from '@/utils/analytics'
+import {
+  getAppChannel,
+  getAppVersion,
+  getCachedAppVersion,
+  getVersionPlatform,
+  isInstalledApp,
+} from '@/utils/appVersion'
+import { call } from '@/utils/call'
 
 /** The page settles before a notice opens. */
 const settleTime = 2000

@@ -2,11 +2,11 @@ import { shallowRef } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { TimeRange } from '@/records/charts'
 import { getHomeTrend, type HomeTrendData } from '@/records/home'
+import { timeRangeOptions } from '@/services/charts/timeRange'
 import { toTrendData } from '@/services/home/homeFigures'
 import { call, type CallOptions } from '@/utils/call'
 import { lastAnswer } from '@/utils/lastAnswer'
 import { storage } from '@/utils/storage'
-import { timeRangeOptions } from '@/services/charts/timeRange'
 
 function readRange(): TimeRange {
   const stored = storage.get('home_trend_time_range')

@@ -5,9 +5,9 @@ import { phoneHost } from '@/platform/host'
 import { navigateTo, reLaunch } from '@/platform/pages'
 import type { QueryInput } from '@/platform/query'
 import type { VersionInfo } from '@/records/messages'
+import { openHelp } from '@/services/help/helpUrl'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { openHelp } from '@/services/help/helpUrl'
 
 interface Entry {
   icon: IconName

@@ -4,6 +4,7 @@ import type { PriceAnchor } from '@/records/market'
 import { readFigure, round } from '@/records/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
+import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, isGiven, signClass, type SignClass } from '@/utils/figures'
 import {
@@ -17,7 +18,6 @@ import {
 import { statusTag } from './assetCardView'
 import { getCustomAssetFormLabel } from './customAssetForms'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
-import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
 
 /** What the drawer of one holding says of its figures; the drawer only draws and masks it. */
 

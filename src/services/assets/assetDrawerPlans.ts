@@ -1,7 +1,7 @@
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
-import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { frequencyLabels, scheduledDay } from '@/records/planSchedule'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { planTypeLabels } from '@/services/plans/plans'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'

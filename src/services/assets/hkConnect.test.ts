@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Asset } from '@/records/assets'
 import type { RecurringPlan } from '@/records/plans'
+import { anchorDeviation } from '@/services/market/priceAnchors'
 import {
   hkConnectAmountsFromCny,
   hkConnectAmountsToCny,
@@ -8,7 +9,6 @@ import {
   hkConnectValueToCny,
 } from './hkConnect'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
-import { anchorDeviation } from '@/services/market/priceAnchors'
 
 it('tells money-market funds by their kind, and shows their yields', () => {
   const fund = { invest_type: '货币型-普通货币' }

@@ -2,13 +2,13 @@ import type { Asset } from '@/records/assets'
 import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records/imports'
 import { round } from '@/records/numbers'
 import { isInYuan, type BackfillItem } from '@/records/simpleTransactions'
-import { automaticFeeRate, figureText } from '@/services/trades/trade'
 import {
   calcFeeFromAmount,
   calcFeeFromInclusiveAmount,
   calcUnitPrice,
   isOffExchangeFund,
 } from '@/services/trades/feeMath'
+import { automaticFeeRate, figureText } from '@/services/trades/trade'
 import { numberIn, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 

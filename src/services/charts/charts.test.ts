@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, test } from 'vitest'
+import { readRememberedTimeRange, rememberTimeRange } from '@/services/charts/timeRange'
 import { escapeHtml } from '@/utils/escapeHtml'
 import {
   formatAxisValue,
@@ -9,7 +10,6 @@ import {
   normalizeDateKeys,
   shortName,
 } from './charts'
-import { readRememberedTimeRange, rememberTimeRange } from '@/services/charts/timeRange'
 
 test.each([
   [123456, 100000, 150000, '12.3万'],

@@ -1,5 +1,5 @@
-import { targetKey } from '@/records/chartTargets'
 import type { ChartNode } from '@/records/charts'
+import { targetKey } from '@/records/chartTargets'
 import { round, sum } from '@/records/numbers'
 
 /** The groups of an allocation, to each of the last level of which a target can be given. */

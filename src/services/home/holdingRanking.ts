@@ -2,9 +2,9 @@ import type { HomeStats } from '@/records/home'
 import { readFigure } from '@/records/numbers'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
 import type { RankLine } from '@/services/profit/rankRow'
+import { formatShare } from '@/utils/format'
 import { isCustomAsset } from './homeFigures'
 import { wholeMoney } from './homeOverview'
-import { formatShare } from '@/utils/format'
 
 interface Masks {
   maskName(name: string): string

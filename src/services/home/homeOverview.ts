@@ -1,7 +1,7 @@
 import type { CashSummary } from '@/records/cash'
 import type { HomeStats } from '@/records/home'
-import type { CurrencySummary } from '@/records/portfolios'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
+import type { CurrencySummary } from '@/records/portfolios'
 import { getCurrencySymbol } from '@/utils/currency'
 import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'

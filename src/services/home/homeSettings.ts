@@ -1,3 +1,5 @@
+import { ontoLatest } from '@/utils/ontoLatest'
+import { storage, type User } from '@/utils/storage'
 import {
   currentHomeLayoutVersion,
   defaultHomeModuleVisibility,
@@ -12,8 +14,6 @@ import {
   type HomeSettings,
 } from './homeLayout'
 import { readWealthKind, type WealthKind } from './wealthKinds'
-import { ontoLatest } from '@/utils/ontoLatest'
-import { storage, type User } from '@/utils/storage'
 
 /** How a user arranged the home tab: kept by the server, with a copy on the device that is read on every show. */
 

@@ -2,9 +2,9 @@ import { navigateTo } from '@/platform/pages'
 import type { UserProfile } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { featureCenterViewModes, type FeatureCenterViewMode } from './homeLayout'
 import { serviceNow } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
+import { featureCenterViewModes, type FeatureCenterViewMode } from './homeLayout'
 import {
   featureCatalogue,
   orderVisibleTools,

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { RecurringPlan, RecurringRecord } from '@/records/plans'
+import { formatPlanSchedule } from '@/records/planSchedule'
 import { emptyPlanForm, planFormOf, planPayload, planProblem, type PlanForm } from './planForm'
 import {
   formatRecordAmount,
@@ -9,7 +10,6 @@ import {
   sentSize,
   typedSize,
 } from './planRecords'
-import { formatPlanSchedule } from '@/records/planSchedule'
 import { planActions, planSections, planSize } from './plans'
 import { rerunBody, rerunFee, rerunProblem, rerunRefusal } from './rerun'
 

@@ -1,5 +1,5 @@
-import type { PortfolioDay, PortfolioDayHolding } from '@/records/portfolios'
 import { readFigure } from '@/records/numbers'
+import type { PortfolioDay, PortfolioDayHolding } from '@/records/portfolios'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatAmount, formatConverted } from '@/utils/format'
 

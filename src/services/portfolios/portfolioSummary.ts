@@ -1,5 +1,5 @@
-import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
 import { ownedIn, readFigure, shareOf } from '@/records/numbers'
+import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
 import { getCurrencySymbol } from '@/utils/currency'
 import { dayRateText, formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'

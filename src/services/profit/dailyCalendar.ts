@@ -1,6 +1,6 @@
 import { daysInMonth } from '@/records/days'
-import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitYears } from '@/records/profit'
 import { readFigure } from '@/records/numbers'
+import type { ProfitMonth, ProfitMonths, ProfitOfPeriod, ProfitQuarters, ProfitYears } from '@/records/profit'
 import type { CalendarMonth } from '@/services/assets/assetCalendar'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedMoney, twoDigits } from '@/utils/format'

@@ -1,6 +1,6 @@
-import type { CoverageCounts } from '@/records/profitRanks'
-import type { ProfitOverview } from '@/records/profit'
 import { readFigure, round } from '@/records/numbers'
+import type { ProfitOverview } from '@/records/profit'
+import type { CoverageCounts } from '@/records/profitRanks'
 import { getCurrencyName, getCurrencySymbol } from '@/utils/currency'
 import { signClass, type SignClass } from '@/utils/figures'
 import { formatSignedMoney, type Figure } from '@/utils/format'

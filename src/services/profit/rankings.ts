@@ -1,4 +1,5 @@
 import type { Endpoint } from '@/records/endpoint'
+import { readFigure } from '@/records/numbers'
 import {
   getCumulativeProfitAssets,
   getCumulativeProfitPortfolios,
@@ -9,7 +10,6 @@ import {
   type ProfitOrder,
   type Ranking,
 } from '@/records/profitRanks'
-import { readFigure } from '@/records/numbers'
 import { shownProfit, type Ranked, type RankingKind } from './rankRows'
 
 export type RankScope = 'portfolio' | 'asset'

@@ -1,5 +1,5 @@
-import type { AssetScope } from '@/records/scope'
 import type { PlanLevel, PlanTargets, PlanTemplate } from '@/records/rebalancing'
+import type { AssetScope } from '@/records/scope'
 import type { TagType } from '@/records/tags'
 import { compareNames } from '@/services/assets/holdingLists'
 import { everything } from '@/services/charts/scope'

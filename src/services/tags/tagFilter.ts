@@ -1,7 +1,7 @@
-import type { RankLine } from '@/services/profit/rankRow'
 import type { AssetScope } from '@/records/scope'
 import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/records/tags'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
+import type { RankLine } from '@/services/profit/rankRow'
 import { formatConverted, formatShare } from '@/utils/format'
 
 /** Finding holdings of all portfolios by a word, or by their tags. */

@@ -1,7 +1,7 @@
 import type { Asset, AssetChange } from '@/records/assets'
 import { readCorrection } from '@/records/corrections'
-import type { TransactionPreviewResult } from '@/records/trades'
 import { readFigure } from '@/records/numbers'
+import type { TransactionPreviewResult } from '@/records/trades'
 import { formatAmount } from '@/utils/format'
 import { numberIn, readNumber } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'

@@ -5,10 +5,10 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import type { Once } from '@/composables/useWrite'
 import { setDividendPreference, type Asset } from '@/records/assets'
 import { getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
-import { storedSource, type MoneySource } from '@/services/trades/moneySource'
-import { call } from '@/utils/call'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
+import { storedSource, type MoneySource } from '@/services/trades/moneySource'
+import { call } from '@/utils/call'
 import type { ShownHolding } from './useShownHolding'
 
 const silent = { errorDisplay: 'silent' } as const

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import type { Once } from '@/composables/useWrite'
 import {
   setDividendPreference,
   setSubscriptionFeeRate,
@@ -12,7 +13,6 @@ import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes
 import { hkConnectQuestion } from '@/services/assets/hkConnect'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import type { Once } from '@/composables/useWrite'
 import { explain } from '@/utils/toast'
 import type { ShownHolding } from './useShownHolding'
 

@@ -13,11 +13,11 @@ import {
   newCustomAssetForm,
   type CustomAssetForm,
 } from '@/services/assets/customAsset'
+import { formValidators } from '@/services/assets/formValidators'
+import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { analytics } from '@/utils/analytics'
 import { call, quietly } from '@/utils/call'
-import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { getTodayString } from '@/utils/format'
-import { formValidators } from '@/services/assets/formValidators'
 import { readNumber } from '@/utils/numberInput'
 import { ontoLatest, type Together } from '@/utils/ontoLatest'
 import { showSuccess } from '@/utils/toast'

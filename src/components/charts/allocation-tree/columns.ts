@@ -1,7 +1,7 @@
 import type { ChartNode } from '@/records/charts'
 import { signClass } from '@/utils/figures'
-import { amountText, gapClass, gapText, signedAmountText, targetGap } from './rows'
 import { formatShare } from '@/utils/format'
+import { amountText, gapClass, gapText, signedAmountText, targetGap } from './rows'
 
 interface Surroundings {
   total: number

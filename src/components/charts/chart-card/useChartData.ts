@@ -3,8 +3,8 @@ import { useAnswer } from '@/composables/useAnswer'
 import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/records/charts'
 import type { GivenTo } from '@/records/endpoint'
 import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartAnswer'
-import { lastAnswer } from '@/utils/lastAnswer'
 import { call } from '@/utils/call'
+import { lastAnswer } from '@/utils/lastAnswer'
 
 const freshFor = 5 * 60_000
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration))

@@ -14,13 +14,13 @@ import {
   type PriceAnchorPayload,
 } from '@/records/market'
 import { readFigure } from '@/records/numbers'
+import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import {
   anchorDeviation,
   getPriceAnchorNotifyDefault,
   type AnchorDirection,
 } from '@/services/market/priceAnchors'
 import { call } from '@/utils/call'
-import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { numberIn, readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 import { showSuccess } from '@/utils/toast'

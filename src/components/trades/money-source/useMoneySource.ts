@@ -2,8 +2,8 @@ import { computed, shallowRef, watch } from 'vue'
 import { useAnswer } from '@/composables/useAnswer'
 import type { Asset } from '@/records/assets'
 import { getCashLink, getCashSettings } from '@/records/cash'
-import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { useCashAccount } from './useCashAccount'
 
 /**

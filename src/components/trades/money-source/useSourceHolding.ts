@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { useAllHoldings } from '@/components/assets/useAllHoldings'
 import { useDesensitize } from '@/composables/useDesensitize'
-import type { MoneySource } from '@/services/trades/moneySource'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
+import type { MoneySource } from '@/services/trades/moneySource'
 
 /** What stands for a holding without a name: it may still be there. */
 const nameless = { waiting: '加载中...', failed: '加载失败', ready: '关联资产已删除', idle: '' }

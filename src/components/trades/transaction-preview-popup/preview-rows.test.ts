@@ -1,10 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import type { Asset } from '@/records/assets'
 import { customPreviewRows } from '@/services/trades/customTrade'
 import { holdingRows, profitRows, tradeRows, type PreviewInput } from '@/services/trades/transactionPreview'
 import { useUserStore } from '@/stores/user'
-import type { Asset } from '@/records/assets'
 import PreviewRows from './preview-rows.vue'
 
 test('with hidden amounts a preview tells what was typed, and nothing of the holding', () => {

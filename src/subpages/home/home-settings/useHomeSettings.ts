@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
-import { usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { useHomeStats } from '@/components/home/useHomeStats'
+import { usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { onHide, onUnload } from '@/platform/pageLife'
 import {
   currentHomeLayoutVersion,

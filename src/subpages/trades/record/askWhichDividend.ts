@@ -1,7 +1,7 @@
 import { showActionSheet } from '@/platform/dialogs'
 import { getDividendBrief } from '@/records/dividends'
-import { likelyDividend } from '@/services/dividends/likelyDividend'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { likelyDividend } from '@/services/dividends/likelyDividend'
 import { amountOf, type RecordForm } from '@/services/trades/recordForm'
 import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'

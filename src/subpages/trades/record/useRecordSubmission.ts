@@ -7,9 +7,9 @@ import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { redirectTo } from '@/platform/pages'
 import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
+import { calibrationPage } from '@/services/assets/alignment'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
-import { calibrationPage } from '@/services/assets/alignment'
 import { noSource } from '@/services/trades/moneySource'
 import {
   canPreview,

@@ -1,8 +1,8 @@
 import type { TooltipEntry } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
+import { formatShare } from '@/utils/format'
 import { shownAmount, wholeAmount } from './amounts'
 import type { ChartContext } from './context'
-import { formatShare } from '@/utils/format'
 
 /** A name as HTML, after the user's masks. */
 export function nameHtml(name: unknown, context: ChartContext): string {
