@@ -114,6 +114,14 @@ test('preferences belong to the device, with sound values', () => {
   expect(readItem('user_hide_name')).toBe(true)
 })
 
+test('amounts that are hidden in one window are hidden in all of them', () => {
+  const user = useUserStore()
+  writeItem('hide_assets', true)
+  window.dispatchEvent(Object.assign(new Event('storage'), { key: 'hide_assets' }))
+  expect(user.desensitizeLevel).toBe('user_amount')
+  user.setHideAssets(false)
+})
+
 test('a setting is asked once, and an unset one gives the default', async () => {
   answers = { '/settings/a': { value: false }, '/settings/b': { value: null }, '/settings/': {} }
   expect([

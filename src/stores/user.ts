@@ -21,10 +21,14 @@ type FlagKey = {
   [Key in keyof StorageTable]: StorageTable[Key] extends boolean ? Key : never
 }[keyof StorageTable]
 
-/** A switch of this device: it stays when its user signs out. */
+/** A switch of this device, and so of each of its windows: it stays when its user signs out. */
 function deviceFlag(key: FlagKey, initial: boolean) {
-  const stored: unknown = storage.get(key)
-  const flag = ref(stored === undefined || stored === '' ? initial : Boolean(stored))
+  const read = () => {
+    const stored: unknown = storage.get(key)
+    return stored === undefined || stored === '' ? initial : Boolean(stored)
+  }
+  const flag = ref(read())
+  onItemChangedElsewhere(key, () => (flag.value = read()))
   const set = (value: unknown) => {
     flag.value = Boolean(value)
     storage.keep(key, flag.value)
