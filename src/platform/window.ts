@@ -1,4 +1,5 @@
 import { reactive, readonly } from 'vue'
+import { phoneHost } from './host'
 
 /** The window in pixels, kept up to date. */
 const size = reactive({
@@ -73,6 +74,17 @@ document.addEventListener('focusin', showFieldInUse)
 
 // iPhones show what is being pressed only where somebody listens to touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
+
+/** The number pad of an iPhone has one sign beside the figures. In many regions that is a comma, and means the point. */
+function typePoint(event: InputEvent): void {
+  const { data, inputType, target } = event
+  const isFigure = target instanceof HTMLInputElement && target.inputMode === 'decimal'
+  if (!isFigure || inputType !== 'insertText' || data !== ',') return
+  if (!/^(iPhone|iOS)/.test(phoneHost().systemInfo().system)) return
+  event.preventDefault()
+  document.execCommand('insertText', false, '.')
+}
+document.addEventListener('beforeinput', typePoint)
 
 /** The whole screen in pixels, also where the app has only a part of it. */
 export function screenSize(): { width: number; height: number } {

@@ -28,10 +28,15 @@ export function withGroups(text: string): string {
   return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
 }
 
-/** An amount as banks write it, pasted or typed: "¥100,000.00" is kept as 100000.00. Anything else stays as it is. */
+/**
+ * An amount as banks write it, pasted or typed: "¥100,000.00" is kept as 100000.00, and "12,5", where the comma can part no
+ * thousands, as 12.5. Anything else stays as it is: "1,2345" may have been 12345.
+ */
 export function withoutGroups(text: string): string {
-  const pasted = /^\s*[¥￥$€£]?\s*([+-]?(?:[1-9]\d{0,2}(?:[,，]\d{3})+|\d+)(?:\.\d+)?)\s*元?\s*$/.exec(text)
-  return pasted ? pasted[1]!.replace(/[,，]/g, '') : text
+  const [, figure] = /^\s*[¥￥$€£]?\s*([+-]?\d[\d,，]*(?:\.\d+)?)\s*元?\s*$/.exec(text) ?? []
+  const plain = figure?.replace(/，/g, ',')
+  if (plain && /^[+-]?([1-9]\d{0,2}(,\d{3})+|\d+)(\.|$)/.test(plain)) return plain.replace(/,/g, '')
+  return plain && /^[+-]?(\d+,\d\d?|0,\d+)$/.test(plain) ? plain.replace(',', '.') : text
 }
 
 /** For `@click` of a field of figures: a nought is typed over, since beside it a 5 would become 50. */

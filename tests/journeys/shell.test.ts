@@ -88,6 +88,22 @@ test('the last field of a sheet comes above the keyboard, too', async () => {
     .toBeGreaterThan(30)
 })
 
+test('the one sign on the number pad of an iPhone is the point, also where that is a comma', async () => {
+  walk = await startWalk()
+  await walk.signIn()
+  const typed = []
+  for (const phone of ['ios', 'android']) {
+    await walk.page.goto(`${walk.address}/?phone=${phone}#/subpages/liability/manage/manage`)
+    await press('添加')
+    const field = walk.page.getByRole('dialog').locator('input[inputmode="decimal"]').first()
+    await field.pressSequentially('1,234')
+    await field.blur()
+    typed.push(await field.inputValue())
+  }
+  // An amount has two decimals.
+  expect(typed).toEqual(['1.23', '1,234'])
+})
+
 test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
   walk = await startWalk()
   await walk.open(settings)
