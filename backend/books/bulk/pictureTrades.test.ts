@@ -139,6 +139,24 @@ test('a row whose direction was not read keeps its figures, and waits for somebo
   ])
 })
 
+test('a day that touches its hour is read where only one can be meant', () => {
+  const trade = (moment: string, units: number) => [
+    `澜川银行|买入|9.860|${units * 9.86}`,
+    `${moment}||${units}`,
+    '',
+  ]
+  const touching = ['2026-12-219:31', '2026-12-179:31', '2026-12-0810:12']
+  const { items } = read(
+    'a-609101',
+    picture(heads, ...touching.flatMap((moment, place) => trade(moment, 100 + place))),
+  )
+  expect(items.map(({ trade_date, trade_time }) => [trade_date, trade_time])).toEqual([
+    ['', undefined],
+    ['2026-12-17', '09:31'],
+    ['2026-12-08', '10:12'],
+  ])
+})
+
 test.each([
   [
     'the direction of the first row was not read: the next one keeps its own figures',

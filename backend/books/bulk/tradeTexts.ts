@@ -4,7 +4,7 @@ import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/
 import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { withCode } from '../imports/namedInstrument'
-import { readWrittenTime } from '../imports/written'
+import { readWrittenTime, withHourApart } from '../imports/written'
 
 /** What a list says of a trade; what was ordered isn't always what was traded. */
 const labels = {
@@ -111,7 +111,7 @@ function partsOfDate(text: string): (string | undefined)[] {
 
 /** `yearAbove` is that of a heading, for days that lack their own. */
 function dateIn(text: string, today: string, yearAbove?: string): string | undefined {
-  const [year = yearAbove, month, day] = partsOfDate(text)
+  const [year = yearAbove, month, day] = partsOfDate(withHourApart(text))
   if (!month || !day) return undefined
   const inYear = (each: string) => `${each}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const own = inYear(year ?? today.slice(0, 4))

@@ -24,10 +24,23 @@ export function readWrittenNumber(text: string): number | undefined {
   return inner !== undefined && number !== undefined ? -number || 0 : number
 }
 
+/**
+ * Some pictures have no room between a day and its hour. "2026-12-249:31" is of the 24th; "2026-12-219:31" may be of the 2nd
+ * or of the 21st, and tells neither day nor hour.
+ */
+export const withHourApart = (text: string): string =>
+  text.replace(/((?:\d{4}[-/.])?\d{1,2}[-/.])(\d)(\d)(\d)(?=:\d\d)/g, (_, month, one, two, three) => {
+    const readings = [
+      [one, two + three],
+      [one + two, three],
+    ].filter(([day, hour]) => Number(day) > 0 && Number(day) <= 31 && Number(hour) < 24)
+    return readings.length === 1 ? month + readings[0]!.join(' ') : ''
+  })
+
 /** The time of day in a text, the last one of several; none where it may be of either half of the day. */
 export function readWrittenTime(text: string): string | undefined {
   if (/\d ?[ap]m\b|[上下]午/i.test(text)) return undefined
-  const times = plain(text).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
+  const times = withHourApart(plain(text)).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
   return times?.at(-1)!.replace(/^\d:/, '0$&')
 }
 
@@ -37,7 +50,7 @@ const lastDayNumber = 73_050
 
 /** The day of a date as people and their platforms write it, with or without a time behind it. */
 export function readWrittenDate(text: string): string | undefined {
-  const whole = plain(text)
+  const whole = withHourApart(plain(text))
   const number = /^\d{5}(\.\d+)?$/.test(whole) ? Math.floor(Number(whole)) : 0
   if (number >= firstDayNumber && number <= lastDayNumber) return shiftDays('1899-12-30', number)
   const [, year, month = '', day = ''] =
