@@ -73,6 +73,22 @@ export const targetOf = (node: TargetNode, texts: TargetTexts): number | undefin
 export const takesTarget = (node: TargetNode, texts: TargetTexts): boolean =>
   sumBelow(node, texts) === undefined
 
+/** What was typed for a category before its parts got targets doesn't count any more. */
+export const countingTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts =>
+  Object.assign(
+    { ...texts },
+    ...tree
+      .flatMap(withinNode)
+      .filter((node) => !takesTarget(node, texts))
+      .map(({ pathKey }) => ({ [pathKey]: '' })),
+  ) as TargetTexts
+
+/** A category that was given a target on one phone, and its parts theirs on another: only one of them can hold. */
+export function targetConflict(tree: TargetNode[], texts: TargetTexts): string {
+  const both = tree.flatMap(withinNode).find((node) => texts[node.pathKey] && !takesTarget(node, texts))
+  return both ? `「${both.name}」和它的下级刚在两处分别设了目标，现按下级汇总，请核对后再保存` : ''
+}
+
 /** Those from which all others follow. */
 export const ownTargets = (tree: TargetNode[], texts: TargetTexts): { name: string; target: number }[] =>
   tree.flatMap(withinNode).flatMap((node) => {

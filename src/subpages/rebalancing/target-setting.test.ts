@@ -1,37 +1,60 @@
-import { expect, test } from 'vitest'
-import { createRebalancePlan, getRebalancePlan } from '@/records/rebalancing'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { createRebalancePlan, getRebalancePlan, savePlanTargets, type PlanNode } from '@/records/rebalancing'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
 import { closeApp, openApp, settle } from '../../../tests/signedInApp'
 import TargetSetting from './target-setting.vue'
 
-test('a target that another phone has set stays when this one sets others', async () => {
-  await openApp('2026-03-04')
-  const level = { source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' } as const
-  const before = { 股票类: 50, 债券类: 20 }
-  const how = {
-    name: '攻守',
-    hierarchy: [level],
-    scope: { mode: 'all' },
-    source: 'custom',
-    template_id: null,
-  }
-  const created = await call(createRebalancePlan, { body: { ...how, targets: before } as never })
+beforeEach(() => openApp('2026-03-04'))
+afterEach(closeApp)
+
+const level = (field: string, name: string) => ({ source: 'system', field, tag_type_id: null, name })
+
+async function openTargets(targets: Record<string, number>) {
+  const hierarchy = [level('asset_category', '资产大类'), level('invest_market', '投资市场')]
+  const how = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
+  const created = await call(createRebalancePlan, { body: { ...how, targets } as never })
   const id = (created.id ?? created.plan?.id)!
   const page = await openPage(`subpages/rebalance/target-setting?planId=${id}`, TargetSetting)
   await settle(1000)
-  await page.get('[aria-label="股票类目标"]').setValue('60')
-  await request({
-    url: `/rebalance/plans/${id}/targets`,
-    method: 'PUT',
-    data: { targets: { ...before, 债券类: 30 } },
-  })
-  await press('保存')
-  await settle(1000)
-  const { tree } = await call(getRebalancePlan, { id })
-  const targets = tree.filter(({ target_ratio }) => target_ratio).map((one) => [one.name, one.target_ratio])
-  expect(Object.fromEntries(targets)).toEqual({ 股票类: 60, 债券类: 30 })
-  page.unmount()
-  closeApp()
+  return {
+    type: (name: string, target: string) => page.get(`[aria-label="${name}目标"]`).setValue(target),
+    setElsewhere: (others: Record<string, number>) =>
+      request({ url: savePlanTargets.path.replace(':id', id), method: 'PUT', data: { targets: others } }),
+    async save() {
+      await press('保存')
+      await settle(1000)
+      const { tree } = await call(getRebalancePlan, { id })
+      const within = (nodes: PlanNode[]): [string, number][] =>
+        nodes.flatMap(({ name, target_ratio, children = [] }) => [
+          ...(target_ratio ? [[name, target_ratio] as [string, number]] : []),
+          ...within(children),
+        ])
+      return Object.fromEntries(within(tree))
+    },
+    close: () => page.unmount(),
+  }
+}
+
+test('a target that another phone has set stays when this one sets others', async () => {
+  const form = await openTargets({ 股票类: 50, 债券类: 20 })
+  await form.type('股票类', '60')
+  await form.setElsewhere({ 股票类: 50, 债券类: 30 })
+  expect(await form.save()).toEqual({ 股票类: 60, 债券类: 30 })
+  form.close()
+})
+
+test('who sets a category whose parts another phone has set is told, and saves what stands there then', async () => {
+  const form = await openTargets({ 股票类: 50, 债券类: 20 })
+  await form.type('股票类', '60')
+  await form.setElsewhere({ 债券类: 20, '股票类.A股': 15, '股票类.美股': 10 })
+  const elsewhere = { 债券类: 20, 股票类: 25, A股: 15, 美股: 10 }
+  expect(await form.save()).toEqual(elsewhere)
+  expect(openLayers.dialogs[0]?.content).toContain('「股票类」和它的下级')
+  await press('知道了')
+  await form.type('债券类', '30')
+  expect(await form.save()).toEqual({ ...elsewhere, 债券类: 30 })
+  form.close()
 })
