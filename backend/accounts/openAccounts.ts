@@ -23,13 +23,21 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
   const opening = store.newId()
   let changes = 0
   const note = (collection: keyof Collections) => void (changes += traces.includes(collection) ? 0 : 1)
+  /** Some are asked for with each name that is told: they are read once until something is written. */
+  const settings = new Map<string, unknown>()
+  let readAt = -1
   const account: Shelf = {
     id,
     clock,
     get today() {
       return clock.today()
     },
-    setting: (key) => account.get('settings', key)?.value,
+    setting(key) {
+      if (readAt !== store.writes()) settings.clear()
+      readAt = store.writes()
+      if (!settings.has(key)) settings.set(key, account.get('settings', key)?.value)
+      return settings.get(key)
+    },
     list: (collection) => store.list(collection, id),
     get: (collection, key) => (typeof key === 'string' ? store.get(collection, id, key) : undefined),
     count: (collection) => store.count(collection, id),

@@ -5,6 +5,8 @@ import { openAccounts } from '../../backend/accounts/openAccounts'
 import { samplePhone } from '../../backend/accounts/users'
 import { createBackend } from '../../backend/app'
 import { ensureCashAccount } from '../../backend/books/cash/cash'
+import { bookDividend } from '../../backend/books/dividends/booking'
+import { allDividends } from '../../backend/books/dividends/holdingDividends'
 import { readEntry, recordEntry } from '../../backend/books/trades/recording'
 import { createClock } from '../../backend/market/clock'
 import { fillSampleHousehold } from '../../backend/sample/sample'
@@ -37,7 +39,10 @@ export async function benchBooks(): Promise<Row[]> {
   ])
 }
 
-/** The sample household several times over, with small buys out of cash until there are enough transactions. */
+/**
+ * The sample household several times over, with small buys out of cash until there are enough transactions, and all its
+ * dividends recorded.
+ */
 function fill(file: string, holdings: number, transactions: number) {
   createBackend({ file, today, sampleAccount: true }).close()
   const store = openStore(file)
@@ -52,6 +57,10 @@ function fill(file: string, holdings: number, transactions: number) {
       const buy = { type: 'buy', date, quantity: 1, original_amount: 1.5 }
       const fund = funds[count % funds.length]!
       recordEntry(account, readEntry(account, { ...buy, asset_id: fund.id }), { cash_account_id })
+    }
+    for (const dividend of allDividends(account)) {
+      if (dividend.entry || dividend.payDate > today || !dividend.due.own) continue
+      bookDividend(account, { dividend, mode: 'cash', due: dividend.due, funding: {} })
     }
   })
   store.close()

@@ -97,7 +97,7 @@ export interface DividendAnalysis {
   /** Of the earliest dividend; empty before the first one. */
   stats_start_date: string
   display_currency: string
-  /** Newest first, announced ones among them. */
+  /** Newest first, announced ones among them. Only the latest say what each portfolio got. */
   timeline: DividendEvent[]
   asset_ranking: RankedDividends[]
 }

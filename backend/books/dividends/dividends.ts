@@ -19,13 +19,14 @@ export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id
 /** The dividends of all holdings, each once for all portfolios that hold the asset, the newest first. */
 export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
   const toShare = shares(account)
-  // One holding may get two on a day.
-  const counts = new Map<string, number>()
+  let before: HoldingDividend | undefined
+  let place = 0
   const groups = groupBy(dividends, (dividend) => {
-    const day = `${dividend.exDate} ${dividend.holding.id}`
-    const place = counts.get(day) ?? 0
-    counts.set(day, place + 1)
-    return `${dividend.exDate} ${assetOf(dividend)} ${place}`
+    // One holding may get two on a day.
+    const isAnother = before?.holding === dividend.holding && before.exDate === dividend.exDate
+    place = isAnother ? place + 1 : 0
+    before = dividend
+    return `${dividend.exDate} ${assetOf(dividend)} ${place || ''}`
   })
   return [...groups.values()]
     .map((group) => eventOf(account, group, group.map(toShare)))

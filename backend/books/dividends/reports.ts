@@ -43,6 +43,9 @@ const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals =
   }
 }
 
+/** More than their page shows. Of the others it only tells how many there are. */
+const toldWhole = 20
+
 export function dividendAnalysis(account: Account): DividendAnalysis {
   const dividends = allDividends(account)
   const timeline = dividendEvents(account, dividends)
@@ -53,7 +56,7 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
     this_year_count: ofYear(earned, account.today.slice(0, 4)).length,
     stats_start_date: earned.at(-1)?.ex_date ?? '',
     display_currency: mainCurrency(account),
-    timeline,
+    timeline: timeline.map((event, place) => (place < toldWhole ? event : { ...event, sub_holdings: [] })),
     asset_ranking: ranking(
       account,
       dividends.filter(({ exDate }) => isEarned(account, exDate)),
