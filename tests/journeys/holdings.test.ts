@@ -146,7 +146,7 @@ test('missing, malformed and far-off figures are told at their field, and nothin
   }
   await choose('980101')
   await refused('持有份额', '请输入有效的持有份额')
-  await field('持有份额').fill('1,00')
+  await field('持有份额').fill('1,0000')
   await press('确认添加')
   await page.getByText('「持有份额」里含有无法识别的字符').waitFor()
   await press('去修改')

@@ -264,7 +264,7 @@ test('what is wrong is refused with a word before anything is written', async ()
   const fund = await openRecord('980101')
   const refusals: [tab: string, placeholder: string, text: string, word: string, answer: string][] = [
     ['买入', '请输入买入份额', '1.2.3', '数字格式有误', '去修改'],
-    ['买入', '请输入价格/净值', '1，5', '数字格式有误', '去修改'],
+    ['买入', '请输入价格/净值', '1，5000', '数字格式有误', '去修改'],
     ['卖出', '请输入卖出份额', '99999999', '卖出份额超出持有', '知道了'],
   ]
   for (const [tab, placeholder, text, word, answer] of refusals) {

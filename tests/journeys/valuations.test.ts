@@ -28,7 +28,7 @@ test('a flat is valued, counted in the total, valued again, and gone with all it
     expect(await total()).toBe(5_000_000)
 
     await press('更新估值')
-    await field('估值金额').fill('4,8')
+    await field('估值金额').fill('4,8000')
     await press('保存')
     await page.getByText('请填写有效估值').waitFor()
     await field('估值金额').fill('4800000')

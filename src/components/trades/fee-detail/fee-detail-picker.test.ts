@@ -42,7 +42,7 @@ test('a fee that can’t be read is refused; preferences that could not be read 
 
   // A fee that can't be read is no fee of 0.
   const commission = document.querySelector<HTMLInputElement>('.entry input')!
-  commission.value = '1,2'
+  commission.value = '1,2345'
   commission.dispatchEvent(new Event('input'))
   await press('确认')
   expect([openLayers.dialogs.at(-1)?.title, changes]).toEqual(['数字格式有误', []])

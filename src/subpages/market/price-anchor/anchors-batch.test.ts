@@ -40,7 +40,7 @@ afterEach(() => {
 
 test('what was changed is stored, and what nobody touched keeps its reminder', async () => {
   expect(await save()).toBe('没有需要保存的变更')
-  for (const wrong of ['1,20', '1.2.3', '0', '5万']) {
+  for (const wrong of ['1,2000', '1.2.3', '0', '5万']) {
     await type(1, wrong)
     expect(await save()).toBe('「澜川银行」卖出锚点价格无效')
   }
