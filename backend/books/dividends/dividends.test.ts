@@ -486,8 +486,10 @@ test('a dividend goes back to the asset that it was paid into, also once its hol
   await change({ sub_type: 'reinvest', original_amount: 50, quantity: 5, original_price: 10 })
   expect(await held()).toBe(100)
   await ask('PUT', `/assets/${shares.id}`, { is_hk_connect: true })
+  // The form shows it in yuan by now.
   const inYuan = round(50 * exchange_rate!, 2)
-  await change({ ...money, amount: inYuan, gross_amount: inYuan, settlement_currency: 'CNY' })
+  const shown = { original_amount: inYuan / exchange_rate!, gross_amount: inYuan, settlement_currency: 'CNY' }
+  await change({ ...money, ...shown })
   expect(await held()).toBe(150)
   expect(await ledger()).toMatchObject([{ linked_asset_id, linked_role: 'main' }])
 })

@@ -36,7 +36,7 @@ function keptMoney(
 ) {
   const { [own]: inOwn, [cny]: inCny, exchange_rate: rate } = before
   const sent = own in body ? Number(body[own]) : (inOwn ?? 0)
-  const isShown = rate && body.settlement_currency === 'CNY' && round(sent * rate - (inCny ?? 0), 2) === 0
+  const isShown = rate && body.settlement_currency === 'CNY' && round(sent * rate, 2) === round(inCny ?? 0, 2)
   if (cny in body || !(Math.abs(sent - (inOwn ?? 0)) < 0.005 || isShown)) return {}
   return { [own]: inOwn, [cny]: inCny }
 }
