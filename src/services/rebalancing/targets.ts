@@ -73,19 +73,18 @@ export const targetOf = (node: TargetNode, texts: TargetTexts): number | undefin
 export const takesTarget = (node: TargetNode, texts: TargetTexts): boolean =>
   sumBelow(node, texts) === undefined
 
+const sumsOf = (tree: TargetNode[], texts: TargetTexts) =>
+  tree.flatMap(withinNode).filter((node) => !takesTarget(node, texts))
+
 /** What was typed for a category before its parts got targets doesn't count any more. */
-export const countingTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts =>
-  Object.assign(
-    { ...texts },
-    ...tree
-      .flatMap(withinNode)
-      .filter((node) => !takesTarget(node, texts))
-      .map(({ pathKey }) => ({ [pathKey]: '' })),
-  ) as TargetTexts
+export const countingTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts => ({
+  ...texts,
+  ...Object.fromEntries(sumsOf(tree, texts).map(({ pathKey }) => [pathKey, ''])),
+})
 
 /** A category that was given a target on one phone, and its parts theirs on another: only one of them can hold. */
 export function targetConflict(tree: TargetNode[], texts: TargetTexts): string {
-  const both = tree.flatMap(withinNode).find((node) => texts[node.pathKey] && !takesTarget(node, texts))
+  const both = sumsOf(tree, texts).find(({ pathKey }) => texts[pathKey])
   return both ? `「${both.name}」和它的下级刚在两处分别设了目标，现按下级汇总，请核对后再保存` : ''
 }
 
