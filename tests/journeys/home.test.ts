@@ -168,6 +168,8 @@ test('the total stands there before the app runs, as the app will draw it and on
   const total = await figure.textContent()
   await card.getByText('现金账户').waitFor()
   await page.getByRole('button', { name: '组合', exact: true }).click()
+  // Only then the address is that of the tab.
+  await page.locator('[data-page="pages/portfolio/portfolio"]:not([aria-hidden])').waitFor()
   await page.evaluate(`history.replaceState(null, '', '#/${homeTab}')`)
 
   let arrive = await startSlowly()
