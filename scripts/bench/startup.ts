@@ -77,7 +77,7 @@ export async function benchStartup(): Promise<Row[]> {
     nothing.push(await measureStart(walk.page, bare.address, 'button'))
     app.push(await measureStart(walk.page, walk.address, '.tab-bar button'))
   }
-  const total = await measureTotal(walk)
+  const total = await measureTotal(walk, bare.address)
   await walk.end()
   bare.server.close()
   const figure = (starts: Start[], name: keyof Start) => median(starts.map((start) => start[name]))
@@ -105,21 +105,22 @@ export async function benchStartup(): Promise<Row[]> {
     {
       what: 'cold start to total assets, from the copy of the last time',
       app: median(total.fromCopy),
-      bare: figure(nothing, 'ready'),
+      bare: median(total.bare),
       unit: 'ms',
       times: 2.5,
     },
     {
       what: 'cold start to total assets, from the backend',
       app: median(total.fromBackend),
-      bare: figure(nothing, 'ready'),
+      bare: median(total.bare),
       unit: 'ms',
     },
   ]
 }
 
-/** Until a signed-in user reads what they own. */
-async function measureTotal({ page, address, signIn }: Walk) {
+/** Until a signed-in user reads what they own. The bare page is opened in between: a machine isn't always as quick. */
+async function measureTotal({ page, address, signIn }: Walk, bareAddress: string) {
+  const bare: number[] = []
   const fromCopy: number[] = []
   const fromBackend: number[] = []
   const forget = () => {
@@ -130,8 +131,9 @@ async function measureTotal({ page, address, signIn }: Walk) {
   for (let run = 0; run < runs; run++) {
     await page.goto(`${address}/static/icon.svg`)
     await page.evaluate(forget)
+    bare.push((await measureStart(page, bareAddress, 'button')).ready)
     fromBackend.push((await measureStart(page, address, '.hero-figure')).ready)
     fromCopy.push((await measureStart(page, address, '.hero-figure')).ready)
   }
-  return { fromCopy, fromBackend }
+  return { fromCopy, fromBackend, bare }
 }
