@@ -106,7 +106,7 @@ test.each([
     setDay('2026-10-20')
     expect((await records()).map(({ scheduled_date }) => scheduled_date)).toEqual(runs)
     const [after] = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${share.id}`)
-    expect(after!.next_execute_date).toBe(next)
+    expect(after).toMatchObject({ next_execute_date: next, amount: 1000 })
   },
 )
 

@@ -105,19 +105,27 @@ function readPlan(
   // What so many units will cost isn't known yet.
   const whole = fee_mode === 'percent' ? 100 : isInUnits ? Infinity : size
   if (fee_value >= whole) fail(422, '手续费须小于金额')
+  const amount = isInUnits ? null : size
+  // What was planned before it went through Hong Kong Connect stays in HKD until somebody changes it.
+  const isAsPlanned =
+    before !== undefined &&
+    !before.confirmed_rate &&
+    Number(before.amount) === Number(amount) &&
+    Number(before.fee_value) === fee_value
   const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
   const known = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,
     invest_mode: isInUnits ? 'fixed_quantity' : 'fixed_amount',
-    amount: isInUnits ? null : size,
+    amount,
     quantity: isInUnits ? size : null,
     fee_mode,
     fee_value,
     original_currency: holding.original_currency,
-    confirmed_rate: holding.is_hk_connect
-      ? exchangeRate(holding.original_currency, account.today)
-      : undefined,
+    confirmed_rate:
+      holding.is_hk_connect && !isAsPlanned
+        ? exchangeRate(holding.original_currency, account.today)
+        : undefined,
     ...readSchedule(body),
     remark: readText(body.remark, '备注') || null,
     portfolio_id: holding.portfolio_id,
