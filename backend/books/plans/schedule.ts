@@ -19,12 +19,13 @@ export const isSameSchedule = (one: Partial<Schedule>, other: Partial<Schedule>)
 const needsTrading = ({ frequency, execution_day_type, skip_non_trading_day }: Schedule) =>
   frequency === 'daily' ? execution_day_type !== 'calendar_day' : skip_non_trading_day !== 0
 
-const openFrom = (market: Calendar, day: number) =>
-  isTradingDay(market, day) ? day : tradingDayAfter(market, day)
+/** On which day a run takes place that is due on this one. */
+const runDay = (schedule: Schedule, due: number, market: Calendar): number =>
+  needsTrading(schedule) && !isTradingDay(market, due) ? tradingDayAfter(market, due) : due
 
 /** The day of a run that was planned, by the days on which its holding is traded now. */
 export const openDay = (schedule: Schedule, date: string, market: Calendar): string =>
-  needsTrading(schedule) ? toDate(openFrom(market, toDay(date))) : date
+  toDate(runDay(schedule, toDay(date), market))
 
 /** The first execution of a schedule on or after a day. What was due up to its last run is done, wherever that was. */
 export function nextExecution(
@@ -35,8 +36,7 @@ export function nextExecution(
   const start = toDay(schedule.start_date)
   const begin = schedule.last_date ? Math.max(start, toDay(schedule.last_date) + 1) : start
   let day = Math.max(begin, toDay(from))
-  const waits = needsTrading(schedule)
-  if (schedule.frequency === 'daily') return toDate(waits ? openFrom(market, day) : day)
+  if (schedule.frequency === 'daily') return toDate(runDay(schedule, day, market))
   const firstWeekday = start + (((((schedule.day_of_week ?? 1) - weekday(start)) % 7) + 7) % 7)
   const isDue = (date: number) => {
     if (schedule.frequency === 'monthly')
@@ -44,7 +44,7 @@ export function nextExecution(
     return date >= firstWeekday && (date - firstWeekday) % (schedule.frequency === 'weekly' ? 7 : 14) === 0
   }
   // An execution that fell on a holiday just before this day may have moved to it.
-  if (waits) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
-  while (!isDue(day) || (waits && openFrom(market, day) < toDay(from))) day++
-  return toDate(waits ? openFrom(market, day) : day)
+  if (needsTrading(schedule)) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
+  while (!isDue(day) || runDay(schedule, day, market) < toDay(from)) day++
+  return toDate(runDay(schedule, day, market))
 }
