@@ -1,8 +1,10 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
 import { useLongList } from '@/composables/useLongList'
 import { setTransport } from '@/platform/http'
+import { afterFrame } from '@/platform/window'
 import { asks, get, record } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { openPage } from '../../../../tests/openPage'
@@ -40,7 +42,9 @@ test('pieces come without a scroll until they fill the screen', async () => {
     },
   })
   await vi.waitFor(() => expect(rows()).toBe(60))
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  // By the second frame it has looked whether there is room for more, which would be asked for and come.
+  for (let frame = 0; frame < 2; frame++) await new Promise<void>((resolve) => void afterFrame(resolve))
+  await flushPromises()
   expect(rows()).toBe(60)
   app.unmount()
 })
