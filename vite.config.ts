@@ -7,6 +7,8 @@ import { startedByPage } from './scripts/startedByPage.ts'
 
 const modes = ['local', 'test', 'prod']
 const withoutPage = ['backend/**/*.test.ts', 'src/{records,services}/**/*.test.ts']
+/** From version 25 on, Node.js has a `localStorage` of its own, which would stand before that of a test's page. */
+const execArgv = process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : []
 
 export default defineConfig(() => {
   const mode = process.env.VELMORA_MODE ?? 'local'
@@ -30,6 +32,7 @@ export default defineConfig(() => {
       testTimeout: 60_000,
       hookTimeout: 60_000,
       pool: 'threads',
+      execArgv,
       projects: [
         {
           // Rules and books need no page. Those that read what a device keeps ask for one in their first line:
