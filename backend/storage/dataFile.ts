@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3'
-import { existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /** Opens the database in this file, ready to be written; an error says what is wrong with it and what to do. */
@@ -48,6 +48,8 @@ function openDatabase(file: string): Database.Database {
     // Nobody else on this computer reads the books; what the database keeps beside them gets the same rights.
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
   }
+  // The database would open what can only be read, and leave a file beside it that can't be written later, either.
+  if (file !== ':memory:') accessSync(file, constants.W_OK)
   return new Database(file, { timeout: 1000 })
 }
 

@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -62,6 +62,16 @@ test('a file that cannot be used is named, with what to do', () => {
   expect(() => openStore(file('held.db'))).toThrow(`${file('held.db')} is locked by another program.`)
   viewer.close()
   openStore(file('held.db')).close()
+})
+
+// Whoever runs the system may write everything.
+test.skipIf(process.getuid?.() === 0)('a file opens once it may be written', () => {
+  const file = join(folder, 'protected.db')
+  openStore(file).close()
+  chmodSync(file, 0o400)
+  expect(() => openStore(file)).toThrow(`${file} can't be written.`)
+  chmodSync(file, 0o600)
+  openStore(file).close()
 })
 
 test('nobody else on the computer can read the books', () => {
