@@ -6,12 +6,14 @@ import { dirname } from 'node:path'
 export function openDataFile(file: string, schema: string): Database.Database {
   return explained(file, () => {
     const database = openDatabase(file)
-    database.pragma('journal_mode = WAL')
-    database.pragma('synchronous = FULL')
+    // Not by `pragma`, whose statements are left to be collected: a module that was compiled with Node.js 24.19 or
+    // later ends the whole process then.
+    database.exec('PRAGMA journal_mode = WAL')
+    database.exec('PRAGMA synchronous = FULL')
     // Else what users delete, themselves included, could still be read from the file.
-    database.pragma('secure_delete = ON')
+    database.exec('PRAGMA secure_delete = ON')
     // Always written: a file that can only be read is noticed now, not with the first entry.
-    database.pragma('user_version = 1')
+    database.exec('PRAGMA user_version = 1')
     database.exec(schema)
     return database
   })
@@ -27,7 +29,7 @@ export function claimDataFile(file: string): () => void {
   const claimFile = `${existsSync(file) ? realpathSync(file) : file}.claim`
   const claim = explained(claimFile, () => openDatabase(claimFile))
   try {
-    claim.pragma(`user_version = ${process.pid}`)
+    claim.exec(`PRAGMA user_version = ${process.pid}`)
     claim.exec('BEGIN IMMEDIATE')
     return () => void claim.close()
   } catch (error) {
