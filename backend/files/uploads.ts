@@ -3,6 +3,8 @@ import type { UploadTicket } from '../../src/records/feedback'
 import type { Account } from '../accounts/account'
 import type { Context } from '../context'
 import { fail } from '../input/refusal'
+import type { StoredThread } from '../kept/feedback'
+import type { Upload } from '../kept/files'
 import type { PlacedText } from '../pictures/placedText'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
@@ -15,8 +17,20 @@ export function issueTicket(account: Account, scene: string, fileType = '', orig
   const type = fileType.toLowerCase()
   if (!pictureTypes.includes(type)) fail(422, '只支持 png、jpg、jpeg、bmp 格式的图片')
   const key = `${scene}/${account.newId()}.${type}`
-  account.put('uploads', key, { key })
+  account.put('uploads', key, { key, at: account.clock.now().toISOString() })
   return { key, upload_url: `${origin}/api/v1/uploads`, form_data: { key } }
+}
+
+const day = 24 * 60 * 60 * 1000
+
+/** So long a picture can be read once more. One that was sent with a feedback stays with it. Tells how many went. */
+export function forgetOldPictures({ store, clock }: Context, owner: string): number {
+  const sent = new Set(store.list<StoredThread>('feedback', owner).flatMap(({ images }) => images))
+  const dayAgo = new Date(clock.now().getTime() - day).toISOString()
+  const isOld = (key: string) => (store.get<Upload>('uploads', owner, key)?.at ?? '') < dayAgo
+  const old = store.ids('uploads', owner).filter((key) => !sent.has(key) && isOld(key))
+  store.transaction(() => old.forEach((key) => store.remove('uploads', owner, key)))
+  return old.length
 }
 
 /** The texts of the uploaded pictures that a call names. */
@@ -58,7 +72,7 @@ export function uploads({ store, accountOf }: Context): Hono {
     if (!account || !ticket || ticket.content !== undefined) fail(403, '上传凭证无效')
     if (!(file instanceof File) || file.size === 0) fail(422, '请选择图片')
     if (file.size > largestPicture) fail(413, '图片不能超过 5MB')
-    account.put('uploads', ticket.key, { key: ticket.key, content })
+    account.put('uploads', ticket.key, { ...ticket, content })
     return call.body(null, 204)
   })
 }

@@ -12,7 +12,7 @@ import type { StoredCashAccount } from './cash'
 import type { StoredCategory, StoredChart } from './charts'
 import type { StoredDividend } from './dividends'
 import type { StoredThread } from './feedback'
-import type { StoredExport, StoredFile } from './files'
+import type { StoredExport, StoredFile, Upload } from './files'
 import type { StoredGoal } from './goals'
 import type { StoredImport } from './imports'
 import type { StoredIndexView } from './indexes'
@@ -88,11 +88,4 @@ export interface Collections {
   /** Of the service itself, as the two below. */
   versions: AppVersionRecord
   task_runs: StoredRun
-}
-
-/** The right to upload one picture; the picture itself takes its place. */
-interface Upload {
-  key: string
-  /** Base64 of the picture, once it is there. */
-  content?: string
 }

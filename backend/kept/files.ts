@@ -17,3 +17,12 @@ export interface StoredExport extends ExportFile {
 export interface StoredFile extends PolicyAttachment, SealedFile {
   policy_id: string
 }
+
+/** The right to upload one picture; the picture itself takes its place. */
+export interface Upload {
+  key: string
+  /** When the right was given; missing in older data. */
+  at?: string
+  /** Base64 of the picture, once it is there. */
+  content?: string
+}

@@ -4,6 +4,7 @@ import { settleDue } from '../books/due'
 import { mailOperators } from '../books/feedback/operators'
 import { settlePending } from '../books/trades/pending'
 import type { Context } from '../context'
+import { forgetOldPictures } from '../files/uploads'
 import { forgetOldAnswers } from '../http/keptAnswers'
 import type { StoredUser } from '../kept/account'
 import type { StoredThread } from '../kept/feedback'
@@ -90,6 +91,12 @@ const reckonAgain: Work = async (context, pause) => {
   return `${users} 位用户的 ${count} 项持仓已重新计算`
 }
 
+const cleanUp: Work = async (context, pause) => {
+  const { count } = await forEverybody(context, pause, ({ id }) => forgetOldPictures(context, id))
+  const answers = forgetOldAnswers(context)
+  return `删除 ${count} 张图片、${answers} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
+}
+
 const tasks: Task[] = [
   {
     name: 'publish_prices',
@@ -118,11 +125,10 @@ const tasks: Task[] = [
   {
     name: 'clean_up',
     display_name: '清理过期数据',
-    description: '删除一周前的提交凭据和三十天前的任务执行记录。',
+    description: '删除一天前用于识别的图片、一周前的提交凭据和三十天前的任务执行记录。',
     group: '系统运维',
     schedule: { dailyAt: '03:30' },
-    work: async (context) =>
-      `删除 ${forgetOldAnswers(context)} 条提交凭据、${forgetOldRuns(context)} 条执行记录`,
+    work: cleanUp,
   },
 ]
 

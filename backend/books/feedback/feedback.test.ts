@@ -4,6 +4,7 @@ import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openNewAccount } from '../../accounts/users'
 import type { Context } from '../../context'
+import { forgetOldPictures, issueTicket } from '../../files/uploads'
 import { openStore } from '../../storage/store'
 import { answerThread, feedbackStats, handleThread, operatorList, operatorThread } from './operators'
 import { addThread, completeThreads, listItem, replyAsUser, requireThread, threadsOf } from './threads'
@@ -63,6 +64,22 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   // Who writes into a closed one is heard.
   replyAsUser(ann!, id, '又打不开了')
   expect(feedbackStats(context)).toMatchObject({ need_handle: 2, pending: 2, processed: 0 })
+})
+
+test('a picture that was only read goes after a day, one that was sent with a feedback stays', () => {
+  const upload = (scene: string) => {
+    const { key } = issueTicket(ann, scene, 'png', '')
+    ann.put('uploads', key, { ...ann.get('uploads', key)!, content: 'eA==' })
+    return key
+  }
+  const keys = [upload('vision'), upload('feedback')]
+  write('bug', { images: [keys[1]] })
+  now = new Date('2026-12-02T02:00:00Z')
+  keys.push(upload('vision'))
+  expect(forgetOldPictures(context, ann.id)).toBe(0)
+  now = new Date('2026-12-02T02:01:00Z')
+  expect(forgetOldPictures(context, ann.id)).toBe(1)
+  expect(keys.map((key) => Boolean(ann.get('uploads', key)))).toEqual([false, true, true])
 })
 
 test('of several answers to one feedback only the newest waits to be read', () => {
