@@ -18,6 +18,10 @@ export const isVisible = ({ value, target_ratio }: PlanNode) => value > 0 || (ta
 const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
+/** A category as the plan tells of it now. */
+export const nodeAt = ({ tree }: Pick<RebalancePlan, 'tree'>, wanted: string): PlanNode | undefined =>
+  allNodes(tree).find(({ path }) => path === wanted)
+
 /** A whole plan is told in one currency: the user's, or CNY where anything couldn't be converted. */
 export interface PlanMoney {
   currency: string

@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/records/assets'
+import { createPortfolio } from '@/records/portfolios'
+import { createRebalancePlan } from '@/records/rebalancing'
+import { call } from '@/utils/call'
+import { openPage, press } from '../../../tests/openPage'
+import { closeApp, openApp, settle } from '../../../tests/signedInApp'
+import Rebalancing from './index.vue'
+
+beforeEach(() => openApp('2026-03-04'))
+afterEach(closeApp)
+
+test('a category that stands open follows what is recorded, as its assets do', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } as never })
+  const keep = (name: string, custom_asset_category: string, original_amount: number) => {
+    const asset = { portfolio_id, is_custom: true, name, custom_asset_category, original_amount }
+    return call(createAsset, { body: asset as never })
+  }
+  await keep('股票', '股票类', 6000)
+  await keep('存款', '现金类', 4000)
+  const hierarchy = [{ source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' }]
+  const how = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
+  await call(createRebalancePlan, { body: { ...how, targets: { 股票类: 50 } } as never })
+  const page = await openPage('subpages/rebalance/index', Rebalancing)
+  await settle(1000)
+  await press('股票类')
+  await settle(1000)
+  const shown = () =>
+    [...document.querySelectorAll('.asset-drawer dd, .asset-drawer .asset')].map((one) => one.textContent)
+  expect(shown()).toEqual(['5000', '6000', '+1000', '股票家6000100.0%'])
+  await keep('更多股票', '股票类', 2000)
+  await settle(1000)
+  expect(shown()).toEqual(['6000', '8000', '+2000', '股票家600075.0%', '更多股票家200025.0%'])
+  page.unmount()
+})
