@@ -9,6 +9,7 @@ import { updatePortfolioDisplay } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { hearServiceTime, noticeDay } from '@/utils/serviceDay'
 import { expectComplaints } from '../../tests/complaints'
 import { onPage } from '../../tests/onPage'
 import { useAnswer, type AnswerOptions } from './useAnswer'
@@ -243,6 +244,22 @@ test('an answer is as old as its question, and of the day on which it came', asy
   // Asked before midnight and come after it, half an hour old, older, of yesterday, from a clock that was set back.
   expect(counts).toEqual(['00:10 23 1', '00:28 23 1', '00:30 23 2', '23:50 23 3', '00:01 24 4', '23:00 23 5'])
   vi.useRealTimers()
+})
+
+test.each([
+  ['midnight passes', '2026-12-23T00:01:00+08:00'],
+  ['the service moves on its clock', '2026-12-22T23:59:30+08:00'],
+])('%s in sight, and all figures are asked for again once one answer tells of it', async (_, phoneTime) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-22T23:59:00+08:00') })
+  noticeDay()
+  open({ freshFor: 30 * 60_000 })
+  await flushPromises()
+  vi.setSystemTime(new Date(phoneTime))
+  expect(asked).toHaveLength(1)
+  hearServiceTime('Wed, 23 Dec 2026 15:59:00 GMT')
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+  hearServiceTime(new Date().toUTCString())
 })
 
 test('the order of cards makes no figure old, their currency does', async () => {

@@ -14,6 +14,7 @@ import {
   type KeptAnswer,
 } from '@/utils/answers'
 import { call, quietly, recognise, type CallOptions } from '@/utils/call'
+import { getTodayString } from '@/utils/serviceDay'
 import { serverReason } from '@/utils/toast'
 
 /**
@@ -148,9 +149,10 @@ export function useAnswer<Question extends object, Answer>(
     if (entry && !isFresh(entry, options.freshFor ?? 0)) void load()
   }
 
-  // What stands on screen changes with the question, before anything is drawn.
+  // What stands on screen changes with the question, before anything is drawn. Where midnight passes in sight, all of it is
+  // asked for again once one answer tells of the new day: none stands beside yesterday's.
   watch(
-    [() => wanted.value?.key, isVisible],
+    [() => wanted.value?.key, isVisible, getTodayString],
     () => {
       if (!isVisible()) return
       look()

@@ -19,8 +19,9 @@ export interface KeptAnswer<Answer = unknown> {
   readonly outdated: { value: number }
   /** When the answer was asked for, in ms since the epoch; 0 when it must be asked anew. */
   askedAt: number
-  /** When it came. */
+  /** When it came, and on which of the service's days. */
   answeredAt: number
+  day: string
   flight?: Flight<Answer>
   /** Each component that looks at it, by what tells whether the answer is on screen there. */
   readonly users: Set<() => boolean>
@@ -55,6 +56,7 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
     outdated: shallowRef(0),
     askedAt: 0,
     answeredAt: 0,
+    day: '',
     users: new Set(),
   }
   kept.set(question, fresh as KeptAnswer)
@@ -79,6 +81,7 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
         entry.failure.value = undefined
         entry.askedAt = flight.startedAt
         entry.answeredAt = Date.now()
+        entry.day = getTodayString()
       },
       (failure: unknown) => {
         if (!isCurrent()) return
@@ -99,6 +102,7 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
 export function putAnswer<Answer>(entry: KeptAnswer<Answer>, answer: Answer | undefined, at = Date.now()) {
   entry.answer.value = answer
   entry.askedAt = entry.answeredAt = at
+  entry.day = serviceDayAt(at)
 }
 
 /** For who waits for the answer itself: one that a write has overtaken is asked for once more. */
@@ -110,12 +114,12 @@ export async function settleAnswer<Answer>(entry: KeptAnswer<Answer>, ask: () =>
   } while (writes !== entry.outdated.value)
 }
 
-type Times = Pick<KeptAnswer, 'askedAt' | 'answeredAt'>
+type Times = Pick<KeptAnswer, 'askedAt' | 'day'>
 
 /** What came yesterday is old at any age, and so is what a clock that was set back takes for tomorrow's. */
-export function isFresh({ askedAt, answeredAt }: Times, freshFor: number): boolean {
+export function isFresh({ askedAt, day }: Times, freshFor: number): boolean {
   const age = Date.now() - askedAt
-  return age >= 0 && age < freshFor && serviceDayAt(answeredAt) === getTodayString()
+  return age >= 0 && age < freshFor && day === getTodayString()
 }
 
 /**
