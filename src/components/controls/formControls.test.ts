@@ -204,7 +204,7 @@ it('the prompt gives the trimmed text once its sheet is on the way out', async (
   expect(prompt.emitted('confirm')).toEqual([['0.15']])
 })
 
-it('the clear button shows while typing, empties the field and keeps its focus', async () => {
+it('the clear button shows while typing, empties the field and keeps its focus; a scrolling finger clears nothing', async () => {
   const heard: string[] = []
   const control = show(ClearableInput, {
     modelValue: '12.5',
@@ -218,6 +218,8 @@ it('the clear button shows while typing, empties the field and keeps its focus',
   expect(control.find('.clear').exists()).toBe(false)
   await field.trigger('focus')
   await field.setValue('12.56')
+  for (const event of ['touchstart', 'touchmove', 'touchend']) await control.get('.clear').trigger(event)
+  expect(heard).toEqual(['model "12.56"', 'input "12.56"'])
   await control.get('.clear').trigger('click')
   await nextTick()
   expect(heard).toEqual(['model "12.56"', 'input "12.56"', 'model ""', 'clear', 'input ""'])
