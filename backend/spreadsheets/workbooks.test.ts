@@ -1,3 +1,4 @@
+import { read, type CellObject, type WorkBook } from '@e965/xlsx'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { afterEach, expect, test } from 'vitest'
 import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
@@ -39,6 +40,20 @@ test('5,000 funds are read row for row while other calls are answered, and a bro
     status: 422,
     answer: { detail: '文件无法识别，请使用原始的 .xlsx 或 .xls 文件' },
   })
+})
+
+test('texts stand where previews on phones look for them, and only headings look like headings', () => {
+  const rows = [['000834'], [null, 5]]
+  const content = writeWorkbook([{ name: '持仓', columns: columns.slice(0, 2), rows }])
+  const { Sheets, Strings } = read(content, { cellStyles: true }) as WorkBook & { Strings: { t: string }[] }
+  expect(Strings.flatMap(({ t }) => t || [])).toEqual(['基金代码', '基金名称', '000834'])
+  const cells = Object.entries(Sheets['持仓']!).filter(([place]) => !place.startsWith('!'))
+  expect(cells.map(([place, { s }]: [string, CellObject]) => [place, s.patternType])).toEqual([
+    ['A1', 'solid'],
+    ['B1', 'solid'],
+    ['A2', 'none'],
+    ['B3', 'none'],
+  ])
 })
 
 test('what was made to do harm is read as little as it says, or refused', async () => {

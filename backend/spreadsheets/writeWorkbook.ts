@@ -1,3 +1,4 @@
+import { utils } from '@e965/xlsx'
 import { strToU8, zipSync } from 'fflate'
 import { toDay } from '../../src/records/days'
 
@@ -20,24 +21,42 @@ const escaped = (text: string) =>
     // Control characters are no part of a sheet.
     .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, '')
 
-/** The order of the formats in `styles`, behind that of headings. */
-const kinds: ColumnKind[] = ['text', 'date', 'money', 'number']
-const styles = `<numFmts count="3"><numFmt numFmtId="164" formatCode="yyyy-mm-dd"/><numFmt numFmtId="165" formatCode="#,##0.00"/><numFmt numFmtId="166" formatCode="#,##0.00##"/></numFmts><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FFEEF2F6"/></patternFill></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5"><xf xfId="0" fontId="1" fillId="2" applyFont="1" applyFill="1"/>${[0, 164, 165, 166].map((format) => `<xf xfId="0" numFmtId="${format}" applyNumberFormat="1"/>`).join('')}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>`
+/** The order of the formats in `styles`. The first one is also that of all cells that have none. */
+type Kind = ColumnKind | 'heading'
+const kinds: Kind[] = ['text', 'date', 'money', 'number', 'heading']
+const styles = `<numFmts count="3"><numFmt numFmtId="164" formatCode="yyyy-mm-dd"/><numFmt numFmtId="165" formatCode="#,##0.00"/><numFmt numFmtId="166" formatCode="#,##0.00##"/></numFmts><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FFEEF2F6"/></patternFill></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5">${[0, 164, 165, 166].map((format) => `<xf xfId="0" numFmtId="${format}" applyNumberFormat="1"/>`).join('')}<xf xfId="0" fontId="1" fillId="2" applyFont="1" applyFill="1"/></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>`
 
 /** Days since the last one of 1899, as spreadsheets count them. */
 const dayNumber = (date: string) => toDay(date) + 25_569
 
-function cellXml(value: Sheet['rows'][number][number], kind: ColumnKind = 'text'): string {
-  if (value === null || value === undefined || value === '') return '<c/>'
-  const style = `s="${kinds.indexOf(kind) + 1}"`
-  if (typeof value === 'number') return `<c ${style}><v>${value}</v></c>`
+/**
+ * The texts of all sheets, each once. Cells tell by a number which one is theirs: previews on phones show nothing of a
+ * text that stands in its cell.
+ */
+function collectTexts() {
+  const places = new Map<string, number>()
+  return {
+    placeOf(text: string): number {
+      if (!places.has(text)) places.set(text, places.size)
+      return places.get(text)!
+    },
+    xml: () =>
+      `<sst xmlns="${main}">${[...places.keys()].map((text) => `<si><t xml:space="preserve">${escaped(text)}</t></si>`).join('')}</sst>`,
+  }
+}
+type Texts = ReturnType<typeof collectTexts>
+type Value = Sheet['rows'][number][number]
+
+function cellXml(value: Value, kind: Kind, place: string, texts: Texts): string {
+  if (value === null || value === undefined || value === '') return ''
+  const cell = `<c r="${place}" s="${kinds.indexOf(kind)}"`
+  if (typeof value === 'number') return `${cell}><v>${value}</v></c>`
   const day = kind === 'date' ? dayNumber(value) : NaN
-  if (day >= 0) return `<c ${style}><v>${day}</v></c>`
-  return `<c t="inlineStr"><is><t xml:space="preserve">${escaped(value)}</t></is></c>`
+  return day >= 0 ? `${cell}><v>${day}</v></c>` : `${cell} t="s"><v>${texts.placeOf(value)}</v></c>`
 }
 
-const headCell = ({ title }: Sheet['columns'][number]) =>
-  `<c s="0" t="inlineStr"><is><t xml:space="preserve">${escaped(title)}</t></is></c>`
+const rowXml = (values: Value[], number: number, kindsOfCells: Kind[], texts: Texts) =>
+  `<row r="${number}">${kindsOfCells.map((kind, place) => cellXml(values[place], kind, utils.encode_cell({ r: number - 1, c: place }), texts)).join('')}</row>`
 
 /** In digits; a Chinese character takes two. */
 function widthOf(value: string | number): number {
@@ -58,18 +77,19 @@ function columnWidth({ columns, rows }: Sheet, place: number): number {
   return Math.min(widest, Math.max(narrowest, Math.ceil(width) + 2))
 }
 
-function sheetXml(sheet: Sheet): string {
+function sheetXml(sheet: Sheet, texts: Texts): string {
   const { columns, rows } = sheet
   const widths = columns.map(
     (_, place) =>
       `<col min="${place + 1}" max="${place + 1}" width="${columnWidth(sheet, place)}" customWidth="1"/>`,
   )
-  const lines = rows.map(
-    (row) => `<row>${columns.map(({ kind }, place) => cellXml(row[place], kind)).join('')}</row>`,
-  )
+  const titles = columns.map(({ title }) => title)
+  const kindsOfCells = columns.map(({ kind = 'text' }) => kind)
+  const headings = rowXml(titles, 1, Array<Kind>(columns.length).fill('heading'), texts)
+  const lines = rows.map((row, index) => rowXml(row, index + 2, kindsOfCells, texts))
   const view =
-    '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews>'
-  return `<worksheet xmlns="${main}">${view}<cols>${widths.join('')}</cols><sheetData><row>${columns.map(headCell).join('')}</row>${lines.join('')}</sheetData></worksheet>`
+    '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><sheetFormatPr defaultRowHeight="15"/>'
+  return `<worksheet xmlns="${main}">${view}<cols>${widths.join('')}</cols><sheetData>${headings}${lines.join('')}</sheetData></worksheet>`
 }
 
 const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
@@ -83,14 +103,16 @@ export function writeWorkbook(sheets: Sheet[]): Uint8Array {
   const each = (line: (number: number, sheet: Sheet) => string) =>
     sheets.map((sheet, index) => line(index + 1, sheet)).join('')
   const files: Record<string, string> = {
-    '[Content_Types].xml': `<Types xmlns="${schemas}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/xl/workbook.xml" ContentType="${types}.sheet.main+xml"/><Override PartName="/xl/styles.xml" ContentType="${types}.styles+xml"/>${each((number) => `<Override PartName="/xl/worksheets/sheet${number}.xml" ContentType="${types}.worksheet+xml"/>`)}</Types>`,
+    '[Content_Types].xml': `<Types xmlns="${schemas}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/xl/workbook.xml" ContentType="${types}.sheet.main+xml"/><Override PartName="/xl/styles.xml" ContentType="${types}.styles+xml"/><Override PartName="/xl/sharedStrings.xml" ContentType="${types}.sharedStrings+xml"/>${each((number) => `<Override PartName="/xl/worksheets/sheet${number}.xml" ContentType="${types}.worksheet+xml"/>`)}</Types>`,
     '_rels/.rels': `<Relationships xmlns="${schemas}/package/2006/relationships"><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
     'xl/workbook.xml': `<workbook xmlns="${main}" xmlns:r="${relations}"><sheets>${each((number, { name }) => `<sheet name="${escaped(name)}" sheetId="${number}" r:id="rId${number}"/>`)}</sheets></workbook>`,
-    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${schemas}/package/2006/relationships">${each((number) => `<Relationship Id="rId${number}" Type="${relations}/worksheet" Target="worksheets/sheet${number}.xml"/>`)}<Relationship Id="rId0" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${schemas}/package/2006/relationships">${each((number) => `<Relationship Id="rId${number}" Type="${relations}/worksheet" Target="worksheets/sheet${number}.xml"/>`)}<Relationship Id="rIdStyles" Type="${relations}/styles" Target="styles.xml"/><Relationship Id="rIdTexts" Type="${relations}/sharedStrings" Target="sharedStrings.xml"/></Relationships>`,
     'xl/styles.xml': `<styleSheet xmlns="${main}">${styles}</styleSheet>`,
   }
+  const texts = collectTexts()
   for (const [index, sheet] of sheets.entries()) {
-    files[`xl/worksheets/sheet${index + 1}.xml`] = sheetXml(sheet)
+    files[`xl/worksheets/sheet${index + 1}.xml`] = sheetXml(sheet, texts)
   }
+  files['xl/sharedStrings.xml'] = texts.xml()
   return zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(head + xml)])))
 }
