@@ -234,6 +234,9 @@ export function movementSheets(account: Account, from: string, to: string): Shee
         ['金额', ({ entry }) => round(entry.original_amount ?? 0, 2), 'money'],
         ['手续费', ({ entry }) => round(entry.original_fee ?? 0, 2), 'money'],
         ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
+        // Through Hong Kong Connect this is what was paid, and follows from nothing else.
+        ['金额（人民币）', ({ entry }) => round(entry.amount ?? 0, 2), 'money'],
+        ['手续费（人民币）', ({ entry }) => round(entry.fee ?? 0, 2), 'money'],
         ['备注', ({ entry }) => readCorrection(entry.remark).note],
       ],
     ),

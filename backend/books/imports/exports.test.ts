@@ -26,7 +26,8 @@ test('a workbook says of a holding what its card says, in the currency in which 
     const body = { portfolio_id: 'p', system_asset_id: 'hk-09812', add_mode: 'transaction', ...first }
     createHolding(account, { ...body, is_hk_connect, alias: '=1+1' })
   }
-  const { 当前持仓快照: said, ...others } = open(exportSheets(account, { ...sent, include_holdings: true }))
+  const asked = { ...sent, include_holdings: true, include_transactions: true }
+  const { 当前持仓快照: said, 交易流水记录: trades, ...others } = open(exportSheets(account, asked))
   const sources = recordSources(account)
   const cards = account.book
     .holdings()
@@ -42,6 +43,10 @@ test('a workbook says of a holding what its card says, in the currency in which 
     })),
   )
   expect(said!.map((row) => row['收益币种'])).toEqual(['CNY', 'HKD'])
+  const paid = account.book.holdings().flatMap(({ id }) => account.book.entries(id))
+  expect(trades).toMatchObject(
+    paid.map(({ amount }) => ({ 金额: 4000, 币种: 'HKD', '金额（人民币）': amount })),
+  )
   expect(others).toEqual({})
 })
 
