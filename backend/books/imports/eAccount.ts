@@ -10,8 +10,9 @@ import { instruments, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, newestPrice } from '../../market/prices'
 import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
-import { readCode, readHoldingTable, type Cells } from './holdingTable'
+import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport, heldAlready } from './importRecords'
+import { findTraded } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
@@ -77,8 +78,9 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
 /** Totals and what stands below the table are none. */
 function isHolding(cell: Cells): boolean {
   if (readCode(cell('code'))) return true
-  const isTotal = /合计|总计|小计/.test(cell('code') + cell('name'))
-  return !isTotal && cell('name') !== '' && readWrittenNumber(cell('shares')) !== undefined
+  const isTotal = /合计|总计|小计|^总/.test(cell('code') + cell('name'))
+  const isNumber = (column: 'shares' | 'amount') => readWrittenNumber(cell(column)) !== undefined
+  return !isTotal && cell('name') !== '' && (isNumber('shares') || isNumber('amount'))
 }
 
 function readHolding(
@@ -88,12 +90,14 @@ function readHolding(
   portfolioId: unknown,
   funds: Funds,
 ): EAccountHolding {
-  const code = readCode(cell('code')) ?? ''
+  const traded = findTraded({ name: cell('name'), code: bareCode(cell('code')) })
+  const told = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
+  const currency = told || (traded?.currency ?? 'CNY')
+  const code = traded?.code ?? readCode(cell('code')) ?? ''
   const shares = readWrittenNumber(cell('shares')) ?? null
   const amount = readWrittenNumber(cell('amount')) ?? null
   const worth = shares && amount && amount > 0 ? round(amount / shares, 4) : null
   const date = readWrittenDate(cell('navDate')) ?? ''
-  const currency = currencyCodes[cell('currency')] ?? (cell('currency').toUpperCase() || 'CNY')
   const row: EAccountHolding = {
     row_index,
     code,
@@ -111,13 +115,13 @@ function readHolding(
   if (!code) return refused('没有读到基金代码')
   if (!shares || shares <= 0) return refused(shares === 0 ? '份额为 0，没有持仓' : '没有读到持有份额')
   if (!isCurrency(currency)) return refused(`暂不支持币种「${currency}」`)
-  const fund = funds.find(row)
+  const fund = funds.find(row, traded)
   if (!fund) return refused('没有读到净值，这只基金无法计价')
   return { ...row, ...matched(account, fund, row, portfolioId, funds) }
 }
 
 interface Funds {
-  find(row: EAccountHolding): Instrument | undefined
+  find(row: EAccountHolding, traded: Instrument | undefined): Instrument | undefined
   /** What the user holds of a fund. */
   held(fund: Instrument): Holding[]
   /** Those that this file brought, by their ids. */
@@ -136,9 +140,9 @@ function openFunds({ book, newId, today }: Account): Funds {
   return {
     created,
     held: ({ id }) => holdings.get(id) ?? [],
-    find(row) {
+    find(row, traded) {
       const { code, currency = 'CNY', nav, nav_date } = row
-      const fund = known.get(keyOf(row))
+      const fund = known.get(keyOf(row)) ?? traded
       if (fund && !fund.knownPrices) return fund
       const told = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
       if (!fund && !told.length) return undefined

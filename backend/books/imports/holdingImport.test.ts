@@ -130,6 +130,41 @@ test('a list that goes on in more sheets is read whole, and another view of it i
   expect(lines?.map((cell) => cell('code'))).toEqual(['000834', '000836'])
 })
 
+test('what an exchange trades is known by its code and name, and what has no code is told as such', async () => {
+  const { parse } = openImport()
+  const rows: Row[] = [
+    ['三年定期存款', null, null, null, 120_000, '人民币'],
+    ['我的股票', 'LKSP', 2, 360, 720, 'USD'],
+    ['澜川银行', '609101', 100, 15, 1500, '人民币'],
+    ['桐里家电', 9052, 100, 75, 7500, '人民币'],
+    ['潮声互联', '09801', 5, 692, 3460, null],
+    ['同号的基金', '609101', 100, 1.5, 150, '人民币'],
+    ['总市值', null, null, null, 133_330, '人民币'],
+  ]
+  const { items } = await parse(file([['资产', '代码', '份额', '净值', '市值', '币种'], ...rows]))
+  const found = items.map(({ code, currency, system_asset_id: id, fail_reason }) => [
+    code,
+    currency,
+    fail_reason || id?.replace(/^own-.*/, 'own'),
+  ])
+  expect(found).toEqual([
+    ['', 'CNY', '没有读到基金代码'],
+    ['LKSP', 'USD', 'us-lksp'],
+    ['609101', 'CNY', 'a-609101'],
+    ['009052', 'CNY', 'a-009052'],
+    ['09801', 'HKD', 'hk-09801'],
+    ['609101', 'CNY', 'own'],
+  ])
+})
+
+test('a list of trades is not taken for holdings', async () => {
+  const trades = file([
+    ['日期', '代码', '类型', '份额'],
+    ['2026-03-02', '980101', '买入', 100],
+  ])
+  await expect(openImport().parse(trades)).rejects.toThrow('文件里没有持仓')
+})
+
 test('a cell of endless brackets keeps nobody waiting', () => {
   // Where each bracket is tried in turn this takes many minutes.
   expect(readHoldingTable([[['('.repeat(1_000_000)]]])).toBeUndefined()

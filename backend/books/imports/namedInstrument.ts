@@ -22,6 +22,15 @@ function resembles(instrument: Instrument, name: string): boolean {
 export const withCode = (code: string) =>
   instruments.filter((one) => one.code === code.toUpperCase().replace(/^(SH|SZ|HK)|\.[A-Z]{2}$/g, ''))
 
+/**
+ * What is traded on an exchange under this code, from which a spreadsheet may have taken the leading zeros. Funds have
+ * numbers like those of shares, so the name has to agree.
+ */
+export const findTraded = ({ name, code }: Required<Named>) =>
+  [0, 5, 6]
+    .flatMap((length) => withCode(code.padStart(length, '0')))
+    .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || resembles(one, name)))
+
 /** By the code, else by the name, which may be cut. Which class of a fund's shares it is, is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
   const coded = code ? withCode(code).filter((one) => name === code || resembles(one, name)) : []
