@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -160,6 +160,7 @@ test('the account decides how its deletion is proven, and leaves nothing', async
   const { id } = await me()
   expect((await remove({ password: 'correct horse' })).status).toBe(200)
   expect((await send('GET', '/auth/me')).status).toBe(401)
+  for (const each of [file, `${file}-wal`]) expect(readFileSync(each, 'latin1')).not.toContain(own)
 
   const store = openStore(file)
   expect(store.all(id)).toEqual([])

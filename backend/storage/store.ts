@@ -101,6 +101,18 @@ export function openStore(file: string): Store {
     writes += 1
   }
 
+  let isLogLeft = false
+  /** What somebody had can be read in the log beside the file until that is emptied. */
+  function emptyLog() {
+    if (!isLogLeft || database.inTransaction) return
+    try {
+      database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+      isLogLeft = false
+    } catch {
+      // The disk may be full. What was asked for is done, and the next change tries again.
+    }
+  }
+
   return {
     get<T>(collection: string, owner: string, id: string) {
       const text = select.get(collection, owner, id) as string | undefined
@@ -142,6 +154,7 @@ export function openStore(file: string): Store {
       deleteOwned.run(owner)
       noteWrites()
       revision += 1
+      isLogLeft = true
     },
     removeBefore(collection, moment) {
       const removed = deleteBefore.run(collection, moment).changes
@@ -151,7 +164,9 @@ export function openStore(file: string): Store {
     transaction: <T>(work: () => T) => {
       const before = writes
       try {
-        return database.transaction(work)()
+        const result = database.transaction(work)()
+        emptyLog()
+        return result
       } catch (error) {
         // A refusal before the first write leaves everything in memory as right as it was.
         if (writes !== before) {
