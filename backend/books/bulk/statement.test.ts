@@ -73,6 +73,28 @@ test('cells stay below their headings, whatever quotes and blanks stand around t
   expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])
 })
 
+test('of several tables each counts, below headings as an AI chat writes them', () => {
+  const heads = head.map((name) => (name === '金额' ? '**金额（元）**' : `**${name}**`))
+  const tables = ['980101.OF', "'980101"].map((code, place) =>
+    [
+      `| ${heads.join(' | ')} |`,
+      `| ${code} | 大盘 | 2026-03-0${place + 2} | 买入 | | 1000 | 2 | 500 | 0 | |`,
+      '#汇总 总行数=1 买入合计=1000.00 卖出合计=0.00',
+    ].join('\n'),
+  )
+  const text = `基金代码已保留，方向已归类：\n${tables.join('\n\n第二只：\n')}\n以上,请核对`
+  const read = { amount: 1000, state: 'ready' }
+  expect(readStatement(account, { text, assets })).toMatchObject({
+    rows: [
+      { ...read, trade_date: '2026-03-02' },
+      { ...read, trade_date: '2026-03-03' },
+    ],
+    stats: { ignored_non_trade: 0 },
+    unmatched_codes: [],
+    summary_check: { declared: true, consistent: true },
+  })
+})
+
 test('a text without a table is told as one', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,

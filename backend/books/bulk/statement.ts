@@ -1,10 +1,11 @@
 import type { StatementParseResult, StatementParseRow } from '../../../src/records/imports'
-import { round } from '../../../src/records/numbers'
+import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { readRecords, readText, type Body } from '../../input/body'
 import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { requireHolding } from '../holding'
+import { plainName, readCode } from '../imports/holdingTable'
 import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/written'
 import { duplicateHints } from './duplicateHint'
 
@@ -49,7 +50,8 @@ const longestText = 2_000_000
 /** Cells of a line of a table with commas, tabs or bars; quoted ones may hold the separator. */
 function cellsOf(line: string, separator: string): string[] {
   if (separator !== ',') {
-    const inner = separator === '|' ? line.replace(/^\s*\||\|\s*$/g, '') : line
+    // An AI chat likes to set headings in bold.
+    const inner = separator === '|' ? line.replace(/^\s*\||\|\s*$|\*\*/g, '') : line
     return inner.split(separator).map((cell) => cell.trim())
   }
   const cells: string[] = []
@@ -72,30 +74,48 @@ interface Line {
 interface Table {
   format: 'csv' | 'tsv' | 'markdown'
   rows: Line[]
-  summary?: string
+  summaries: string[]
 }
 
-/** The table begins at the line that names its columns, whatever an AI chat has written around it. */
-function readTable(text: string): Table | undefined {
-  const lines = text.split(/\r?\n/)
-  const start = lines.findIndex((line) => line.includes(columns.code) && line.includes(columns.direction))
-  if (start < 0) return undefined
-  const head = lines[start]!
-  const separator = head.includes('|') ? '|' : head.includes('\t') ? '\t' : ','
-  const names = cellsOf(head, separator)
+/** What the columns of a table are called, and what parts them. */
+function readHeading(line: string) {
+  if (!line.includes(columns.code)) return undefined
+  const separator = line.includes('|') ? '|' : line.includes('\t') ? '\t' : ','
+  const names = cellsOf(line, separator).map(plainName)
+  if (!names.includes(columns.code) || !names.includes(columns.direction)) return undefined
   const places = Object.entries(columns).map(([key, name]) => [key as Column, names.indexOf(name)] as const)
-  const rows: Table['rows'] = []
-  for (const [index, line] of lines.slice(start + 1).entries()) {
-    if (line.trim().startsWith('#汇总')) break
-    if (!line.trim() || line.trim().startsWith('```') || /^[\s|:-]+$/.test(line)) continue
+  return { separator, places, width: names.length }
+}
+
+/**
+ * A table begins at the line that names its columns, and ends with its summary, whatever an AI chat has written around it.
+ * Some write one for each fund.
+ */
+function readTable(text: string): Table | undefined {
+  let heading: ReturnType<typeof readHeading>
+  let format: Table['format'] | undefined
+  const rows: Line[] = []
+  const summaries: string[] = []
+  for (const [index, line] of text.split(/\r?\n/).entries()) {
+    const next = readHeading(line)
+    if (next) {
+      heading = next
+      format ??= next.separator === '|' ? 'markdown' : next.separator === '\t' ? 'tsv' : 'csv'
+      continue
+    }
+    if (line.trim().startsWith('#汇总')) {
+      summaries.push(line)
+      heading = undefined
+    }
+    if (!heading || line.trim().startsWith('```') || /^[\s|:-]*$/.test(line)) continue
+    const { separator, places, width } = heading
     if (!line.includes(separator)) continue
     const found = cellsOf(line, separator)
     const cells = Object.fromEntries(places.map(([key, place]) => [key, found[place] ?? '']))
-    const isShifted = found.length > names.length && (hasSplitFigure(found) || !readWrittenDate(cells.date!))
+    const isShifted = found.length > width && (hasSplitFigure(found) || !readWrittenDate(cells.date!))
     rows.push({ line: index + 1, cells, isShifted })
   }
-  const format = separator === '|' ? 'markdown' : separator === '\t' ? 'tsv' : 'csv'
-  return { format, rows, summary: lines.find((line) => line.trim().startsWith('#汇总')) }
+  return format && { format, rows, summaries }
 }
 
 /** Whether money came or went is told by the direction. */
@@ -118,11 +138,13 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     const { cells } = line
     const word = cells.direction ?? ''
     const kind = directions[word] ?? directions[otherWords[word] ?? '']
-    const code = cells.code ?? ''
+    const code = readCode(cells.code ?? '') ?? cells.code ?? ''
     const holding = holdings.find((one) =>
       sameCode(code, findInstrument(one.system_asset_id)?.code ?? one.id),
     )
-    if (!code || (!word && !cells.amount && !cells.quantity)) ignored++
+    // Units with a price are those of a fund, also where nothing names it.
+    const isTrade = code ? word || cells.amount || cells.quantity : cells.price && cells.quantity
+    if (!isTrade) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
     else {
       const row = readRow(account, holding, line, kind)
@@ -177,20 +199,23 @@ function readRow(
 }
 
 /** The line that the AI chat was asked for tells whether rows got lost on the way. */
-function checkSummary({ rows, summary }: Table): StatementParseResult['summary_check'] {
-  const declared = /总行数=(\d+)\s+买入合计=([\d.,]+)\s+卖出合计=([\d.,]+)/.exec(summary ?? '')
-  if (!declared) return { declared: false }
+function checkSummary({ rows, summaries }: Table): StatementParseResult['summary_check'] {
+  const declared = summaries.flatMap((line) => {
+    const figures = /总行数=(\d+)\s+买入合计=([\d.,]+)\s+卖出合计=([\d.,]+)/.exec(line)
+    return figures ? [figures] : []
+  })
+  if (!declared.length) return { declared: false }
   const total = (direction: string) =>
     round(
       rows
         .filter(({ cells }) => (otherWords[cells.direction ?? ''] ?? cells.direction) === direction)
-        .reduce((sum, { cells }) => sum + (figure(cells.amount) ?? 0), 0),
+        .reduce((all, { cells }) => all + (figure(cells.amount) ?? 0), 0),
       2,
     )
   const found = [rows.length, total('买入'), total('卖出')]
   const names = ['总行数', '买入合计', '卖出合计']
   const mismatch = names.flatMap((name, place) => {
-    const said = figure(declared[place + 1]) ?? 0
+    const said = round(sum(declared.map((figures) => figure(figures[place + 1]) ?? 0)), 2)
     return Math.abs(said - found[place]!) < 0.01 ? [] : [`${name}应为 ${said}，实际 ${found[place]}`]
   })
   return { declared: true, consistent: !mismatch.length, mismatch }

@@ -19,7 +19,7 @@ type Column = keyof typeof columns
 export type Cells = (column: Column) => string
 
 /** Names of columns come with line breaks, and with their units in brackets. Begun at once, a long cell takes no time. */
-const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/^([^（(]*)[（(].*[)）]$/, '$1')
+export const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/^([^（(]*)[（(].*[)）]$/, '$1')
 const isCodeName = (cell: string) => columns.code.includes(plainName(cell))
 
 /** Without what keeps a spreadsheet from taking a code for a number, as in '000834 or ="000834". */
