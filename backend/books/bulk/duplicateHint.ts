@@ -2,7 +2,7 @@ import type { StatementParseRow } from '../../../src/records/imports'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
-import { askedEntry, findDuplicates, isSame, recordedOn } from './simpleEntries'
+import { askedEntry, findKnown, isSame } from './simpleEntries'
 
 type ReadTrade = Pick<
   StatementParseRow,
@@ -15,9 +15,10 @@ type ReadTrade = Pick<
  */
 export function duplicateHints(account: Account) {
   const earlier = new Map<string, Entry[]>()
+  /** Each record of the books answers for one row. */
+  const answered = new Set<string>()
   return (holding: Holding, trade: ReadTrade, isSeparate = false): Partial<StatementParseRow> => {
     const { trade_date: tx_date, direction, sub_type, ...figures } = trade
-    if (!tx_date || !direction) return {}
     const item = {
       ...figures,
       tx_date,
@@ -25,25 +26,25 @@ export function duplicateHints(account: Account) {
       sub_type: sub_type || undefined,
       settled_amount: figures.amount,
     }
-    const [hit] = findDuplicates(account, { asset_id: holding.id, items: [item] }).items
-    const entry = askedEntry(holding, item)
+    const entry = direction ? askedEntry(holding, item) : undefined
+    if (!entry) return {}
     const ofDay = earlier.get(`${holding.id} ${tx_date}`) ?? []
-    const countSame = (entries: Entry[]) =>
-      entry ? entries.filter((known) => isSame(known, entry)).length : 0
-    const repeated = countSame(ofDay)
-    if (entry) earlier.set(`${holding.id} ${tx_date}`, [...ofDay, entry])
-    // Each record of the books answers for one row.
-    if (!hit || repeated >= countSame(entry ? recordedOn(account, entry) : []))
-      return repeated && !isSeparate ? { duplicate_level: 'same' } : {}
+    earlier.set(`${holding.id} ${tx_date}`, [...ofDay, entry])
+    const known = findKnown(account, entry, answered)
+    if (!known) {
+      const isRepeated = !isSeparate && ofDay.some((one) => isSame(one, entry))
+      return isRepeated ? { duplicate_level: 'same' } : {}
+    }
+    answered.add(known.id)
     return {
       duplicate_level: 'same',
-      duplicate_hint_date: hit.matched_date,
+      duplicate_hint_date: known.date,
       duplicate_hint: {
-        date: hit.matched_date,
-        direction: hit.direction,
-        sub_type,
-        amount: hit.existing_amount,
-        quantity: hit.existing_quantity,
+        date: known.date,
+        direction: known.type,
+        sub_type: known.sub_type ?? sub_type,
+        amount: known.original_amount ?? 0,
+        quantity: known.quantity || null,
       },
     }
   }

@@ -12,6 +12,7 @@ import { fail, Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
+import { recordsOfDividend } from '../dividends/holdingDividends'
 import { requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/written'
 import { readEntry, saveAllChecked, saveChecked } from '../trades/recording'
@@ -107,7 +108,7 @@ export function isSame(one: Entry, other: Entry): boolean {
 }
 
 /** Those of its day that this entry may repeat. There may be thousands of other days. */
-export function recordedOn({ book }: Account, { id, asset_id, date }: Entry): Entry[] {
+function recordedOn({ book }: Account, { id, asset_id, date }: Entry): Entry[] {
   const entries = book.entries(asset_id)
   let from = 0
   let to = entries.length
@@ -177,27 +178,38 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
   const { price, quantity, fee, amount } = item
   const settled = item.sub_type === 'cash' ? settledAmount(holding, item) : 0
   const base = round((readNumber(price, '价格') ?? 0) * (readNumber(quantity, '份额') ?? 0), 2)
+  const date = readDate(item.tx_date)
+  const rate = rateOf(holding, date)
+  const original_amount =
+    round(settled / rate, 2) ||
+    readNumber(amount, '金额') ||
+    round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2)
   return {
     id: '',
     asset_id: holding.id,
     portfolio_id: '',
-    date: readDate(item.tx_date),
+    date,
     type: String(item.direction),
     sub_type: item.sub_type ? String(item.sub_type) : null,
     quantity: readNumber(quantity, '份额') ?? null,
     original_price: readNumber(price, '价格') ?? null,
-    original_amount:
-      round(settled / rateOf(holding, readDate(item.tx_date)), 2) ||
-      readNumber(amount, '金额') ||
-      round(base + (item.direction === 'buy' ? (readNumber(fee, '手续费') ?? 0) : 0), 2),
+    original_amount,
+    amount: round(original_amount * rate, 2),
   }
+}
+
+/** What the books hold of a trade that is told anew, but for what has answered for another one. */
+export function findKnown(account: Account, asked: Entry, answered = new Set<string>()): Entry | undefined {
+  const isLeft = ({ id }: Entry) => !answered.has(id)
+  const same = recordedOn(account, asked).find((known) => isLeft(known) && isSame(known, asked))
+  return same ?? (asked.type === 'dividend' ? recordsOfDividend(account, asked).find(isLeft) : undefined)
 }
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
     const asked = askedEntry(holding, item)
-    const known = asked && findSame(account, asked)
+    const known = asked && findKnown(account, asked)
     if (!known) return []
     return [
       {

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
+import { holdingDividends } from '../dividends/holdingDividends'
+import { readEntry, recordEntry } from '../trades/recording'
 import { readStatement } from './statement'
 
 const account = openTestAccount()
@@ -93,6 +95,26 @@ test('of several tables each counts, below headings as an AI chat writes them', 
     unmatched_codes: [],
     summary_check: { declared: true, consistent: true },
   })
+})
+
+test('a dividend on record is known again on the day of its payment, when less of it arrived', () => {
+  const shares = createHolding(account, {
+    portfolio_id: 'p',
+    system_asset_id: 'a-609118',
+    add_mode: 'transaction',
+    first_tx_date: '2026-06-01',
+    first_tx_price: 300,
+    first_tx_quantity: 1000,
+  })
+  const asset_id = shares.id
+  const { exDate, payDate, due } = holdingDividends(account, shares)[0]!
+  const paid = { asset_id, type: 'dividend', sub_type: 'cash', date: exDate, original_amount: due.own }
+  recordEntry(account, readEntry(account, paid), {})
+  const row = (amount: number) => `609118,栖梧酒业,${payDate},分红,,${amount},,,,`
+  const special = due.own * 0.1
+  const text = [head.join(), row(due.own * 0.9), row(special)].join('\n')
+  const { rows } = readStatement(account, { text, assets: [{ asset_id }] })
+  expect(rows.map((read) => read.duplicate_hint_date)).toEqual([exDate, undefined])
 })
 
 test('a text without a table is told as one', () => {

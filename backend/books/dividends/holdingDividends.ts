@@ -8,11 +8,11 @@ import { exchangeRate } from '../../market/currencies'
 import { dividendsBetween, type DividendEvent } from '../../market/prices'
 import { isBaseline } from '../entryEffects'
 import { groupBy } from '../groupBy'
-import { pricedInstrument } from '../holding'
+import { pricedInstrument, requireHolding } from '../holding'
 import type { Money } from '../position'
 import { statedMoney } from '../trades/recording'
 import type { Valuation } from '../valuation'
-import { assignEntries, isNear, type HoldingDividend } from './matching'
+import { assignEntries, isNear, isOfItsSize, type HoldingDividend } from './matching'
 
 const saysFigures = (record: StoredDividend | undefined): record is SaidDividend =>
   record?.quantity !== undefined
@@ -48,6 +48,15 @@ export function holdingDividends(
   byFigures.set(figures, known)
   return known
 }
+
+/**
+ * What records a dividend of the market already that is told anew: platforms name the day on which it was paid, and what was
+ * left of it.
+ */
+export const recordsOfDividend = (account: Account, told: Entry): Entry[] =>
+  holdingDividends(account, requireHolding(account, told.asset_id)).flatMap((each) =>
+    each.isListed && each.entry && isNear(told, each) && isOfItsSize(told, each) ? each.entry : [],
+  )
 
 /** The book learns of it too, since what follows from it is kept until it changes. */
 export function saveRecord(account: Account, holding: Holding, record: StoredDividend): void {

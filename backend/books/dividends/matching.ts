@@ -35,7 +35,7 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
 }
 
 /** Taxes, fees and rates take their part, but a dividend of another size is another one. */
-function isOfItsSize(entry: Entry, { holding, due }: HoldingDividend): boolean {
+export function isOfItsSize(entry: Entry, { holding, due }: HoldingDividend): boolean {
   const { cny } = statedMoney(holding, entry)
   return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
