@@ -34,7 +34,15 @@ export interface StoredExecution {
   /** At which the amount was confirmed in CNY, where that was done for this one run. */
   exchange_rate?: number | null
   /** What its trade said before that was taken back. */
-  booked?: { date?: string; create_time?: string; quantity: number; amount: number; fee: number }
+  booked?: {
+    date?: string
+    create_time?: string
+    quantity: number
+    amount: number
+    fee: number
+    /** Whether cash moved with it; missing in what was taken back before that was noted. */
+    cash_link_mode?: 'cash' | 'none'
+  }
   /** None where the user had recorded the trade already. */
   transaction_id: string | null
   failure_reason: string | null

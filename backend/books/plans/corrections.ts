@@ -109,11 +109,13 @@ function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Pa
     quantity: trade.quantity ?? 0,
     amount: trade.original_amount ?? 0,
     fee: trade.original_fee ?? 0,
+    cash_link_mode: trade.cash_account_id ? ('cash' as const) : ('none' as const),
   }
   return {
     booked,
     ...(invest_mode === 'fixed_quantity' ? { quantity: booked.quantity } : { amount: booked.amount }),
     price: trade.original_price ?? before.price,
+    linked_asset_id: trade.linked_asset_id ?? null,
     exchange_rate: trade.exchange_rate,
     remark: trade.remark ?? before.remark,
   }

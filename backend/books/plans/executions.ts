@@ -53,7 +53,10 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   const holding = requireHolding(account, execution.asset_id)
   const { type } = execution
   const date = bookingDay(execution)
-  const funding = usualFunding(account, holding, execution.linked_asset_id)
+  // Taken back and restored, it is paid as it was, whoever pays for the holding by now.
+  const { cash_link_mode } = execution.booked ?? {}
+  const paid = cash_link_mode ? { ...holding, linked_asset_id: null, cash_link_mode } : holding
+  const funding = usualFunding(account, paid, execution.linked_asset_id)
   const remark = execution.remark || '定投'
   if (!findInstrument(holding.system_asset_id)) {
     const { amount, fee } = sizeAt(execution, holding, null)

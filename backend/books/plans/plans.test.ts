@@ -247,9 +247,13 @@ test('a sale by plan that is taken back and restored brings what its trade was s
   await plan(share, { type: 'sell', frequency: 'daily', invest_mode: 'fixed_quantity', quantity: 100 })
   const [run] = (await records()) as [RecurringRecord]
   await ask('PUT', `/transactions/${run.transaction_id}`, { original_amount: 1234.5 })
+  // It had paid in nowhere.
+  const deposit = await addDeposit(500)
+  await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id: deposit.id })
   await ask('POST', `/recurring-plans/records/${run.id}/revoke`, { reason: '其他', remark: '' })
   await ask('POST', `/recurring-plans/records/${run.id}/unrevoke`)
   expect(await records()).toMatchObject([{ status: 'executed', quantity: 100, amount: 1234.5 }])
+  expect(await valueOf(deposit)).toBe(500)
 })
 
 test('a run that is taken back and restored stands before a later sale of its day, and costs what it did', async () => {
