@@ -7,8 +7,8 @@ import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 
 /**
- * A dividend that was typed may be one that is still missing, or another one beside it: only the user knows. Answers
- * with the form as it goes on; nothing when the user turned back.
+ * A dividend that was typed may be one that is still missing or on record already, or another one beside it: only the user
+ * knows. Answers with the form as it goes on; nothing when the user turned back.
  */
 export async function askWhichDividend(
   draft: RecordForm,
@@ -18,13 +18,14 @@ export async function askWhichDividend(
   // Without an answer the service finds out by itself.
   const brief = await call(getDividendBrief, {}, { errorDisplay: 'silent' }).catch(() => undefined)
   const typed = { asset_id: draft.asset.id, date: draft.date, amount: amountOf(draft) }
-  const found = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming], typed)
+  const found = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming, ...brief.recent], typed)
   if (!found) return draft
-  const money = mask(formatMoney(found.share.settled_earned, getAssetDisplayCurrency(draft.asset)))
+  const { ex_date, share } = found
+  const money = mask(formatMoney(share.settled_earned, getAssetDisplayCurrency(draft.asset)))
   const answer = await showActionSheet(
-    ['就是那一笔', '是另一笔分红'],
-    `${found.ex_date} 有一笔 ${money} 的分红还没有记账`,
+    [share.has_recorded ? '就是那一笔，不再记录' : '就是那一笔', '是另一笔分红'],
+    `${ex_date} 有一笔 ${money} 的分红${share.has_recorded ? '已经记过账' : '还没有记账'}`,
   )
-  if (answer < 0) return undefined
-  return { ...draft, dividendId: answer === 0 ? found.share.dividend_id : 'own' }
+  if (answer < 0 || (answer === 0 && share.has_recorded)) return undefined
+  return { ...draft, dividendId: answer === 0 ? share.dividend_id : 'own' }
 }
