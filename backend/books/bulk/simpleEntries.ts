@@ -1,4 +1,4 @@
-import { oldestFirst } from '../../../src/records/days'
+import { oldestFirst, toDate, toDay } from '../../../src/records/days'
 import { round, sum } from '../../../src/records/numbers'
 import type {
   BatchConflict,
@@ -11,9 +11,11 @@ import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '.
 import { fail, Refusal } from '../../input/refusal'
 import type { Holding } from '../../kept/assets'
 import type { Entry } from '../../kept/trades'
+import { tradingDayAfter, tradingDayBefore } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
+import { publishedOn } from '../../market/prices'
 import { recordsOfDividend } from '../dividends/holdingDividends'
-import { requireHolding } from '../holding'
+import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/written'
 import { readEntry, saveAllChecked, saveChecked } from '../trades/recording'
 
@@ -107,17 +109,21 @@ export function isSame(one: Entry, other: Entry): boolean {
   return close(one.quantity, other.quantity) && (prices || amounts)
 }
 
-/** Those of its day that this entry may repeat. There may be thousands of other days. */
-function recordedOn({ book }: Account, { id, asset_id, date }: Entry): Entry[] {
+/** Those of its day, or of some days, that this entry may repeat. There may be thousands of others. */
+function recordedOn(
+  { book }: Account,
+  { id, asset_id, date }: Entry,
+  [first, last]: string[] = [date, date],
+): Entry[] {
   const entries = book.entries(asset_id)
   let from = 0
   let to = entries.length
   while (from < to) {
     const middle = (from + to) >> 1
-    if (entries[middle]!.date < date) from = middle + 1
+    if (entries[middle]!.date < first!) from = middle + 1
     else to = middle
   }
-  while (entries[to]?.date === date) to++
+  while (to < entries.length && entries[to]!.date <= last!) to++
   return entries.slice(from, to).filter((known) => known.id !== id && known.linked_role !== 'counterpart')
 }
 
@@ -198,11 +204,43 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
   }
 }
 
+/**
+ * Told without its price, or with the fee of a platform: for one amount, a plan that knows none books a few units more.
+ */
+function isAlike(known: Entry, asked: Entry): boolean {
+  const { original_price, quantity } = known
+  const units = asked.quantity ?? 0
+  return (
+    isSame(known, { ...asked, original_price: asked.original_price || original_price }) ||
+    (isSame(known, { ...asked, quantity: null }) && Math.abs((quantity ?? 0) - units) < units * 0.02)
+  )
+}
+
+/**
+ * Where prices come a day late, a trade may stand in the books on the day that priced it, and in lists on that of its order, or
+ * of its confirmation: one of an evening, or of a night in New York. Units and price tell it.
+ */
+function pricedNearby(account: Account, asked: Entry): Entry[] {
+  const instrument = pricedInstrument(requireHolding(account, asked.asset_id))
+  const { date, quantity, original_price: price } = asked
+  if (!instrument || !quantity || !price || publishedOn(instrument, date) === date) return []
+  const days = [tradingDayBefore, tradingDayAfter].map((next) => toDate(next(instrument.market, toDay(date))))
+  return recordedOn(account, asked, days).filter(
+    (known) =>
+      isSame(known, { ...asked, date: known.date }) &&
+      Math.abs((known.original_price ?? 0) - price) < 0.00005,
+  )
+}
+
 /** What the books hold of a trade that is told anew, but for what has answered for another one. */
 export function findKnown(account: Account, asked: Entry, answered = new Set<string>()): Entry | undefined {
-  const isLeft = ({ id }: Entry) => !answered.has(id)
-  const same = recordedOn(account, asked).find((known) => isLeft(known) && isSame(known, asked))
-  return same ?? (asked.type === 'dividend' ? recordsOfDividend(account, asked).find(isLeft) : undefined)
+  const ofDay = recordedOn(account, asked)
+  const otherDays = asked.type === 'dividend' ? recordsOfDividend : pricedNearby
+  return [
+    ...ofDay.filter((known) => isSame(known, asked)),
+    ...ofDay.filter((known) => isAlike(known, asked)),
+    ...otherDays(account, asked),
+  ].find(({ id }) => !answered.has(id))
 }
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {

@@ -117,6 +117,20 @@ test('a dividend on record is known again on the day of its payment, when less o
   expect(rows.map((read) => read.duplicate_hint_date)).toEqual([exDate, undefined])
 })
 
+const bought = { type: 'buy', date: '2026-12-15', quantity: 500, original_price: 2, original_amount: 1000 }
+recordEntry(account, readEntry(account, { ...bought, asset_id: fund.id }), {})
+
+test.each([
+  ['its order came in the evening before', '2026-12-14', '1000,2,500', '2026-12-15'],
+  ['the platform took a fee that the books don’t know', '2026-12-15', '1000,2,499.25', '2026-12-15'],
+  ['nobody says its price, and the fee is left out', '2026-12-15', '998.5,,500', '2026-12-15'],
+  ['it is another one of that evening', '2026-12-14', '1000,2,499.25', undefined],
+  ['it is another one of that day', '2026-12-15', '998.5,2,499.25', undefined],
+])('a buy that is told once more is known by the books, or not: %s', (_, date, figures, known) => {
+  const text = [head.join(), `980101,大盘,${date},买入,,${figures},0,`].join('\n')
+  expect(readStatement(account, { text, assets }).rows[0]!.duplicate_hint_date).toBe(known)
+})
+
 test('a text without a table is told as one', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,
