@@ -34,9 +34,10 @@ export function dueDividends(account: Account) {
     return {
       date,
       book() {
-        book.saveHolding({ ...holding, dividends_settled_until: date })
-        const entry = bookOnce(account, holding, next)
-        if (entry) notify(account, holding, entry, date)
+        const changed = { ...holding, dividends_settled_until: date }
+        book.saveHolding(changed)
+        const entry = bookOnce(account, changed, next)
+        if (entry) notify(account, changed, entry, date)
       },
     }
   })

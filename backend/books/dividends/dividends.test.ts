@@ -164,6 +164,24 @@ test('automatic booking takes what is paid after it was switched on, once, in ca
   expect(await ledger()).toHaveLength(1)
 })
 
+test('a dividend that was recorded before it was paid is not booked anew when its transaction is taken out', async () => {
+  const { buy } = await open('2026-05-04')
+  const { id: asset_id } = await buy('a-609101', 1000)
+  await ask('PUT', `/assets/${asset_id}/dividend-preference`, {
+    dividend_mode: 'cash',
+    dividend_auto_record: true,
+  })
+  const [{ record_id, ...due }] = (await records(asset_id)) as [DividendRecord]
+  setDay(due.ex_date)
+  const change = (sync_transaction: boolean) =>
+    ask('PUT', `${dividends}/records/${record_id}`, { ...due, sync_transaction, dividend_type: 'cash' })
+  await change(true)
+  setDay('2026-08-03')
+  expect(await ledger()).toHaveLength(1)
+  await change(false)
+  expect(await ledger()).toEqual([])
+})
+
 test('automatic booking begins also where it was switched on before it booked anything', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
   const file = join(folder, 'app.db')
