@@ -7,11 +7,12 @@ import {
 } from '../../../src/records/market'
 import { round, sum } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
+import type { Holding } from '../../kept/assets'
 import { tradingDateBefore, tradingDateUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
-import { accumulated, isMoneyMarketFund, newestPrice, priceOn } from '../../market/prices'
+import { accumulated, isMoneyMarketFund, newestPrice, priceOn, type Quote } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'
 import { mainCurrency, settledIn, showIn, splitProfit } from '../display'
 import { groupBy } from '../groupBy'
@@ -44,6 +45,24 @@ function trackedIndex(instrument: Instrument, today: string) {
   return { index, date, close, change: percent(close, levelOn(index, tradingDateBefore('a', date))!.close) }
 }
 
+/** What the day did to a price, as far as anybody can tell; an estimate goes by the index. */
+type Course =
+  | { kind: 'published' | 'estimate'; price: number; change: number }
+  | { kind: 'none'; price: null; change: null }
+
+function courseOf(
+  instrument: Instrument,
+  published: Quote,
+  index: { change: number } | undefined,
+  refDate: string,
+): Course {
+  if (instrument.exchangeTraded || published.date >= refDate)
+    return { kind: 'published', price: published.price, change: changeOn(instrument, published.date) }
+  if (!index) return { kind: 'none', price: null, change: null }
+  const { change } = index
+  return { kind: 'estimate', price: round(published.price * (1 + change / 100), 4), change }
+}
+
 const confidenceIn = ({ name }: Instrument): QuoteConfidence =>
   name.includes('增强')
     ? { score: 3, max_score: 5, grade: 'medium', label: '中', hint: '增强型基金会偏离指数，估算可能有出入。' }
@@ -57,6 +76,19 @@ const scaled = ({ own, cny }: Money, factor: number): Money => ({
 /** What the price brought: this page leaves the course of exchange rates out. */
 const byPrice = (money: Money, rate: number): Money => ({ ...money, cny: splitProfit(money, rate).asset })
 
+/** What the day brought a holding, and on how much in CNY. */
+interface Gain extends Money {
+  holding: Holding
+  madeOn: number
+}
+
+function gainOf({ holding, figures }: Counted, { kind, change }: Course): Gain | undefined {
+  const { daily, dailyOpening, value, rate } = figures
+  if (kind === 'estimate') return { holding, ...scaled(value, change / 100), madeOn: value.cny }
+  if (kind === 'none' || !daily) return undefined
+  return { holding, ...byPrice(daily, rate), madeOn: byPrice(dailyOpening, rate).cny }
+}
+
 interface Row {
   quote: DailyQuoteHolding
   /** What today's change was made on. */
@@ -69,25 +101,18 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const names = portfolioNames(account)
   const refDate = tradingDateUpTo('a', today)
 
+  /** All that is held of one instrument. */
   function rowOf(instrument: Instrument, held: Counted[]): Row {
     const published = newestPrice(instrument, today)
     const tracked = trackedIndex(instrument, today)
-    const isOut = instrument.exchangeTraded || published.date >= refDate
-    const isEstimate = !isOut && tracked !== undefined && seesEstimates
+    const course = courseOf(instrument, published, seesEstimates ? tracked : undefined, refDate)
     const data_date = tracked?.date ?? published.date
-    const change = isOut ? changeOn(instrument, published.date) : isEstimate ? tracked.change : null
+    const gains = held.flatMap((each) => gainOf(each, course) ?? [])
+    const gained = (read: (gain: Gain) => number) => (gains.length ? sum(gains.map(read)) : null)
 
-    const gains = held.map(({ figures: { daily, value, rate } }) => {
-      if (isOut) return daily && byPrice(daily, rate)
-      return isEstimate ? scaled(value, tracked.change / 100) : undefined
-    })
     const currencies = new Set(held.map(({ holding }) => settledIn(holding)))
     const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
     const booked = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
-    const gain = (read: (money: Money, place: number) => number) => {
-      const known = gains.flatMap((money, place) => (money ? [read(money, place)] : []))
-      return known.length ? sum(known) : null
-    }
     const portfolios = [...new Set(held.map(({ holding }) => names.get(holding.portfolio_id) ?? ''))]
     const quote: DailyQuoteHolding = {
       system_asset_id: instrument.id,
@@ -97,11 +122,11 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       // Gold is no share of any country.
       market: instrument.type === 'gold' ? '' : instrument.market,
       is_exchange_traded: instrument.exchangeTraded,
-      kind: isOut ? 'published' : isEstimate ? 'estimate' : 'none',
-      change_pct: change,
-      is_estimate: isEstimate,
-      confidence: isEstimate ? confidenceIn(instrument) : null,
-      price: isOut ? published.price : isEstimate ? round(published.price * (1 + change! / 100), 4) : null,
+      kind: course.kind,
+      change_pct: course.change,
+      is_estimate: course.kind === 'estimate',
+      confidence: course.kind === 'estimate' ? confidenceIn(instrument) : null,
+      price: course.price,
       currency: instrument.currency,
       ...(!instrument.exchangeTraded && {
         last_nav_price: published.price,
@@ -111,13 +136,11 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       amount: sum(held.map(({ figures }) => figures.value.cny)),
       book_amount: sum(held.map(({ figures }) => booked(figures.value))),
       book_currency,
-      gain: gain(({ cny }) => cny),
-      gain_book: gain(booked),
+      gain: gained(({ cny }) => cny),
+      gain_book: gained(booked),
       // A market that was closed on that day shows its last one, which brought nothing on this.
       gain_display:
-        data_date === refDate
-          ? gain((money, place) => showIn(currency, money, held[place]!.holding, today))
-          : null,
+        data_date === refDate ? gained((gain) => showIn(currency, gain, gain.holding, today)) : null,
       ...(tracked && {
         index_code: tracked.index.code,
         index_name: tracked.index.name,
@@ -127,10 +150,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       portfolio_names: portfolios,
       portfolio_count: portfolios.length,
     }
-    const bases = held.map(({ figures: { daily, dailyOpening, value, rate } }) =>
-      isEstimate ? value.cny : isOut && daily ? byPrice(dailyOpening, rate).cny : 0,
-    )
-    return { quote, base: sum(bases) }
+    return { quote, base: sum(gains.map(({ madeOn }) => madeOn)) }
   }
 
   const held = countedOf(
