@@ -86,121 +86,150 @@ const yearSpans: Partial<Record<TimeRange, number>> = {
   all: Infinity,
 }
 
-export function quoteChart(
-  given: {
-    asset: Asset
-    history: QuoteHistory
-    trades: Trade[]
-    range: TimeRange
-    caliber: Caliber
-    showsCost: boolean
-    showsTrades: boolean
-  },
-  { isDark, mask }: ChartLook,
-): QuoteChart {
-  const { asset, history, range, caliber } = given
-  const { quotes, cost_line: line } = history
-  const slice = sliceSeriesByRange(quotes, range, quotes.at(-1)?.date)
+interface ShownQuotes {
+  asset: Asset
+  history: QuoteHistory
+  trades: Trade[]
+  range: TimeRange
+  caliber: Caliber
+  showsCost: boolean
+  showsTrades: boolean
+}
+
+/** The line of the chart; a day of one price alone may lack the other. */
+interface Course {
+  dates: string[]
+  values: (number | null)[]
+  known: { value: number; date: string }[]
+}
+
+function courseOf(slice: QuoteDay[], caliber: Caliber): Course {
   const valueOf = (row: QuoteDay) => readFigure(isAdjusted(caliber) ? row.adj_price : row.price)
   const rows = isAdjusted(caliber) ? slice.filter((row) => valueOf(row) !== undefined) : slice
-  const values = rows.map((row) => valueOf(row) ?? null)
   const dates = normalizeDateKeys(rows)
-  const symbol = getCurrencySymbol(asset.original_currency)
-  const cost = line && Number.isFinite(line.value) ? line.value : undefined
-  const costText =
-    cost === undefined ? undefined : getCurrencySymbol(line!.currency) + formatGroupedPrice(cost)
+  const values = rows.map((row) => valueOf(row) ?? null)
+  const known = values.flatMap((value, index) => (value === null ? [] : [{ value, date: dates[index]! }]))
+  return { dates, values, known }
+}
+
+interface UnitCost {
+  value: number
+  text: string
+}
+
+function unitCostOf({ cost_line: line }: QuoteHistory): UnitCost | undefined {
+  if (!line || !Number.isFinite(line.value)) return undefined
+  return { value: line.value, text: getCurrencySymbol(line.currency) + formatGroupedPrice(line.value) }
+}
+
+export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
+  const { asset, history, range, caliber } = shown
+  const { quotes, cost_line: line, caliber: told } = history
+  const slice = sliceSeriesByRange(quotes, range, quotes.at(-1)?.date)
+  const course = courseOf(slice, caliber)
+  const isLine = course.dates.length > 1
+  const cost = unitCostOf(history)
   const takesCost = cost !== undefined && (line?.calibers ?? []).includes(caliber)
-  const drawsCost = takesCost && given.showsCost
-  const known = rows.flatMap((row, index) =>
-    values[index] == null ? [] : [{ value: values[index], date: dates[index] ?? row.date }],
-  )
-  const windowYears = history.caliber?.window_years || 5
-  const isCut = history.caliber?.truncated && (yearSpans[range] ?? 0) > windowYears
+  const windowYears = told?.window_years || 5
+  const isCut = told?.truncated && (yearSpans[range] ?? 0) > windowYears
+  const extremes = isLine ? extremesOf(course.known) : []
+  const symbol = getCurrencySymbol(asset.original_currency)
   return {
-    change: rows.length > 1 ? changeOf() : undefined,
-    extremes:
-      rows.length > 1
-        ? extremesOf(known).map(({ value, ...extreme }) => ({
-            ...extreme,
-            text: symbol + formatPrice(value),
-          }))
-        : [],
-    cost: costText,
+    change: isLine ? { range: spanName(range, quotes), ...changeText(slice, course) } : undefined,
+    extremes: extremes.map(({ value, ...extreme }) => ({ ...extreme, text: symbol + formatPrice(value) })),
+    cost: cost?.text,
     takesCost,
-    chart: known.length ? draw() : undefined,
+    chart: course.known.length
+      ? drawQuotes(shown, course, takesCost && shown.showsCost ? cost : undefined, look)
+      : undefined,
     truncated: isCut ? `更早的数据不完整，仅展示近 ${windowYears} 年` : undefined,
   }
+}
 
-  function changeOf(): QuoteChart['change'] {
-    // A range that reaches back before the first price is all there is.
-    const start = getCalendarRangeStart(range, quotes.at(-1)?.date ?? '')
-    const isAll = !start || (quotes[0]?.date ?? '') > start
-    const label = assetRangeOptions.find(({ value }) => value === range)?.label ?? '区间'
-    const changed = periodChange()
-    return {
-      range: isAll ? '全部区间' : label,
-      text: changed === undefined ? '--' : changed === 0 ? '+0.00%' : formatSignedPercent(changed),
-      tone: signClass(changed),
-    }
-  }
+/** A range that reaches back before the first price is all there is. */
+function spanName(range: TimeRange, quotes: QuoteDay[]): string {
+  const start = getCalendarRangeStart(range, quotes.at(-1)?.date ?? '')
+  if (!start || (quotes[0]?.date ?? '') > start) return '全部区间'
+  return assetRangeOptions.find(({ value }) => value === range)?.label ?? '区间'
+}
 
-  function periodChange(): number | undefined {
-    const between = (from: number | undefined, to: number | undefined) =>
-      from && to !== undefined ? ((to - from) / from) * 100 : undefined
-    if (slice.every(({ perf_price }) => perf_price === null)) return undefined
-    const whole = between(readFigure(slice[0]?.perf_price), readFigure(slice.at(-1)?.perf_price))
-    return whole ?? between(known[0]?.value, known.at(-1)?.value) ?? 0
-  }
+function changeText(slice: QuoteDay[], course: Course): { text: string; tone: SignClass } {
+  const change = changeWithin(slice, course)
+  const text = change === undefined ? '--' : change === 0 ? '+0.00%' : formatSignedPercent(change)
+  return { text, tone: signClass(change) }
+}
 
-  function draw(): DrawnChart {
-    const days = tradesByDay(withoutBaselines(given.trades))
-    const currency = getAssetDisplayCurrency(asset)
-    const extremes = buildExtremeMarkPoint(isDark)
-    const ground = markColors.ground(isDark)
-    const marks =
-      given.showsTrades && !isAdjusted(caliber)
-        ? dates.flatMap((date, index) => {
-            const mark = priceMark(days.get(date))
-            if (!mark || values[index] == null) return []
-            const itemStyle =
-              mark === 'reinvest'
-                ? { color: ground, borderColor: markColors.buy, borderWidth: 2 }
-                : { color: markColors[mark], borderColor: '#FFFFFF', borderWidth: 1 }
-            return [{ coord: [index, values[index]], symbol: 'circle', symbolSize: 7, itemStyle }]
-          })
-        : []
-    return {
-      data: {
-        categories: dates,
-        series: [
-          {
-            name: '净值',
-            data: values,
-            connectNulls: true,
-            symbol: 'none',
-            smooth: getLineSmooth(rows.length),
-            ...longLine(rows.length),
-            lineStyle: { color: '#0052D9', width: 2 },
-            itemStyle: { color: '#0052D9' },
-            areaStyle: {
-              origin: 'start',
-              color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
-            },
-            markPoint: { ...extremes, animation: false, data: [...extremes.data, ...marks] },
-            ...(drawsCost && { markLine: costLineAt(cost!, mask(costText!)) }),
+/** In percent, by the prices that compare over the years where they are known. */
+function changeWithin(slice: QuoteDay[], { known }: Course): number | undefined {
+  if (slice.every(({ perf_price }) => perf_price === null)) return undefined
+  const between = (from: number | undefined, to: number | undefined) =>
+    from && to !== undefined ? ((to - from) / from) * 100 : undefined
+  return (
+    between(readFigure(slice[0]?.perf_price), readFigure(slice.at(-1)?.perf_price)) ??
+    between(known[0]?.value, known.at(-1)?.value) ??
+    0
+  )
+}
+
+function drawQuotes(
+  { asset, trades, caliber, showsTrades }: ShownQuotes,
+  { dates, values, known }: Course,
+  cost: UnitCost | undefined,
+  { isDark, mask }: ChartLook,
+): DrawnChart {
+  const days = tradesByDay(withoutBaselines(trades))
+  const currency = getAssetDisplayCurrency(asset)
+  const symbol = getCurrencySymbol(asset.original_currency)
+  const extremes = buildExtremeMarkPoint(isDark)
+  const marks = dates.flatMap((date, index) => {
+    const mark = priceMark(days.get(date))
+    return mark && values[index] !== null ? [markAt([index, values[index]!], mark, isDark)] : []
+  })
+  return {
+    data: {
+      categories: dates,
+      series: [
+        {
+          name: '净值',
+          data: values,
+          connectNulls: true,
+          symbol: 'none',
+          smooth: getLineSmooth(dates.length),
+          ...longLine(dates.length),
+          lineStyle: { color: '#0052D9', width: 2 },
+          itemStyle: { color: '#0052D9' },
+          areaStyle: {
+            origin: 'start',
+            color: verticalGradient('rgba(0, 82, 217, 0.12)', 'rgba(0, 82, 217, 0)'),
           },
-        ],
-      },
-      options: {
-        yAxis: { scale: true, ...(drawsCost && boundsAround([...known.map(({ value }) => value), cost!])) },
-        tooltip: readingTooltip(dates, (index) => {
-          const value = values[index]
-          const text = value == null ? '暂无数据' : `净值 ${mask(symbol + formatPrice(value))}`
-          return [text, ...tradeNotes(days.get(dates[index] ?? ''), currency, mask)]
-        }),
-      },
-    }
+          markPoint: {
+            ...extremes,
+            animation: false,
+            // What was paid compares with no other prices than those of their day.
+            data: [...extremes.data, ...(showsTrades && !isAdjusted(caliber) ? marks : [])],
+          },
+          ...(cost && { markLine: costLineAt(cost.value, mask(cost.text)) }),
+        },
+      ],
+    },
+    options: {
+      yAxis: { scale: true, ...(cost && boundsAround([...known.map(({ value }) => value), cost.value])) },
+      tooltip: readingTooltip(dates, (index) => {
+        const value = values[index]
+        const text = value == null ? '暂无数据' : `净值 ${mask(symbol + formatPrice(value))}`
+        return [text, ...tradeNotes(days.get(dates[index] ?? ''), currency, mask)]
+      }),
+    },
   }
+}
+
+/** Units that a dividend bought have a ring. */
+function markAt(coord: [number, number], mark: 'buy' | 'sell' | 'reinvest', isDark: boolean) {
+  const itemStyle =
+    mark === 'reinvest'
+      ? { color: markColors.ground(isDark), borderColor: markColors.buy, borderWidth: 2 }
+      : { color: markColors[mark], borderColor: '#FFFFFF', borderWidth: 1 }
+  return { coord, symbol: 'circle', symbolSize: 7, itemStyle }
 }
 
 export function quoteHelp(history: QuoteHistory, costText?: string): ChartHelpContent {
