@@ -13,7 +13,7 @@ import { rateOf } from '../rates'
 import { valueHolding, type Valuation } from '../valuation'
 import { allFigures, heldDays, withAllFigures } from './profitSettings'
 
-const reasons: Record<string, string> = {
+const reasons = {
   no_transactions: '这笔资产还没有买入记录。',
   unsupported_custom_asset: '自定义资产的收益由你手动维护，没有可以拆解的交易。',
   unsupported_money_fund: '货币基金的收益通过万份收益体现，不需要拆解成本。',
@@ -21,6 +21,23 @@ const reasons: Record<string, string> = {
   amounts_only: '有交易只记录了日期和金额。补全它们的价格和份额后，就能看到完整的收益分析。',
   sold_too_much: '卖出的份额比买入的多，说明有买入没有记录。补全后就能看到完整的收益分析。',
   missing_buys: '当前持仓中有一部分没有对应的买入记录。补全后就能看到完整的收益分析。',
+}
+
+/** Why its profit can't be taken apart; nothing where it can. `after` are its figures by these flows alone. */
+function obstacle(
+  holding: Holding,
+  { entries, flows }: Record<'entries' | 'flows', Entry[]>,
+  { before, after }: Record<'before' | 'after', Valuation>,
+): keyof typeof reasons | undefined {
+  const instrument = findInstrument(holding.system_asset_id)
+  if (!instrument) return 'unsupported_custom_asset'
+  if (isMoneyMarketFund(instrument)) return 'unsupported_money_fund'
+  if (!flows.some(({ type }) => type === 'buy')) return 'no_transactions'
+  if (flows.some(({ type }) => type === 'adjustment')) return 'unsupported_adjustment'
+  if (flows.some((entry) => entry.is_simple)) return 'amounts_only'
+  if (after.missing) return 'sold_too_much'
+  const isWhole = Math.abs(after.quantity - before.quantity) <= before.quantity * 0.01
+  return entries.some(isBeginning) && !isWhole ? 'missing_buys' : undefined
 }
 
 /**
@@ -35,7 +52,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
   const before = allFigures(account, holding)
   const after = valueHolding(withAllFigures(holding), flows, today)
   const book_currency = settledIn(holding)
-  const reason = findReason()
+  const reason = obstacle(holding, { entries, flows }, { before, after })
   const hasAnchor = entries.some(isBaseline)
   const price = before.quote?.price
   const analysis: FlowAnalysis = {
@@ -68,17 +85,6 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
         }
       : null,
     ...explain(holding, flows, after, today),
-  }
-
-  function findReason(): string | undefined {
-    if (!instrument) return 'unsupported_custom_asset'
-    if (isMoneyMarketFund(instrument)) return 'unsupported_money_fund'
-    if (!flows.some(({ type }) => type === 'buy')) return 'no_transactions'
-    if (flows.some(({ type }) => type === 'adjustment')) return 'unsupported_adjustment'
-    if (flows.some((entry) => entry.is_simple)) return 'amounts_only'
-    if (after.missing) return 'sold_too_much'
-    const isWhole = Math.abs(after.quantity - before.quantity) <= before.quantity * 0.01
-    return entries.some(isBeginning) && !isWhole ? 'missing_buys' : undefined
   }
 }
 

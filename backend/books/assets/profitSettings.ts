@@ -3,6 +3,7 @@ import { daysBetween } from '../../../src/records/days'
 import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../kept/assets'
+import type { Entry } from '../../kept/trades'
 import { isBaseline } from '../entryEffects'
 import { valueHolding, type Valuation } from '../valuation'
 
@@ -16,6 +17,18 @@ export const withAllFigures = (holding: Holding): Holding => ({
 export const allFigures = ({ book, today }: Account, holding: Holding): Valuation =>
   valueHolding(withAllFigures(holding), book.entries(holding.id), today)
 
+type Gap = Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'>
+
+/** What its records lack to tell cost and profit. */
+function gapIn(holding: Holding, entries: Entry[], held: number, today: string): Gap {
+  if (!entries.length) return { tx_reason: 'empty' }
+  if (entries.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
+  const traded = entries.filter((entry) => !isBaseline(entry))
+  if (!traded.some(({ type }) => type === 'buy')) return { tx_reason: 'snapshot_only' }
+  const missing = round(held - valueHolding(holding, traded, today).quantity, 4)
+  return { tx_reason: 'missing_buys', tx_missing_qty: missing > 0 ? missing : null }
+}
+
 export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   const { book, today } = account
   const known = book.entries(holding.id).filter(({ date }) => date <= today)
@@ -23,7 +36,7 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   const isCustom = !holding.system_asset_id
   const knowsCost = isCustom || figures.cleared || figures.position !== undefined
   const knowsProfit = isCustom || figures.cumulative !== undefined
-  const gap = knowsCost && knowsProfit ? undefined : findGap()
+  const gap = knowsCost && knowsProfit ? undefined : gapIn(holding, known, figures.quantity, today)
   const status = (isKnown: boolean) =>
     isKnown ? 'ready' : gap?.tx_reason === 'adjusted' || gap?.tx_missing_qty ? 'incomplete' : 'no_data'
   return {
@@ -33,15 +46,6 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
     cum_recalcable: knowsProfit,
     tx_reason: gap?.tx_reason ?? null,
     tx_missing_qty: gap?.tx_missing_qty ?? null,
-  }
-
-  function findGap(): Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'> {
-    if (!known.length) return { tx_reason: 'empty' }
-    if (known.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
-    const traded = known.filter((entry) => !isBaseline(entry))
-    if (!traded.some(({ type }) => type === 'buy')) return { tx_reason: 'snapshot_only' }
-    const missing = round(figures.quantity - valueHolding(holding, traded, today).quantity, 4)
-    return { tx_reason: 'missing_buys', tx_missing_qty: missing > 0 ? missing : null }
   }
 }
 

@@ -7,7 +7,7 @@ import type { Index } from '../../market/indexes'
 import { levelsSince, tradingLevel } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency, showIn } from '../display'
-import { totalsOf, type Total } from '../totals'
+import { totalsOf, type Total, type Totals } from '../totals'
 import { rangeStart } from '../trend'
 import { costPoint, excludedBecause, investedBy } from './costPoint'
 import { membersOf } from './members'
@@ -104,6 +104,29 @@ function countedFor(account: Account, index: Index, holdings: Holding[], currenc
   })
 }
 
+function profitsOf(
+  { book, today }: Account,
+  holdings: Holding[],
+  totals: Totals,
+  currency: string,
+): IndexProfits {
+  return {
+    ...both('cumulative_pnl_total', totals.cumulative),
+    ...both('holding_pnl_total', totals.position),
+    ...both('daily_pnl_total', totals.daily),
+    items: holdings.map((holding) => {
+      const { cumulative } = book.valuation(holding)
+      return {
+        asset_id: holding.id,
+        cumulative_pnl: cumulative?.cny ?? null,
+        display_cumulative_pnl: cumulative ? showIn(currency, cumulative, holding, today) : null,
+        enabled_cumulative: holding.enable_cumulative_pnl,
+        included_cumulative: cumulative !== undefined,
+      }
+    }),
+  }
+}
+
 /** One index as the user holds it, from the trades of all that counts for it. */
 export function indexAnalysis(account: Account, index: Index, range = '1y'): IndexAnalysis {
   const { book, today } = account
@@ -140,26 +163,8 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     ...both('total_market_value', totals.value),
     net_invest: investedBy(moved, 'amount'),
     display_net_invest: investedBy(moved, 'display_amount'),
-    pnl_summary: profits(),
+    pnl_summary: profitsOf(account, holdings, totals, currency),
     assets: members.map(({ member }) => member),
     timeline: timeline.sort(oldestFirst(({ date }) => date)),
-  }
-
-  function profits(): IndexProfits {
-    return {
-      ...both('cumulative_pnl_total', totals.cumulative),
-      ...both('holding_pnl_total', totals.position),
-      ...both('daily_pnl_total', totals.daily),
-      items: holdings.map((holding) => {
-        const { cumulative } = book.valuation(holding)
-        return {
-          asset_id: holding.id,
-          cumulative_pnl: cumulative?.cny ?? null,
-          display_cumulative_pnl: cumulative ? showIn(currency, cumulative, holding, today) : null,
-          enabled_cumulative: holding.enable_cumulative_pnl,
-          included_cumulative: cumulative !== undefined,
-        }
-      }),
-    }
   }
 }

@@ -20,7 +20,7 @@ import { amountOfTrade, assetTradeLabel, investedSteps, type Trade } from './ass
 import { filterByRange } from './chartRange'
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { formatYield7d } from './moneyMarketFund'
-import { buildTradeMarkers, tradesByDay, type ChartDisplayPrefs } from './tradeMarkers'
+import { buildTradeMarkers, tradesByDay, type ChartDisplayPrefs, type TradeMarker } from './tradeMarkers'
 
 /** The charts of what a holding was worth, earned and yielded on each day. */
 
@@ -161,6 +161,24 @@ function rowsWith(rows: HistoryDay[], valueOf: (day: HistoryDay) => unknown): Hi
 
 const cents = (value: number | undefined) => (value === undefined ? null : round(value, 2))
 
+/** Of trades, corrections and dividends, on the line of these values. */
+function tradeMarks(found: TradeMarker[], values: (number | null)[], isDark: boolean) {
+  const border = { borderColor: markColors.ground(isDark), borderWidth: 1 }
+  const looks = {
+    calibration: { symbol: 'diamond', symbolSize: 9, color: markColors.calibration(isDark) },
+    dividend: { symbol: 'rect', symbolSize: 8, color: markColors.dividend },
+    buy: { symbol: 'circle', symbolSize: 7, color: markColors.buy },
+    sell: { symbol: 'circle', symbolSize: 7, color: markColors.sell },
+  }
+  const data = found.map(({ idx, kind, direction = 'buy' }) => {
+    const { color, ...look } = looks[kind === 'trade' ? direction : kind]
+    const offset = idx === values.length - 1 ? -5 : idx === 0 ? 5 : 0
+    const itemStyle = { color, ...border, ...(kind === 'trade' && { borderColor: '#FFFFFF' }) }
+    return { ...look, coord: [idx, values[idx]], symbolOffset: [offset, 0], itemStyle }
+  })
+  return data.length ? { animation: false, label: { show: false }, data } : undefined
+}
+
 export function marketValueChart(
   given: {
     asset: Asset
@@ -181,8 +199,12 @@ export function marketValueChart(
   const connectNulls = rows.every(isHeld)
   const line = { smooth: false, symbol: 'none', ...longLine(rows.length) }
   const values = rows.map((day) => cents(valueOf(day)))
+  const wanted = buildTradeMarkers({ rows, txs: trades, valueOf }).filter(({ kind }) =>
+    kind === 'dividend' ? marks.mvDividend : marks.mvTrade,
+  )
+  const markPoint = tradeMarks(wanted, values, isDark)
   const shown: AxisSeries[] = [
-    { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint: markPoint() },
+    { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint },
   ]
   // Who doesn't want to see what a holding has cost sees it nowhere.
   if (lines.cost && asset.enable_cost_pnl) {
@@ -215,26 +237,6 @@ export function marketValueChart(
         ...tradeNotes(days.get(dates[index] ?? ''), currency, mask),
       ]),
     },
-  }
-
-  function markPoint() {
-    const last = rows.length - 1
-    const border = { borderColor: markColors.ground(isDark), borderWidth: 1 }
-    const looks = {
-      calibration: { symbol: 'diamond', symbolSize: 9, color: markColors.calibration(isDark) },
-      dividend: { symbol: 'rect', symbolSize: 8, color: markColors.dividend },
-      buy: { symbol: 'circle', symbolSize: 7, color: markColors.buy },
-      sell: { symbol: 'circle', symbolSize: 7, color: markColors.sell },
-    }
-    const data = buildTradeMarkers({ rows, txs: trades, valueOf })
-      .filter(({ kind }) => (kind === 'dividend' ? marks.mvDividend : marks.mvTrade))
-      .map(({ idx, kind, direction = 'buy' }) => {
-        const { color, ...look } = looks[kind === 'trade' ? direction : kind]
-        const offset = idx === last ? -5 : idx === 0 ? 5 : 0
-        const itemStyle = { color, ...border, ...(kind === 'trade' && { borderColor: '#FFFFFF' }) }
-        return { ...look, coord: [idx, values[idx]], symbolOffset: [offset, 0], itemStyle }
-      })
-    return data.length ? { animation: false, label: { show: false }, data } : undefined
   }
 }
 

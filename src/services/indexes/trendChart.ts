@@ -12,6 +12,19 @@ import { getLineSmooth, normalizeDateKeys } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { levelText } from './figures'
 
+/** Their colours say what was done, not whether it went well: they are the same in every scheme. */
+function tradeMarks({ quotes = [], timeline = [] }: Pick<IndexAnalysis, 'quotes' | 'timeline'>) {
+  const places = new Map(quotes.map(({ date }, place) => [date, place]))
+  return timeline.flatMap(({ date, point_date, point, direction }) => {
+    const place = places.get(point_date ?? date)
+    const height = readFigure(point)
+    if (place === undefined || height === undefined) return []
+    const color = direction === 'buy' ? markColors.buy : markColors.sell
+    const itemStyle = { color, borderColor: '#FFFFFF', borderWidth: 1 }
+    return [{ coord: [place, height], symbol: 'circle', symbolSize: 7, itemStyle }]
+  })
+}
+
 type Analysed = Pick<IndexAnalysis, 'index_name' | 'quotes' | 'timeline' | 'has_position' | 'cost_point'>
 
 /** The levels of an index, with what they have cost the user and the days on which it was traded. */
@@ -24,7 +37,7 @@ export function indexTrendChart(
   const known = closes.filter((close) => close !== null)
   const cost = shows.cost && has_position ? readFigure(cost_point) : undefined
   const color = shows.isDark ? '#4D8DFF' : '#0052D9'
-  const marks = shows.trades ? tradeMarks() : []
+  const marks = shows.trades ? tradeMarks({ quotes, timeline }) : []
   return {
     data: {
       categories: normalizeDateKeys(quotes),
@@ -63,18 +76,5 @@ export function indexTrendChart(
           },
         }
       : {},
-  }
-
-  /** Their colours say what was done, not whether it went well: they are the same in every scheme. */
-  function tradeMarks() {
-    const places = new Map(quotes.map(({ date }, place) => [date, place]))
-    return timeline.flatMap(({ date, point_date, point, direction }) => {
-      const place = places.get(point_date ?? date)
-      const height = readFigure(point)
-      if (place === undefined || height === undefined) return []
-      const color = direction === 'buy' ? markColors.buy : markColors.sell
-      const itemStyle = { color, borderColor: '#FFFFFF', borderWidth: 1 }
-      return [{ coord: [place, height], symbol: 'circle', symbolSize: 7, itemStyle }]
-    })
   }
 }
