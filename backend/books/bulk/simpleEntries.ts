@@ -23,9 +23,17 @@ const directions = ['buy', 'sell', 'dividend'] as const
 
 /** What an item says, checked: a full transaction, or an amount on a day. */
 function readItem(account: Account, holding: Holding, item: Body): Entry {
+  const said = readFigures(account.today, holding, item)
+  const isFull = said.worth > 0 || said.sub_type === 'cash'
+  return isFull ? fullEntry(account, holding, said) : amountOnly(account, holding, said)
+}
+
+type Said = ReturnType<typeof readFigures>
+
+function readFigures(today: string, holding: Holding, item: Body) {
   const type = oneOf(item.direction, directions, '方向')
   const date = readDate(item.tx_date)
-  if (date > account.today) fail(422, '日期不能晚于今天')
+  if (date > today) fail(422, '日期不能晚于今天')
   const sub_type =
     type === 'dividend' ? oneOf(item.sub_type ?? 'cash', ['cash', 'reinvest'], '分红方式') : null
   const price = readNumber(item.price, '价格') ?? 0
@@ -34,34 +42,52 @@ function readItem(account: Account, holding: Holding, item: Body): Entry {
   const amount = readNumber(item.amount, '金额') ?? 0
   const settled = settledAmount(holding, item)
   const remark = readText(item.remark, '备注')
-  const worth = round(price * quantity, 2)
+  return {
+    type,
+    sub_type,
+    date,
+    price,
+    quantity,
+    fee,
+    amount,
+    settled,
+    remark,
+    worth: round(price * quantity, 2),
+  }
+}
+
+function fullEntry(account: Account, holding: Holding, said: Said): Entry {
+  const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = said
   // Where a trade was settled in CNY, so was its fee, and the rest tells its rate.
   const traded = type === 'buy' ? settled - fee : settled
   const tellsRate = type !== 'dividend' && worth > 0 && traded > 0
   const rate = tellsRate ? traded / worth : rateOf(holding, date)
-  if (worth > 0 || sub_type === 'cash') {
-    // Where price and quantity say it all, the amount follows from them.
-    const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
-    const own = settled ? settled / rate : amount || following
-    const inCny = settled
-      ? { amount: settled, original_fee: fee / rate, fee }
-      : { amount: round(own * rate, 2), fee: round(fee * rate, 2) }
-    return readEntry(account, {
-      asset_id: holding.id,
-      type,
-      sub_type,
-      date,
-      quantity,
-      remark,
-      original_amount: own,
-      original_fee: fee,
-      ...(holding.is_hk_connect && { ...inCny, exchange_rate: rate }),
-      // What has no units has no price of one either.
-      ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
-    })
-  }
+  // Where price and quantity say it all, the amount follows from them.
+  const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
+  const own = settled ? settled / rate : amount || following
+  const inCny = settled
+    ? { amount: settled, original_fee: fee / rate, fee }
+    : { amount: round(own * rate, 2), fee: round(fee * rate, 2) }
+  return readEntry(account, {
+    asset_id: holding.id,
+    type,
+    sub_type,
+    date,
+    quantity,
+    remark,
+    original_amount: own,
+    original_fee: fee,
+    ...(holding.is_hk_connect && { ...inCny, exchange_rate: rate }),
+    // What has no units has no price of one either.
+    ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
+  })
+}
+
+function amountOnly(account: Account, holding: Holding, said: Said): Entry {
+  const { type, sub_type, date, fee, amount, remark } = said
   if (amount <= 0) fail(422, '金额须大于 0')
   if (fee < 0 || fee >= amount) fail(422, '手续费须小于金额')
+  const rate = rateOf(holding, date)
   return {
     id: '',
     asset_id: holding.id,
