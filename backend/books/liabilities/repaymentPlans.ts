@@ -27,42 +27,58 @@ function nextDay(date: string, day: number): string {
   return same > date ? same : shiftMonths(date, 1, day)
 }
 
-export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
-  const liability = requireLiability(account, liabilityId)
-  const known = before ? undefined : planOf(account, liabilityId)
+/** A debt has one plan; the completed one gives way to the next. */
+function makeRoom(account: Account, liabilityId: string) {
+  const known = planOf(account, liabilityId)
   if (known?.status === 'completed') account.remove('repayment_plans', known.id)
   else if (known) fail(409, '该负债已有还款计划')
-  const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
-  const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
-  if (plan_mode === 'fixed') {
-    if (monthly <= 0) fail(422, '请输入有效的月还款金额')
-    const { amount, interest_amount } = instalment(liability, debtOf(account, liability.id).owed, monthly)
-    if (interest_amount && amount <= interest_amount)
-      fail(422, `月还款金额须大于每月利息 ${interest_amount.toFixed(2)}，否则越还越多`)
-  }
-  const day = readNumber(body.day_of_month, '还款日') ?? 0
-  if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
+}
+
+function checkInstalment(account: Account, liability: StoredLiability, monthly: number) {
+  if (monthly <= 0) fail(422, '请输入有效的月还款金额')
+  const { amount, interest_amount } = instalment(liability, debtOf(account, liability.id).owed, monthly)
+  if (interest_amount && amount <= interest_amount)
+    fail(422, `月还款金额须大于每月利息 ${interest_amount.toFixed(2)}，否则越还越多`)
+}
+
+/** The next instalment of a plan that was changed, or the first of a new one. */
+function dueDate(
+  account: Account,
+  { liability_id, start_date, day_of_month: day }: Omit<StoredRepaymentPlan, 'next_date'>,
+  before?: StoredRepaymentPlan,
+): string {
+  if (before?.day_of_month === day) return before.next_date
   const { today } = account
-  const begins = body.start_date ? readDate(body.start_date, '开始日期') : today
-  // A month that was paid on the former day isn't paid again on the new one.
-  const isPaid = movementsOf(account, liabilityId).some(
+  const isPaid = movementsOf(account, liability_id).some(
     ({ txn_type, txn_date }) => txn_type === 'repayment' && txn_date.startsWith(today.slice(0, 7)),
   )
-  const after = before && isPaid ? shiftMonths(today, 0, 28) : begins > today ? begins : today
-  const plan: StoredRepaymentPlan = {
+  // A month that was paid on the former day isn't paid again on the new one.
+  if (before && isPaid) return nextDay(shiftMonths(today, 0, 28), day)
+  return nextDay(start_date > today ? start_date : today, day)
+}
+
+export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
+  const liability = requireLiability(account, liabilityId)
+  if (!before) makeRoom(account, liabilityId)
+  const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
+  const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
+  if (plan_mode === 'fixed') checkInstalment(account, liability, monthly)
+  const day = readNumber(body.day_of_month, '还款日') ?? 0
+  if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
+  const wanted = {
     id: before?.id ?? account.newId(),
     liability_id: liability.id,
-    status: before?.status ?? 'active',
+    status: before?.status ?? ('active' as const),
     plan_mode,
     monthly_amount: plan_mode === 'fixed' ? round(monthly, 2) : 0,
     day_of_month: day,
-    start_date: begins,
+    start_date: body.start_date ? readDate(body.start_date, '开始日期') : account.today,
     linked_asset_id: body.linked_asset_id
       ? requirePayer(account, body.linked_asset_id, liability.original_currency).id
       : null,
     remark: readText(body.remark, '备注').trim(),
-    next_date: before?.day_of_month === day ? before.next_date : nextDay(after, day),
   }
+  const plan: StoredRepaymentPlan = { ...wanted, next_date: dueDate(account, wanted, before) }
   account.put('repayment_plans', plan.id, plan)
   return plan
 }
