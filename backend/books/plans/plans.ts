@@ -83,6 +83,29 @@ export function readSchedule(body: Body): Schedule {
   }
 }
 
+/** How much each run moves: an amount, or so many units of a listed asset. */
+function readSize(body: Body, isListed: boolean): Pick<StoredPlan, 'invest_mode' | 'amount' | 'quantity'> {
+  const chosen = oneOf(body.invest_mode ?? 'fixed_amount', ['fixed_amount', 'fixed_quantity'], '投入方式')
+  const amount = readNumber(body.amount, '金额') ?? 0
+  const quantity = readNumber(body.quantity, '份额') ?? 0
+  if (isListed && chosen === 'fixed_quantity') {
+    if (quantity <= 0) fail(422, '请输入份额')
+    return { invest_mode: 'fixed_quantity', amount: null, quantity }
+  }
+  if (amount <= 0) fail(422, '请输入金额')
+  return { invest_mode: 'fixed_amount', amount, quantity: null }
+}
+
+function readFee(body: Body, amount: StoredPlan['amount']): Pick<StoredPlan, 'fee_mode' | 'fee_value'> {
+  const fee_mode = body.fee_mode === 'percent' ? 'percent' : 'fixed'
+  const fee_value = readNumber(body.fee_value, '手续费') ?? 0
+  if (fee_value < 0) fail(422, '手续费不能小于 0')
+  // What so many units will cost isn't known yet.
+  const whole = fee_mode === 'percent' ? 100 : Number(amount ?? Infinity)
+  if (fee_value >= whole) fail(422, '手续费须小于金额')
+  return { fee_mode, fee_value }
+}
+
 function readPlan(
   account: Account,
   body: Body,
@@ -94,33 +117,20 @@ function readPlan(
   const isTrade = type === 'buy' || type === 'sell'
   if (isTrade !== isListed)
     fail(422, isListed ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
-  const chosen = oneOf(body.invest_mode ?? 'fixed_amount', ['fixed_amount', 'fixed_quantity'], '投入方式')
-  const isInUnits = isListed && chosen === 'fixed_quantity'
-  const typed = { amount: readNumber(body.amount, '金额'), quantity: readNumber(body.quantity, '份额') }
-  const size = (isInUnits ? typed.quantity : typed.amount) ?? 0
-  if (size <= 0) fail(422, isInUnits ? '请输入份额' : '请输入金额')
-  const fee_mode = body.fee_mode === 'percent' ? 'percent' : 'fixed'
-  const fee_value = readNumber(body.fee_value, '手续费') ?? 0
-  if (fee_value < 0) fail(422, '手续费不能小于 0')
-  // What so many units will cost isn't known yet.
-  const whole = fee_mode === 'percent' ? 100 : isInUnits ? Infinity : size
-  if (fee_value >= whole) fail(422, '手续费须小于金额')
-  const amount = isInUnits ? null : size
+  const size = readSize(body, isListed)
+  const fee = readFee(body, size.amount)
   // What was planned before it went through Hong Kong Connect stays in HKD until somebody changes it.
   const isAsPlanned =
     before !== undefined &&
     !before.confirmed_rate &&
-    Number(before.amount) === Number(amount) &&
-    Number(before.fee_value) === fee_value
+    Number(before.amount) === Number(size.amount) &&
+    Number(before.fee_value) === fee.fee_value
   const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
   const known = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,
-    invest_mode: isInUnits ? 'fixed_quantity' : 'fixed_amount',
-    amount,
-    quantity: isInUnits ? size : null,
-    fee_mode,
-    fee_value,
+    ...size,
+    ...fee,
     original_currency: holding.original_currency,
     confirmed_rate:
       holding.is_hk_connect && !isAsPlanned
