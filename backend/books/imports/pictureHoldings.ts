@@ -6,7 +6,7 @@ import type { Body } from '../../input/body'
 import { Refusal } from '../../input/refusal'
 import type { StoredImport } from '../../kept/imports'
 import type { Instrument } from '../../market/instruments'
-import { isMoneyMarketFund, latestQuote } from '../../market/prices'
+import { isMoneyMarketFund, latestQuote, type Quote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom, isProduct, type Figure } from '../../pictures/words'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
@@ -79,14 +79,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
     ),
   ) as ReadHolding['facts']
   const figures = checkFigures(facts, instrument, today)
-  const { quantity, amount } = figures
-  const row_state = !instrument
-    ? 'need_asset'
-    : !quantity
-      ? 'need_quantity'
-      : !amount
-        ? 'need_amount'
-        : 'ready'
+  const row_state = rowState(instrument, figures)
   return {
     row_index,
     name: instrument ? (instrument.displayName ?? instrument.name) : read.name,
@@ -108,6 +101,12 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
   }
 }
 
+function rowState(instrument: Instrument | undefined, { quantity, amount }: ReturnType<typeof checkFigures>) {
+  if (!instrument) return 'need_asset'
+  if (!quantity) return 'need_quantity'
+  return amount ? 'ready' : 'need_amount'
+}
+
 /** An amount without a word is the worth if, by the market, it is that of the units, or can't be the price of one. */
 function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | undefined, today: string) {
   const price = instrument && latestQuote(instrument, today).price
@@ -121,12 +120,9 @@ function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | unde
 
 const valueOf = (figure: Figure | undefined) => figure?.value ?? null
 
-/** Figures prove each other. Those that the others speak against aren't taken, and none is made up. */
-function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
-  const { units, worth, profit, total } = read
-  const quote = instrument && latestQuote(instrument, today)
-  const isCash = instrument && isMoneyMarketFund(instrument)
-  const price = read.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
+/** Figures prove each other: what the others speak against isn't taken. */
+function withoutRefuted(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
+  const { units, worth } = read
   const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
   // Some tell what the whole position cost.
   const cost = read.cost && unitPrice && read.cost.value > unitPrice * 20 ? undefined : read.cost
@@ -137,21 +133,36 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   const isPriceStrange = quote && unitPrice && isFarFrom(unitPrice, quote.price)
   const speaksFor = isWorthProved || isCostProved
   const speaksAgainst = isWorthProved === false || isCostRefuted || isPriceStrange
-  const market_value = worth?.value ?? (units && price ? round(units.value * price.value, 2) : null)
+  return {
+    units: speaksAgainst && !speaksFor ? undefined : units,
+    cost: isCostRefuted ? undefined : cost,
+    profit: isCostRefuted ? undefined : read.profit,
+    isProved: isWorthProved ?? isCostProved ?? false,
+  }
+}
+
+/** What a row tells of a holding. No figure is made up but the units of a fund, and those are marked. */
+function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
+  const quote = instrument && latestQuote(instrument, today)
+  const isCash = instrument && isMoneyMarketFund(instrument)
+  const price = read.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
+  const { units, cost, profit, isProved } = withoutRefuted(read, price, quote)
+  const product = read.units && price ? round(read.units.value * price.value, 2) : null
+  const market_value = read.worth?.value ?? product
   const known = {
-    quantity: speaksAgainst && !speaksFor ? null : valueOf(units),
+    quantity: valueOf(units),
     market_value,
     amount: market_value,
-    cost_price: isCostRefuted ? null : valueOf(cost),
+    cost_price: valueOf(cost),
     nav: valueOf(price),
     nav_date: null,
-    holding_pnl: isCostRefuted ? null : valueOf(profit),
-    cumulative_pnl: valueOf(total),
-    confidence: (isWorthProved ?? isCostProved) ? 'high' : 'medium',
+    holding_pnl: valueOf(profit),
+    cumulative_pnl: valueOf(read.total),
+    confidence: isProved ? 'high' : 'medium',
   }
   // Apps of funds show no units: they follow from the worth, and the user is asked to check them.
   const isOffExchangeFund = instrument?.type === 'fund' && !instrument.exchangeTraded
-  if (units || !market_value || !quote || !isOffExchangeFund) return known
+  if (read.units || !market_value || !quote || !isOffExchangeFund) return known
   const nav = price?.value ?? quote.price
   return {
     ...known,
