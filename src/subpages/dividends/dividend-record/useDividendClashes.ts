@@ -1,0 +1,100 @@
+import type { ShownAnswer } from '@/composables/useAnswer'
+import { declined, type Once } from '@/composables/useWrite'
+import { showDialog } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
+import { daysBetween } from '@/records/days'
+import {
+  createDividendRecord,
+  type DividendRecord,
+  type DividendRecordCreated,
+  type DividendRecordPayload,
+} from '@/records/dividends'
+import { recordNearby, recordOfDay } from '@/services/dividends/dividendForm'
+import { analytics } from '@/utils/analytics'
+import { call, isKeyTaken } from '@/utils/call'
+
+export type Created = DividendRecordCreated & { isForced?: boolean }
+
+type Check = 'exact' | 'similar' | 'submit_exact' | 'submit_suspected' | 'submit_409'
+
+async function asks(
+  check_type: Check,
+  existing_date: string,
+  [no, yes]: [string, string],
+  question: Parameters<typeof showDialog>[0],
+): Promise<boolean> {
+  analytics.track('dividend_record_duplicate_detected', { check_type, existing_date })
+  const { confirm } = await showDialog(question)
+  analytics.track('dividend_record_duplicate_decision', { check_type, decision: confirm ? yes : no })
+  return confirm
+}
+
+const wantsToEdit = (date: string, check: Check, cancelText: string) =>
+  asks(check, date, [check === 'exact' ? 'change_date' : 'cancel', 'edit'], {
+    title: '已有该日分红记录',
+    content: `该资产 ${date} 已存在分红记录，无需重复补录，可直接编辑该条记录。`,
+    cancelText,
+    confirmText: '去编辑',
+  })
+
+/** Keeps a dividend from standing among its holding's records twice: whoever enters it again is led to the first. */
+export function useDividendClashes(
+  records: ShownAnswer<{ asset_id: string }, DividendRecord[]>,
+  edit: (record: DividendRecord) => void,
+) {
+  const known = () => records.data.value ?? []
+
+  function editRecordOf(date: string) {
+    const record = known().find(({ ex_date }) => ex_date === date)
+    if (record) edit(record)
+  }
+
+  /** True when the day has its record, which the user has been told. */
+  async function isRecorded(date: string, check: 'exact' | 'submit_exact'): Promise<boolean> {
+    if (!recordOfDay(known(), date)) return false
+    if (await wantsToEdit(date, check, check === 'exact' ? '更换日期' : '取消')) editRecordOf(date)
+    return true
+  }
+
+  async function checkDate(date: string): Promise<void> {
+    if (!date || (await isRecorded(date, 'exact'))) return
+    const near = recordNearby(known(), date)
+    if (!near) return
+    await asks('similar', near.ex_date, ['change_date', 'confirm'], {
+      title: '检测到相近分红记录',
+      content: `该资产 ${near.ex_date} 已有一笔分红记录，与所选日期（${date}）仅相隔 ${Math.abs(daysBetween(near.ex_date, date))} 天，请确认是否确需补录。`,
+      cancelText: '重新选日期',
+      confirmText: '确认补录',
+    })
+  }
+
+  /** The service asks about a dividend that looks like this one, and refuses a second one of the day. */
+  async function create(body: DividendRecordPayload, once: Once): Promise<Created> {
+    try {
+      const answer = await call(createDividendRecord, { body }, once)
+      if (answer.sync_transaction_status !== 'duplicate_suspected') return answer
+      const { existing_date = '附近日期', existing_cash_div_tax = '' } = answer.duplicate_detail ?? {}
+      const confirmed = await asks('submit_suspected', existing_date, ['cancel', 'force_create'], {
+        title: '发现相似分红记录',
+        content: `${existing_date} 已有一笔每份分红 ${existing_cash_div_tax} 的记录，是否确认仍要补录？`,
+        cancelText: '取消',
+        confirmText: '仍要保存',
+      })
+      if (!confirmed) throw declined
+      const forced = { ...body, force_sync_transaction: true as const }
+      return {
+        ...(await call(createDividendRecord, { body: forced }, { ...once, key: `${once.key}-forced` })),
+        isForced: true,
+      }
+    } catch (failure) {
+      if (statusOf(failure) !== 409 || isKeyTaken(failure)) throw failure
+      if (await wantsToEdit(body.ex_date, 'submit_409', '取消')) {
+        // It was recorded elsewhere: this list doesn't know it yet.
+        void records.reload().then(() => editRecordOf(body.ex_date))
+      }
+      throw declined
+    }
+  }
+
+  return { isRecorded, checkDate, create }
+}
