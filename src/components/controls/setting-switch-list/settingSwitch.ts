@@ -1,11 +1,19 @@
-import { icons, type IconName } from '@/components/controls/app-icon/icons'
+import type { IconName } from '@/components/controls/app-icon/icons'
+import type { useUserStore } from '@/stores/user'
+
+type UserStore = ReturnType<typeof useUserStore>
+
+/** The members of the user store that are on or off. */
+export type Flag = {
+  [Name in keyof UserStore]-?: UserStore[Name] extends boolean ? Name : never
+}[keyof UserStore]
 
 /** One switch of a list, and the setting of the user that it stands for. */
 export interface SettingSwitch {
   key: string
   /** The name of the setting on the server. */
   settingKey: string
-  icon: string
+  icon: IconName
   title: string
   /** Explains the switch in a dialog; `detail` does so in a sheet, line by line, and comes first. */
   desc?: string
@@ -15,9 +23,9 @@ export interface SettingSwitch {
   /** What holds before and without a stored setting. */
   defaultValue?: boolean
   /** The member of the user store that stands in for a missing setting. */
-  fallbackKey?: string
-  /** The action of the user store that mirrors the setting. */
-  storeSetter?: string
+  fallbackKey?: Flag
+  /** The action of the user store that mirrors the setting, named after the member that it sets. */
+  storeSetter?: `set${Capitalize<Flag>}` & keyof UserStore
   trackEvent?: string
   onChanged?: (on: boolean) => void
   /** Asked before switching on; false refuses, after telling the user why. */
@@ -31,17 +39,4 @@ export function readStoredSwitch(value: unknown, defaultValue = false): boolean 
   if (value === null || value === undefined) return undefined
   if (value === false || value === 'false') return false
   return defaultValue || Boolean(value)
-}
-
-/** Settings name their pictures after what they show. */
-const iconsByTopic: Record<string, IconName> = {
-  add: 'plus',
-  browse: 'eye-off',
-  'order-ascending': 'sort',
-  swap: 'exchange',
-  translate: 'globe',
-}
-
-export function iconOf(name: string): IconName {
-  return iconsByTopic[name] ?? (Object.hasOwn(icons, name) ? (name as IconName) : 'settings')
 }

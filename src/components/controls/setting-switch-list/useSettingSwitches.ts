@@ -3,24 +3,26 @@ import { useSettingChoices } from '@/composables/useSettingChoices'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { showInfo } from '@/utils/toast'
-import { readStoredSwitch, type SettingSwitch } from './settingSwitch'
+import { readStoredSwitch, type Flag, type SettingSwitch } from './settingSwitch'
 
 interface Inputs {
   items: SettingSwitch[]
   externalValues: Record<string, unknown>
 }
 
+/** "setHideAssets" sets `hideAssets`. */
+const flagOf = (setter: NonNullable<SettingSwitch['storeSetter']>) =>
+  (setter.charAt(3).toLowerCase() + setter.slice(4)) as Flag
+
 /** The values behind a list of switches: as the server keeps them, changed at once, taken back when a save fails. */
 export function useSettingSwitches(inputs: Inputs) {
-  // Settings name the store's members and actions in their tables.
-  const store = useUserStore() as unknown as Record<string, unknown>
+  const store = useUserStore()
   const { settings, valueOf, choose, keep } = useSettingChoices()
 
-  /** The store keeps each setting on the device, under the name of its setter. */
+  /** The store keeps what it mirrors on the device. */
   function lastKnown({ storeSetter, fallbackKey }: SettingSwitch): boolean | undefined {
-    const member = storeSetter?.replace(/^set(.)/, (_, first: string) => first.toLowerCase())
-    const known = store[fallbackKey ?? member ?? '']
-    return typeof known === 'boolean' ? known : undefined
+    const member = fallbackKey ?? (storeSetter && flagOf(storeSetter))
+    return member && store[member]
   }
   /** As it was before any flip: what the server doesn't tell goes back to it. */
   const known = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
@@ -36,8 +38,7 @@ export function useSettingSwitches(inputs: Inputs) {
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 
   function mirror({ storeSetter }: SettingSwitch, on: boolean | undefined) {
-    const setter = store[storeSetter ?? '']
-    if (typeof setter === 'function' && on !== undefined) setter(on)
+    if (storeSetter && on !== undefined) store[storeSetter](on)
   }
   for (const item of inputs.items) {
     watch(

@@ -5,7 +5,7 @@ export const fxProfitSwitches: SettingSwitch[] = [
   {
     key: 'displayFxPnl',
     settingKey: 'display_fx_pnl',
-    icon: 'swap',
+    icon: 'exchange',
     title: '汇率损益',
     detail: [
       '外币资产的收益会拆解为两部分：资产表现（资产本身涨跌）和汇率损益（汇率变动），两者相加即总收益。',
@@ -25,7 +25,7 @@ export const privacySwitches: SettingSwitch[] = [
   {
     key: 'hideAmountByDefault',
     settingKey: 'hide_amount_by_default',
-    icon: 'browse',
+    icon: 'eye-off',
     title: '全局默认隐藏金额',
     desc: '全局金额隐私开关，开启后所有地方金额显示为 ****',
     defaultValue: false,
@@ -55,7 +55,7 @@ export const quickRecordSwitches: SettingSwitch[] = [
   {
     key: 'quickRecordHome',
     settingKey: 'quick_record_home',
-    icon: 'add',
+    icon: 'plus',
     title: '首页悬浮记一笔',
     desc: '首页右下角的悬浮「+」按钮（默认关闭）',
     detail: [
@@ -69,7 +69,7 @@ export const quickRecordSwitches: SettingSwitch[] = [
   {
     key: 'quickRecordPortfolio',
     settingKey: 'quick_record_portfolio',
-    icon: 'add',
+    icon: 'plus',
     title: '组合页悬浮记一笔',
     desc: '组合列表页右下角的悬浮「+」按钮',
     detail: [

@@ -29,7 +29,7 @@ export const displaySwitches: SettingSwitch[] = [
   {
     key: 'autoCollapseCleared',
     settingKey: 'auto_collapse_cleared_portfolios',
-    icon: 'order-ascending',
+    icon: 'sort',
     title: '自动收起已清仓组合',
     desc: '资产为 0 的组合将自动折叠到列表底部',
     detail: [
@@ -61,7 +61,7 @@ export const displaySwitches: SettingSwitch[] = [
   {
     key: 'usDisplayName',
     settingKey: 'us_asset_display_name_enabled',
-    icon: 'translate',
+    icon: 'globe',
     title: '优先显示平台通用名称',
     desc: '资产优先显示天天基金/腾讯等平台的名称，关闭后显示库内原始名称',
     detail: [
