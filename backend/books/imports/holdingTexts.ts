@@ -27,35 +27,48 @@ export function provesProfit(
   return isProduct(units, cost, paid)
 }
 
-function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
+/** The figures of a row by their labels, and those that have none. */
+function figuresIn(words: Word[], heads: Word[]) {
   const facts: ReadHolding['facts'] = {}
   const unnamed: Figure[] = []
-  const figures = row.filter((word) => !start.words.includes(word))
-  for (const word of figures) {
+  for (const word of words) {
     if (!word.figure) continue
-    const label = labelFor(word, figures, heads, figureLabels)
+    const label = labelFor(word, words, heads, figureLabels)
     if (label && label !== 'other' && word.figure.isChange && !/profit|total/.test(label)) continue
     if (!label && word.figure.unit === 'units') facts.units ??= word.figure
     else if (!label) unnamed.push(word.figure)
     else if (label !== 'other') facts[label] ??= word.figure
   }
+  return { facts, unnamed }
+}
+
+/** The worth often stands beside the name without a word, and the profit: the other figures tell which they are. */
+function withProved(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding['facts'] {
   const { units, price } = facts
-  // The worth often stands beside the name without a word.
-  const worth = units && price && unnamed.find((figure) => isProduct(units, price, figure))
-  if (worth) facts.worth ??= worth
-  const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...facts, profit }))
-  if (profits.length === 1) facts.profit = profits[0]
-  // A long name has several lines.
-  const above = start.words[0]!
-  const below = start.words.at(-1)!
-  const isAmount = (word: Word) =>
-    middle(word) > above.box.y &&
-    middle(word) < below.box.y + below.box.height &&
-    !word.figure!.isChange &&
-    word.figure!.rounding === 0.005
-  const amounts = figures.filter((word) => unnamed.includes(word.figure!) && isAmount(word))
-  const amount = facts.worth || amounts.length > 1 ? undefined : amounts[0]?.figure
-  const priced = facts.worth ?? figures.find(({ figure }) => figure?.currency)?.figure
+  const worth = facts.worth ?? (units && price && unnamed.find((figure) => isProduct(units, price, figure)))
+  const known = { ...facts, ...(worth && { worth }) }
+  const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...known, profit }))
+  return profits.length === 1 ? { ...known, profit: profits[0] } : known
+}
+
+/** The one amount without a label that stands between the first and the last line of a name. */
+function amountBeside({ words }: Start, row: Word[], unnamed: Figure[]): Figure | undefined {
+  const above = words[0]!
+  const below = words.at(-1)!
+  const amounts = row.flatMap((word) => {
+    const { figure } = word
+    if (!figure || !unnamed.includes(figure) || figure.isChange || figure.rounding !== 0.005) return []
+    return middle(word) > above.box.y && middle(word) < below.box.y + below.box.height ? [figure] : []
+  })
+  return amounts.length === 1 ? amounts[0] : undefined
+}
+
+function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
+  const words = row.filter((word) => !start.words.includes(word))
+  const { facts: labelled, unnamed } = figuresIn(words, heads)
+  const facts = withProved(labelled, unnamed)
+  const amount = facts.worth ? undefined : amountBeside(start, words, unnamed)
+  const priced = facts.worth ?? words.find(({ figure }) => figure?.currency)?.figure
   const currency = priced?.currency ?? currencyIn(row.map(({ text }) => text).join(' '))
   const name = start.name.replace(/[.…]+$/, '')
   return {
