@@ -138,21 +138,6 @@ function openHousehold(account: Account) {
       xirr_enabled: true,
     })
     begun.set(holding.id, first)
-    for (const { date, act } of diary(instrument, habit, first)) act(date)
-
-    function diary(of: Instrument, { from, to = 0, every = 1, sales = [], missed }: Habit, since: string) {
-      const days: { date: string; act: (date: string) => void }[] = []
-      const paid = dividendsBetween(of, shiftDays(since, 1), today).filter(({ payDate }) => payDate <= today)
-      // First of all on their day: they go to whoever held the units before.
-      for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid) {
-        days.push({ date: exDate, act: (date) => collect(date, perUnit) })
-      }
-      for (let month = from - every; month >= to; month -= every)
-        days.push({ date: tradingDay(of, month), act: buy })
-      for (const [month, part] of sales)
-        days.push({ date: tradingDay(of, month), act: (date) => sell(date, part) })
-      return days.sort(oldestFirst(({ date }) => date))
-    }
 
     function buy(date: string) {
       const { price, fee, quantity } = order(instrument, date, habit.amount)
@@ -188,8 +173,23 @@ function openHousehold(account: Account) {
         ...money(own, 0, rateOn(date)),
       })
     }
-    if (habit.corrected)
-      record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: habit.corrected })
+
+    const { from, to = 0, every = 1, sales = [], missed, corrected } = habit
+    const diary: { date: string; act: (date: string) => void }[] = []
+    const paid = dividendsBetween(instrument, shiftDays(first, 1), today).filter(
+      ({ payDate }) => payDate <= today,
+    )
+    // First of all on their day: they go to whoever held the units before.
+    for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid)
+      diary.push({ date: exDate, act: (date) => collect(date, perUnit) })
+    for (let month = from - every; month >= to; month -= every)
+      diary.push({ date: tradingDay(instrument, month), act: buy })
+    for (const [month, part] of sales)
+      diary.push({ date: tradingDay(instrument, month), act: (date) => sell(date, part) })
+    diary.sort(oldestFirst(({ date }) => date))
+    for (const { date, act } of diary) act(date)
+    if (corrected)
+      record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: corrected })
   }
 
   function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: Keepsake) {
