@@ -6,7 +6,8 @@ import type { Entry } from '../kept/trades'
 import { alignHolding } from './assets/alignment'
 import { createHolding } from './assets/creation'
 import { changeEntry, removeEntry } from './trades/editing'
-import { readEntry, recordEntry } from './trades/recording'
+import { readEntry } from './trades/readEntry'
+import { recordEntry } from './trades/recording'
 
 /** As a person with a sheet of paper would: units, what they cost on average, and the money that went in and out. */
 function reckon(entries: Entry[]) {

@@ -16,7 +16,8 @@ import { listPortfolios, portfolioRecord } from './portfolios/portfolioRecord'
 import { dayDetail } from './profit/dayDetail'
 import { profitMonth } from './profit/periods'
 import { rankToday, updateStatus } from './profit/ranksToday'
-import { readEntry, recordEntry } from './trades/recording'
+import { readEntry } from './trades/readEntry'
+import { recordEntry } from './trades/recording'
 
 test.each([
   ['2026-12-22T09:00', 'of the day before, as funds have none of today', '2026-12-21', 'settled'],

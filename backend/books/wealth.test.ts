@@ -18,7 +18,8 @@ import { isIncomplete, portfolioRecord, portfolioReturn } from './portfolios/por
 import { profitOverview } from './profit/overview'
 import { systemTypes } from './tags/tagTypes'
 import { removeEntry } from './trades/editing'
-import { readEntry, recordEntry } from './trades/recording'
+import { readEntry } from './trades/readEntry'
+import { recordEntry } from './trades/recording'
 
 let store: Store
 let account: Account

@@ -25,24 +25,21 @@ import { recordSources } from '../books/assets/assetRecord'
 import { requireCashAccount } from '../books/cash/cash'
 import { settledIn } from '../books/display'
 import { requireHolding } from '../books/holding'
+import { statedAmount } from '../books/trades/amounts'
 import {
+  anchorWarning,
   changeEntry,
   removeCounterpart,
   removeEntry,
   removeMany,
   requireEntry,
 } from '../books/trades/editing'
+import { readPayer } from '../books/trades/payer'
 import { convertPending, pendingRecord } from '../books/trades/pending'
 import { pendingRecords } from '../books/trades/pendingRecords'
-import {
-  anchorWarning,
-  findDuplicate,
-  previewEntry,
-  readEntry,
-  readPayer,
-  recordEntry,
-  statedAmount,
-} from '../books/trades/recording'
+import { findDuplicate, previewEntry } from '../books/trades/preview'
+import { readEntry } from '../books/trades/readEntry'
+import { recordEntry } from '../books/trades/recording'
 import {
   newestEntries,
   pendingRows,

@@ -9,7 +9,9 @@ import type { Instrument } from '../../market/instruments'
 import { latestQuote } from '../../market/prices'
 import { newHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-import { readEntry, readPayer, recordEntry } from '../trades/recording'
+import { readPayer } from '../trades/payer'
+import { readEntry } from '../trades/readEntry'
+import { recordEntry } from '../trades/recording'
 import { tellProfits } from './manualProfits'
 
 /** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */

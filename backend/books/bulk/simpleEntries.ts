@@ -17,7 +17,8 @@ import { publishedOn } from '../../market/prices'
 import { recordsOfDividend } from '../dividends/holdingDividends'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/written'
-import { readEntry, saveAllChecked, saveChecked } from '../trades/recording'
+import { readEntry } from '../trades/readEntry'
+import { saveAllChecked, saveChecked } from '../trades/recording'
 
 const directions = ['buy', 'sell', 'dividend'] as const
 

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
 import { holdingDividends } from '../dividends/holdingDividends'
-import { readEntry, recordEntry } from '../trades/recording'
+import { readEntry } from '../trades/readEntry'
+import { recordEntry } from '../trades/recording'
 import { readStatement } from './statement'
 
 const account = openTestAccount()

@@ -4,7 +4,8 @@ import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import type { Money } from '../position'
 import { paidInto, removeEntry } from '../trades/editing'
-import { readEntry, recordEntry, type Funding } from '../trades/recording'
+import { readEntry } from '../trades/readEntry'
+import { recordEntry, type Funding } from '../trades/recording'
 import type { HoldingDividend } from './matching'
 
 /** A dividend as it goes into the books. */

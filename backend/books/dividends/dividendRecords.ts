@@ -10,8 +10,8 @@ import type { Entry } from '../../kept/trades'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
+import { moved, statedAmount, statedMoney } from '../trades/amounts'
 import { removeEntry } from '../trades/editing'
-import { moved, statedAmount, statedMoney } from '../trades/recording'
 import { bookDividend } from './booking'
 import {
   dividendId,

@@ -10,7 +10,7 @@ import { isBaseline } from '../entryEffects'
 import { groupBy } from '../groupBy'
 import { pricedInstrument, requireHolding } from '../holding'
 import type { Money } from '../position'
-import { statedMoney } from '../trades/recording'
+import { statedMoney } from '../trades/amounts'
 import type { Valuation } from '../valuation'
 import { assignEntries, isNear, isOfItsSize, type HoldingDividend } from './matching'
 

@@ -3,7 +3,7 @@ import type { Holding } from '../../kept/assets'
 import type { StoredDividend } from '../../kept/dividends'
 import type { Entry } from '../../kept/trades'
 import type { Money } from '../position'
-import { statedMoney } from '../trades/recording'
+import { statedMoney } from '../trades/amounts'
 
 /** One dividend that a holding got or will get. */
 export interface HoldingDividend {

@@ -2,7 +2,8 @@ import { round } from '../../../src/records/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { requirePayer, saveChecked } from '../trades/recording'
+import { requirePayer } from '../trades/payer'
+import { saveChecked } from '../trades/recording'
 
 const remarkFor = (debt: string) => `${debt}还款`
 

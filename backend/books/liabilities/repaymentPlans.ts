@@ -5,7 +5,7 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../../input/bo
 import { fail, Refusal } from '../../input/refusal'
 import type { StoredLiability, StoredRepaymentPlan } from '../../kept/liabilities'
 import { tell } from '../messages/messages'
-import { requirePayer } from '../trades/recording'
+import { requirePayer } from '../trades/payer'
 import { debtOf, monthlyInterest, movementsOf, repay, requireLiability } from './liabilities'
 
 /** A settled debt has no more to pay: its plan is completed for as long as it is, and goes on by itself afterwards. */

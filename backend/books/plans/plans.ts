@@ -6,7 +6,7 @@ import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { calendarOf, requireHolding } from '../holding'
-import { readPayer } from '../trades/recording'
+import { readPayer } from '../trades/payer'
 import { isSameSchedule, nextExecution, openDay, type Schedule } from './schedule'
 
 export const requirePlan = (account: Account, id: unknown): StoredPlan =>

@@ -10,7 +10,10 @@ import { exchangeRate } from '../../market/currencies'
 import { settledIn } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
-import { linkedHalf, moved, readEntry, saveChecked, statedAmount, withMoney } from './recording'
+import type { Valuation } from '../valuation'
+import { moved, statedAmount } from './amounts'
+import { readEntry } from './readEntry'
+import { linkedHalf, saveChecked, withMoney } from './recording'
 
 /** An entry that is bound to no other. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -179,6 +182,26 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     touch(account, entry.asset_id)
   } else saveChecked(account, entry)
   return entry
+}
+
+/**
+ * What an edit did that nobody asked for: a sale now takes more than there was on its day, or a trade was moved over the
+ * day from which the units are known.
+ */
+export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now: Valuation): string | null {
+  const missing = round(now.missing - held.missing, 4)
+  if (missing > 0)
+    return `这样一来，卖出比当时持有的多 ${missing} 份，现在的份额可能不对。请核对买入和卖出的日期与份额，或重新校准。`
+  const { quantityBaselineDate: baseline } = now
+  if (!baseline || entry.type === 'adjustment' || held.quantity === now.quantity) return null
+  const unitsOf = ({ type, quantity }: Entry) => (type === 'sell' ? -1 : 1) * (quantity ?? 0)
+  const unasked = round(now.quantity - held.quantity - (unitsOf(entry) - unitsOf(before)), 4)
+  if (!unasked) return null
+  const why =
+    unasked * unitsOf(entry) > 0
+      ? `${baseline} 录入或校准的份额可能已经包含这笔，现在它又计入了一次`
+      : `这笔移到了 ${baseline} 录入或校准之前，不再计入现在的份额`
+  return `${why}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
 }
 
 /** Takes out the cash that an entry moved, or the other half of its pair. */

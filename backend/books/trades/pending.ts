@@ -9,7 +9,9 @@ import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
 import { requireHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
-import { previewEntry, readEntry, recordEntry } from './recording'
+import { previewEntry } from './preview'
+import { readEntry } from './readEntry'
+import { recordEntry } from './recording'
 
 /** The price that an order of this day gets, once it is out. */
 export function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
