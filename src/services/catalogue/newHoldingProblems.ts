@@ -1,5 +1,5 @@
-import { round } from '@/records/numbers'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
+import { noteGap } from '@/services/trades/trade'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHolding'
@@ -71,7 +71,8 @@ function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
   const { hkConnect } = form
   const byAmount = buysByAmount(form)
   const isMissing = (text: string) => !isAbove(readNumber(text))
-  const gap = hkConnect ? contractNoteGap(form) : 0
+  const { hkTradeAmount: trade, hkFee: fee, hkSettleAmount: settle } = form
+  const gap = hkConnect ? noteGap({ trade, fee, settle }, 'buy') : 0
   return firstWrong([
     [!form.buyDate, { message: '请选择买入日期', at: 'buyDate', field: 'tx_date' }],
     [form.buyDate > today, { message: '买入日期不能晚于今天', at: 'buyDate', field: 'tx_date' }],
@@ -94,13 +95,6 @@ function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
     [hkConnect && impliedRate(form) === null, { message: '请检查单价/份额/金额', at: 'hkTradeAmount' }],
     [gap !== 0, { message: `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}`, at: 'hkSettleAmount' }],
   ])
-}
-
-/** By how much what was paid differs from the trade and its fees. */
-function contractNoteGap({ hkTradeAmount, hkFee, hkSettleAmount }: NewHoldingForm): number {
-  if (!hkSettleAmount.trim()) return 0
-  const [settled = 0, trade = 0, fee = 0] = [hkSettleAmount, hkTradeAmount, hkFee].map(readNumber)
-  return round(settled - trade - fee, 2)
 }
 
 function snapshotProblem(form: NewHoldingForm): Problem | undefined {

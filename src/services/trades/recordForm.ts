@@ -5,6 +5,7 @@ import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@
 import { numberIn, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import type { MoneySource } from './moneySource'
+import { noteGap } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
 
 /** A trade or dividend as it stands on the page; figures are texts, typed or worked out. */
@@ -164,14 +165,8 @@ export function dividendTaxProblem(form: RecordForm): string | undefined {
 
 /** The typed amounts of a contract note that don't add up, when all three were typed. */
 export function contractNoteGap(form: RecordForm): number {
-  if (!isHkTrade(form) || form.hkSettleAmount.trim() === '') return 0
-  const [trade, fee, settled] = [form.hkTradeAmount, form.hkFee, form.hkSettleAmount].map(numberIn) as [
-    number,
-    number,
-    number,
-  ]
-  const gap = settled - (form.type === 'buy' ? trade + fee : trade - fee)
-  return Math.abs(gap) < 0.005 ? 0 : gap
+  if (!isHkTrade(form)) return 0
+  return noteGap({ trade: form.hkTradeAmount, fee: form.hkFee, settle: form.hkSettleAmount }, form.type)
 }
 
 /**

@@ -108,6 +108,15 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
   }
 }
 
+/** By how much what was paid or received differs from the trade and its fees; 0 while it isn't typed. */
+export function noteGap({ trade, fee, settle }: ContractNote, type: string): number {
+  if (!settle.trim()) return 0
+  const sign = type === 'buy' ? 1 : -1
+  const gap = round(numberIn(settle) - numberIn(trade) - sign * numberIn(fee), 4)
+  // The one that follows from the others is rounded.
+  return Math.abs(gap) < 0.01 ? 0 : gap
+}
+
 /** Near enough to show a worth in CNY when neither the service nor the holding knows a rate. */
 const fallbackRates: Record<string, number> = {
   USD: 7.2,

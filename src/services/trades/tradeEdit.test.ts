@@ -14,9 +14,10 @@ const edit: TradeEdit = {
   quantity: '100',
   price: '1.5',
   fee: '2',
-  note: { trade: '', fee: '' },
+  note: { trade: '', fee: '', settle: '' },
 }
-const hongKong = { isHkConnect: true, note: { trade: '480', fee: '12' } }
+const note = { trade: '480', fee: '12', settle: '492.00' }
+const hongKong = { isHkConnect: true, note }
 const dividend = { type: 'dividend', amount: '120', received: '108', quantity: '80', fee: '0' }
 
 test.each<[string, Partial<TradeEdit>, object]>([
@@ -46,6 +47,8 @@ test.each<[Partial<TradeEdit>, string]>([
   [{ isCustom: true, quantity: '0', price: '' }, ''],
   [{ ...hongKong, amount: '' }, ''],
   [{ isHkConnect: true }, '请输入成交金额'],
+  [{ ...hongKong, note: { ...note, settle: '500' } }, '三项金额对不上，相差 ¥8.00'],
+  [{ ...hongKong, note: { ...note, trade: '480.005' } }, ''],
   [{ type: 'adjustment', amount: '', quantity: '' }, ''],
   [{ ...dividend, received: '130' }, '实际到账不能大于分红总额'],
   [{ ...dividend, dividendType: 'reinvest', quantity: '' }, '请输入再投份额'],

@@ -1,8 +1,9 @@
 import type { DividendMode } from '@/records/assets'
 import { round } from '@/records/numbers'
 import type { Transaction, TransactionDetail, TransactionPayload } from '@/records/trades'
+import { formatAmount } from '@/utils/format'
 import { numberIn, readNumber } from '@/utils/numberInput'
-import { figureText, type ContractNote, type TypedTrade } from './trade'
+import { figureText, noteGap, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 
@@ -20,7 +21,7 @@ export interface TradeEdit {
   quantity: string
   price: string
   fee: string
-  note: Pick<ContractNote, 'trade' | 'fee'>
+  note: ContractNote
   remark: string
 }
 
@@ -79,7 +80,8 @@ export function editProblem(edit: TradeEdit): string {
     if (missing && !number) return missing
   }
   if (isCashDividend(edit) && numberIn(received) > numberIn(amount)) return '实际到账不能大于分红总额'
-  return ''
+  const gap = isHkTrade(edit) ? noteGap(note, edit.type) : 0
+  return gap ? `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}` : ''
 }
 
 /**

@@ -61,7 +61,11 @@ export function useTradeEdit(entry: TransactionDetail) {
       quantity: isDividend ? (units.value ?? '') : trade.quantity.value,
       price: trade.price.value,
       fee: trade.fee.value,
-      note: { trade: trade.note.trade.value, fee: trade.note.fee.value },
+      note: {
+        trade: trade.note.trade.value,
+        fee: trade.note.fee.value,
+        settle: trade.note.settle.value,
+      },
       remark: corrected === undefined ? remark.value : writeCorrection(corrected, remark.value),
     }
   })
