@@ -156,6 +156,8 @@ test('an overdue premium stays in sight until it is paid; the last one leaves no
   expect(insuranceSummary(account)).toMatchObject({ due_items: [], annual_premium: 0 })
   expect(() => pay(id, today)).toThrow('已缴期数不能超过 12 期')
   expect(() => insure({ paid_periods: 21 })).toThrow('已缴期数不能超过 20 期')
+  const single = { premium_frequency: 'single', payment_years: 1 }
+  expect(() => changePolicy(account, id, single)).toThrow('已缴期数不能超过 1 期，可先修改缴费方式')
   expect(() => pay(id, '2027-01-01')).toThrow('日期不能晚于今天')
 })
 

@@ -21,5 +21,7 @@ export const valueOf = (worth: DayWorth[]): number => worth.at(-1)?.value ?? 0
 
 export function refuseTooManyPeriods(policy: StoredPolicy, paid: number): void {
   const total = periodsOf(policy.premium_frequency, policy.payment_years)
-  if (total !== null && paid > total) fail(422, `已缴期数不能超过 ${total} 期，可先修改缴费年限`)
+  // A single premium has no years that could be changed.
+  const limit = policy.premium_frequency === 'single' ? '缴费方式' : '缴费年限'
+  if (total !== null && paid > total) fail(422, `已缴期数不能超过 ${total} 期，可先修改${limit}`)
 }
