@@ -96,6 +96,22 @@ test('a price fills in what was left alone, and never what was typed while it wa
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
 })
 
+test('a price that was typed before a day was proposed is for that day', async () => {
+  asset.value = undefined
+  const trade = await open()
+  trade.price.value = '1.8'
+  asset.value = fund
+  await flushPromises()
+  expect([trade.date.value, trade.price.value]).toEqual(['2026-03-05', '1.8'])
+  const shown = []
+  for (const day of ['2026-03-06', '2026-03-05']) {
+    trade.date.value = day
+    await flushPromises()
+    shown.push(trade.price.value)
+  }
+  expect(shown).toEqual(['2', '1.8'])
+})
+
 test('a foreign trade has the exchange rate of its day', async () => {
   asset.value = { ...fund, original_currency: 'USD' }
   const { date, exchange, settled } = await open()

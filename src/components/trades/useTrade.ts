@@ -54,7 +54,10 @@ export function useTrade(given: {
   })
   const date = computed({
     get: () => orderDay?.() ?? typed.date ?? dates.proposed.value,
-    set: (day) => (typed.date = day),
+    set(day) {
+      typed.priceDay ||= date.value
+      typed.date = day
+    },
   })
   /** What is typed belongs to the day on screen, so that stays. */
   const keepDay = () => void (typed.date ??= date.value || undefined)
@@ -63,11 +66,15 @@ export function useTrade(given: {
     () => (given.needsPrice?.(type.value) === false ? undefined : traded()),
     () => date.value,
   )
-  /** A typed price holds for the day it was typed for, and for days that have none of their own. */
+  /**
+   * A typed price holds for the day it was typed for, and for days that have none of their own. Typed before any day stood
+   * there, it is for the one that is proposed.
+   */
   const price = computed({
     get() {
       const found = priceOfDay.price.value ?? undefined
-      const isTyped = typed.price !== undefined && (found === undefined || typed.priceDay === date.value)
+      const isOfDay = !typed.priceDay || typed.priceDay === date.value
+      const isTyped = typed.price !== undefined && (found === undefined || isOfDay)
       return isTyped ? typed.price! : String(found ?? '')
     },
     set(text) {
