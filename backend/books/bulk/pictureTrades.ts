@@ -133,13 +133,19 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         same!.item = { ...item, row_index, asset_match_warning }
     }
   }
-  const hintOf = duplicateHints(account)
   if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
+  const trades = listed.map((row, place) => ({
+    holding,
+    trade: row.item,
+    isSeparate: isSeparate(row, listed.slice(0, place)),
+  }))
+  const hints = duplicateHints(account, trades)
   return {
-    items: listed.map((row, place) => {
-      const is_separate = isSeparate(row, listed.slice(0, place))
-      return { ...row.item, ...hintOf(holding, row.item, is_separate), ...(is_separate && { is_separate }) }
-    }),
+    items: trades.map(({ trade, isSeparate: is_separate }, place) => ({
+      ...trade,
+      ...hints[place],
+      ...(is_separate && { is_separate }),
+    })),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
     rows_seen,
   }

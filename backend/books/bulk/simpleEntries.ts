@@ -132,7 +132,7 @@ export function isSame(one: Entry, other: Entry): boolean {
   const close = (a: number, b: number) => Math.abs(a - b) < 0.005
   const amounts = amountsOf(one).some((amount) => amountsOf(other).some((known) => close(amount, known)))
   if (!one.quantity || !other.quantity) return amounts
-  const prices = close(one.original_price ?? 0, other.original_price ?? 0)
+  const prices = Boolean(one.original_price) && close(one.original_price ?? 0, other.original_price ?? 0)
   return close(one.quantity, other.quantity) && (prices || amounts)
 }
 
@@ -232,14 +232,18 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
 }
 
 /**
- * Told without its price, or with the fee of a platform: for one amount, a plan that knows none books a few units more.
+ * Told without its price, or with the fee of a platform, which takes its part of the amount or, where a plan knows none, of the
+ * units: of a small trade up to a twentieth.
  */
 function isAlike(known: Entry, asked: Entry): boolean {
-  const { original_price, quantity } = known
-  const units = asked.quantity ?? 0
+  const isNear = (told: number | null | undefined, booked: number | null | undefined) =>
+    !told || Math.abs((booked ?? 0) - told) < told * 0.05
+  const { original_price, original_amount, amount, quantity } = known
+  // Through Hong Kong Connect amounts are told in yuan.
+  const isOfItsSize = [original_amount, amount].some((one) => isNear(asked.original_amount, one))
   return (
-    isSame(known, { ...asked, original_price: asked.original_price || original_price }) ||
-    (isSame(known, { ...asked, quantity: null }) && Math.abs((quantity ?? 0) - units) < units * 0.02)
+    (isOfItsSize && isSame(known, { ...asked, original_price: asked.original_price || original_price })) ||
+    (isNear(asked.quantity, quantity) && isSame(known, { ...asked, quantity: null }))
   )
 }
 
@@ -259,22 +263,18 @@ function pricedNearby(account: Account, asked: Entry): Entry[] {
   )
 }
 
-/** What the books hold of a trade that is told anew, but for what has answered for another one. */
-export function findKnown(account: Account, asked: Entry, answered = new Set<string>()): Entry | undefined {
-  const ofDay = recordedOn(account, asked)
-  const otherDays = asked.type === 'dividend' ? recordsOfDividend : pricedNearby
-  return [
-    ...ofDay.filter((known) => isSame(known, asked)),
-    ...ofDay.filter((known) => isAlike(known, asked)),
-    ...otherDays(account, asked),
-  ].find(({ id }) => !answered.has(id))
-}
+/** The ways in which the books may hold a trade that is told anew, the surest first. */
+export const waysToKnow: ((account: Account, asked: Entry) => Entry[])[] = [
+  (account, asked) => recordedOn(account, asked).filter((known) => isSame(known, asked)),
+  (account, asked) => recordedOn(account, asked).filter((known) => isAlike(known, asked)),
+  (account, asked) => (asked.type === 'dividend' ? recordsOfDividend : pricedNearby)(account, asked),
+]
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
     const asked = askedEntry(holding, item)
-    const known = asked && findKnown(account, asked)
+    const [known] = asked ? waysToKnow.flatMap((find) => find(account, asked)) : []
     if (!known) return []
     return [
       {

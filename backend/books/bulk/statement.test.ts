@@ -133,6 +133,15 @@ test.each([
   expect(readStatement(account, { text, assets }).rows[0]!.duplicate_hint_date).toBe(known)
 })
 
+test.each([
+  ['the price stood still', ['2026-12-16,买入,,1000,2,500', '2026-12-15,买入,,1000,2,500']],
+  ['nobody says the prices of a day', ['2026-12-15,买入,,1005,,500', '2026-12-15,买入,,1000,,500']],
+])('a new trade on top of the list isn’t taken for the known one below it: %s', (_, trades) => {
+  const text = [head.join(), ...trades.map((trade) => `980101,大盘,${trade},0,`)].join('\n')
+  const { rows } = readStatement(account, { text, assets })
+  expect(rows.map(({ duplicate_hint_date }) => duplicate_hint_date)).toEqual([undefined, '2026-12-15'])
+})
+
 test('a text without a table is told as one', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,

@@ -130,9 +130,8 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   const holdings = readRecords(body.assets, '资产').map(({ asset_id }) => requireHolding(account, asset_id))
   const table = readTable(text)
   if (!table) return { success: false, message: '', rows: [] }
-  const rows: StatementParseRow[] = []
+  const trades: { holding: Holding; trade: StatementParseRow }[] = []
   const unmatched = new Map<string, number>()
-  const hintOf = duplicateHints(account)
   let ignored = 0
   for (const line of table.rows) {
     const { cells } = line
@@ -146,14 +145,12 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     const isTrade = code ? word || cells.amount || cells.quantity : cells.price && cells.quantity
     if (!isTrade) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
-    else {
-      const row = readRow(account, holding, line, kind)
-      rows.push({ ...row, ...hintOf(holding, row) })
-    }
+    else trades.push({ holding, trade: readRow(account, holding, line, kind) })
   }
+  const hints = duplicateHints(account, trades)
   return {
     success: true,
-    rows,
+    rows: trades.map(({ trade }, place) => ({ ...trade, ...hints[place] })),
     format_detected: table.format,
     stats: { rows_seen: table.rows.length, ignored_non_trade: ignored, money_fund_income_count: 0 },
     unmatched_codes: [...unmatched].map(([code, count]) => ({ code, count })),
