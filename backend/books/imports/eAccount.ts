@@ -12,7 +12,7 @@ import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
 import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport, heldAlready } from './importRecords'
-import { findTraded } from './namedInstrument'
+import { findTraded, resembles } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
@@ -142,7 +142,9 @@ function openFunds({ book, newId, today }: Account): Funds {
     held: ({ id }) => holdings.get(id) ?? [],
     find(row, traded) {
       const { code, currency = 'CNY', nav, nav_date } = row
-      const fund = known.get(keyOf(row)) ?? traded
+      const numbered = known.get(keyOf(row))
+      // A fund that isn't meant may have the number of a share.
+      const fund = traded && !(numbered && resembles(numbered, row.name)) ? traded : numbered
       if (fund && !fund.knownPrices) return fund
       const told = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
       if (!fund && !told.length) return undefined

@@ -140,6 +140,7 @@ test('what an exchange trades is known by its code and name, and what has no cod
     ['桐里家电', 9052, 100, 75, 7500, '人民币'],
     ['潮声互联', '09801', 5, 692, 3460, null],
     ['同号的基金', '609101', 100, 1.5, 150, '人民币'],
+    ['澜川银行', '609101', 200, 15, 3000, '人民币'],
     ['总市值', null, null, null, 133_330, '人民币'],
   ]
   const { items } = await parse(file([['资产', '代码', '份额', '净值', '市值', '币种'], ...rows]))
@@ -155,6 +156,7 @@ test('what an exchange trades is known by its code and name, and what has no cod
     ['009052', 'CNY', 'a-009052'],
     ['09801', 'HKD', 'hk-09801'],
     ['609101', 'CNY', 'own'],
+    ['609101', 'CNY', 'a-609101'],
   ])
 })
 

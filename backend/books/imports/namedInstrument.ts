@@ -11,7 +11,7 @@ const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].
 const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
 
 /** One wrong digit would be another asset, so the name has to have something of it. */
-function resembles(instrument: Instrument, name: string): boolean {
+export function resembles(instrument: Instrument, name: string): boolean {
   const read = plain(name)
   const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, place) =>
     read.slice(place, place + 2),
