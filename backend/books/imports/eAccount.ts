@@ -12,7 +12,7 @@ import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
 import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport, heldAlready } from './importRecords'
-import { findTraded, resembles } from './namedInstrument'
+import { findTraded, isMeant } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
@@ -90,13 +90,14 @@ function readHolding(
   portfolioId: unknown,
   funds: Funds,
 ): EAccountHolding {
-  const traded = findTraded({ name: cell('name'), code: bareCode(cell('code')) })
-  const told = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
-  const currency = told || (traded?.currency ?? 'CNY')
-  const code = traded?.code ?? readCode(cell('code')) ?? ''
   const shares = readWrittenNumber(cell('shares')) ?? null
   const amount = readWrittenNumber(cell('amount')) ?? null
   const worth = shares && amount && amount > 0 ? round(amount / shares, 4) : null
+  const nav = readWrittenNumber(cell('nav')) ?? worth
+  const traded = findTraded({ name: cell('name'), code: bareCode(cell('code')), nav }, account.today)
+  const told = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
+  const currency = told || (traded?.currency ?? 'CNY')
+  const code = traded?.code ?? readCode(cell('code')) ?? ''
   const date = readWrittenDate(cell('navDate')) ?? ''
   const row: EAccountHolding = {
     row_index,
@@ -107,7 +108,7 @@ function readHolding(
     shares,
     currency,
     amount,
-    nav: readWrittenNumber(cell('nav')) ?? worth,
+    nav,
     nav_date: date <= account.today ? date : '',
     match_status: 'failed',
   }
@@ -143,8 +144,7 @@ function openFunds({ book, newId, today }: Account): Funds {
     find(row, traded) {
       const { code, currency = 'CNY', nav, nav_date } = row
       const numbered = known.get(keyOf(row))
-      // A fund that isn't meant may have the number of a share.
-      const fund = traded && !(numbered && resembles(numbered, row.name)) ? traded : numbered
+      const fund = numbered && isMeant(numbered, row, today) ? numbered : (traded ?? numbered)
       if (fund && !fund.knownPrices) return fund
       const told = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
       if (!fund && !told.length) return undefined

@@ -1,4 +1,6 @@
 import { instruments, type Instrument } from '../../market/instruments'
+import { newestPrice } from '../../market/prices'
+import { isFarFrom } from '../../pictures/words'
 
 /** An asset as people and their apps write it. */
 export interface Named {
@@ -11,7 +13,7 @@ const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].
 const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
 
 /** One wrong digit would be another asset, so the name has to have something of it. */
-export function resembles(instrument: Instrument, name: string): boolean {
+function resembles(instrument: Instrument, name: string): boolean {
   const read = plain(name)
   const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, place) =>
     read.slice(place, place + 2),
@@ -22,14 +24,19 @@ export function resembles(instrument: Instrument, name: string): boolean {
 export const withCode = (code: string) =>
   instruments.filter((one) => one.code === code.toUpperCase().replace(/^(SH|SZ|HK)|\.[A-Z]{2}$/g, ''))
 
-/**
- * What is traded on an exchange under this code, from which a spreadsheet may have taken the leading zeros. Funds have
- * numbers like those of shares, so the name has to agree.
- */
-export const findTraded = ({ name, code }: Required<Named>) =>
+interface Priced extends Named {
+  nav?: number | null
+}
+
+/** Funds have numbers like those of shares, and words of their names: only the price tells them apart then. */
+export const isMeant = (instrument: Instrument, { name, nav }: Priced, today: string) =>
+  resembles(instrument, name) && !(nav && isFarFrom(nav, newestPrice(instrument, today).price))
+
+/** What is traded on an exchange under this code, from which a spreadsheet may have taken the leading zeros. */
+export const findTraded = (told: Priced & { code: string }, today: string) =>
   [0, 5, 6]
-    .flatMap((length) => withCode(code.padStart(length, '0')))
-    .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || resembles(one, name)))
+    .flatMap((length) => withCode(told.code.padStart(length, '0')))
+    .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || isMeant(one, told, today)))
 
 /** By the code, else by the name, which may be cut. Which class of a fund's shares it is, is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
