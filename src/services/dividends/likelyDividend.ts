@@ -7,7 +7,7 @@ const sure = 0.01
 
 /**
  * The dividend that the typed one may be: one that isn't recorded yet, unless the service knows it by its amount, or else one
- * that is on record already.
+ * of the market that is on record already. What the user typed before is another one.
  */
 export function likelyDividend(
   events: DividendEvent[],
@@ -17,7 +17,7 @@ export function likelyDividend(
     const isNear =
       daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(({ asset_id }) => asset_id === typed.asset_id)
-    if (!isNear || !share) return []
+    if (!isNear || !share || (is_manual && share.has_recorded)) return []
     const gap = Math.abs(typed.amount / share.settled_earned - 1)
     return gap < likely ? { ex_date, share, gap, isKnown: gap <= sure && !is_manual } : []
   })
