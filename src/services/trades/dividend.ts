@@ -19,6 +19,14 @@ export interface TypedDividend {
 export const positiveText = (value: number, decimals: number) =>
   value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 
+/** What is wrong with what arrived of a cash dividend: nothing did, or more than was paid out. */
+export function receivedProblem(total: number, received: string, typedTax: string): string | undefined {
+  const arrived = numberIn(received)
+  if (numberIn(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
+  if (received.trim() && arrived <= 0) return '实际到账须大于 0'
+  return arrived > total ? '实际到账不能大于分红总额' : undefined
+}
+
 /** Total and shares, as texts. `rate` brings the price into the currency of the total; 0 while it isn't known. */
 export function dividendFigures(
   typed: TypedDividend,

@@ -4,6 +4,7 @@ import { round } from '@/records/numbers'
 import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/records/trades'
 import { numberIn, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
+import { receivedProblem } from './dividend'
 import type { MoneySource } from './moneySource'
 import { noteGap } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
@@ -153,15 +154,8 @@ export function findMalformedField(form: RecordForm): string | undefined {
   )?.[0]
 }
 
-/** What is wrong with a cash dividend's tax: nothing would arrive, or more than was paid out. */
-export function dividendTaxProblem(form: RecordForm): string | undefined {
-  if (!isCashDividend(form)) return undefined
-  const gross = amountOf(form)
-  const received = numberIn(form.dividendActualAmount)
-  if (form.taxInput.trim() && numberIn(form.taxInput) > 0 && received <= 0) return '红利税须小于分红总额'
-  if (form.actualInput.trim() && received <= 0) return '实际到账须大于 0'
-  return received > gross ? '实际到账不能大于分红总额' : undefined
-}
+export const dividendTaxProblem = (form: RecordForm): string | undefined =>
+  isCashDividend(form) ? receivedProblem(amountOf(form), form.dividendActualAmount, form.taxInput) : undefined
 
 /** The typed amounts of a contract note that don't add up, when all three were typed. */
 export function contractNoteGap(form: RecordForm): number {

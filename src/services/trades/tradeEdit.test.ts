@@ -11,6 +11,7 @@ const edit: TradeEdit = {
   remark: '',
   amount: '152',
   received: '',
+  tax: '',
   quantity: '100',
   price: '1.5',
   fee: '2',
@@ -51,6 +52,9 @@ test.each<[Partial<TradeEdit>, string]>([
   [{ ...hongKong, note: { ...note, trade: '480.005' } }, ''],
   [{ type: 'adjustment', amount: '', quantity: '' }, ''],
   [{ ...dividend, received: '130' }, '实际到账不能大于分红总额'],
+  [{ ...dividend, received: '0' }, '实际到账须大于 0'],
+  [{ ...dividend, received: '0.00', tax: '1200' }, '红利税须小于分红总额'],
+  [{ ...dividend, received: '120', tax: '一成' }, '红利税请只填写数字'],
   [{ ...dividend, dividendType: 'reinvest', quantity: '' }, '请输入再投份额'],
 ])('%o: %s', (change, problem) => {
   expect(editProblem({ ...edit, ...change })).toBe(problem)

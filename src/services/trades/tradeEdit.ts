@@ -3,6 +3,7 @@ import { round } from '@/records/numbers'
 import type { Transaction, TransactionDetail, TransactionPayload } from '@/records/trades'
 import { formatAmount } from '@/utils/format'
 import { numberIn, readNumber } from '@/utils/numberInput'
+import { receivedProblem } from './dividend'
 import { figureText, noteGap, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
@@ -18,6 +19,8 @@ export interface TradeEdit {
   amount: string
   /** Of a cash dividend after tax; "" when all of it arrived. */
   received: string
+  /** As typed; "" where what arrived was typed instead. */
+  tax: string
   quantity: string
   price: string
   fee: string
@@ -61,7 +64,7 @@ export function storedTrade(entry: Transaction, isCustom = false): Partial<Typed
 
 /** What has to be put right before it can be saved; empty when nothing has. */
 export function editProblem(edit: TradeEdit): string {
-  const { amount, quantity, price, fee, note, received } = edit
+  const { amount, quantity, price, fee, note, received, tax } = edit
   const isReinvested = edit.type === 'dividend' && edit.dividendType === 'reinvest'
   const counted = (isTrade(edit) && !edit.isCustom) || isReinvested
   const fields: [label: string, text: string, isShown: boolean, missing?: string][] = [
@@ -71,6 +74,7 @@ export function editProblem(edit: TradeEdit): string {
     ['份额', quantity, counted, isReinvested ? '请输入再投份额' : '请输入份额'],
     ['价格/净值', price, counted, isReinvested ? '请输入当日净值' : '请输入价格/净值'],
     ['手续费', fee, isTrade(edit) && !isHkTrade(edit)],
+    ['红利税', tax, isCashDividend(edit)],
     ['实际到账', received, isCashDividend(edit)],
   ]
   for (const [label, text, isShown, missing] of fields) {
@@ -79,7 +83,8 @@ export function editProblem(edit: TradeEdit): string {
     if (text.trim() && (number === undefined || number < 0)) return `${label}请只填写数字`
     if (missing && !number) return missing
   }
-  if (isCashDividend(edit) && numberIn(received) > numberIn(amount)) return '实际到账不能大于分红总额'
+  const taxProblem = isCashDividend(edit) && receivedProblem(numberIn(amount), received, tax)
+  if (taxProblem) return taxProblem
   const gap = isHkTrade(edit) ? noteGap(note, edit.type) : 0
   return gap ? `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}` : ''
 }

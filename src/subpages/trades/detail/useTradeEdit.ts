@@ -58,6 +58,7 @@ export function useTradeEdit(entry: TransactionDetail) {
       date: trade.date.value,
       amount: isDividend ? typedTotal.value : trade.amount.value,
       received: tax.effectiveActual.value,
+      tax: tax.activeField.value === 'tax' ? tax.taxInput.value : '',
       quantity: isDividend ? (units.value ?? '') : trade.quantity.value,
       price: trade.price.value,
       fee: trade.fee.value,
