@@ -73,13 +73,18 @@ test('a stored amount is hidden with all others until the user comes to its fiel
   expect(element.value.slice(element.selectionStart!, element.selectionEnd!)).toBe('1234.50')
 })
 
-test('a nought makes room for what is typed, and is back where nothing was', async () => {
-  const field = show(MoneyField, { modelValue: '0' })
+test.each([
+  ['0', '0'],
+  ['0', '1.50'],
+  ['', '178.56'],
+])('"%s" makes room for what is typed, and is %s where nothing was', async (modelValue, found) => {
+  const field = show(MoneyField, { modelValue })
   const input = field.find('input')
   await input.trigger('focusin')
+  await field.setProps({ modelValue: found })
   expect(input.element.value).toBe('')
   await input.trigger('focusout')
-  expect([input.element.value, field.emitted('update:modelValue')]).toEqual(['0', undefined])
+  expect([input.element.value, field.emitted('update:modelValue')]).toEqual([found, undefined])
 })
 
 test('a figure that was worked out can be deleted and typed anew, and is back where nothing was', async () => {
