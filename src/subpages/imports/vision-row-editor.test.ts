@@ -1,21 +1,35 @@
-import { mount } from '@vue/test-utils'
+import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { normalizeVisionItem } from '@/services/imports/visionRows'
 import VisionRowEditor from './vision-row-editor.vue'
 
-test('a figure is read as it stands, or refused', async () => {
+enableAutoUnmount(afterEach)
+
+const row = normalizeVisionItem({ row_index: 0, name: '澜川银行', quantity: 2000, market_value: 19720 })
+
+async function open() {
   setActivePinia(createPinia())
-  const row = normalizeVisionItem({ row_index: 0, name: '澜川银行', quantity: 2000, market_value: 19720 })
   const editor = mount(VisionRowEditor, { props: { rows: [row] }, attachTo: document.body })
   ;(editor.vm as unknown as { open: (index: number) => void }).open(0)
   await nextTick()
-  const field = document.querySelector<HTMLInputElement>('[role="dialog"] input')!
+  return editor
+}
+
+const fields = () => [...document.querySelectorAll<HTMLInputElement>('[role="dialog"] input')]
+
+async function type(text: string, place = 0) {
+  const field = fields()[place]
+  field!.value = text
+  field!.dispatchEvent(new InputEvent('input', { inputType: 'insertText', data: '5', bubbles: true }))
+  await nextTick()
+}
+
+test('a figure is read as it stands, or refused', async () => {
+  const editor = await open()
   const save = async (quantity: string) => {
-    field.value = quantity
-    field.dispatchEvent(new InputEvent('input', { inputType: 'insertText', data: '5', bubbles: true }))
-    await nextTick()
+    await type(quantity)
     ;[...document.querySelectorAll('button')]
       .find(({ textContent }) => textContent?.trim() === '保存')
       ?.click()
@@ -26,5 +40,16 @@ test('a figure is read as it stands, or refused', async () => {
   expect(document.body.textContent).toContain('请输入有效的数字')
   await save('12345')
   expect(editor.emitted('save')).toMatchObject([[{ quantity: 12345, market_value: 19720 }]])
-  editor.unmount()
+})
+
+test.each([
+  ['CNY', '9.5'],
+  ['HKD', '8.512'],
+])('what is typed stays when figures in %s arrive, an amount in its own currency', async (currency, cost) => {
+  const editor = await open()
+  await type('456.5')
+  await type('9.5', 1)
+  const found = { quantity: 706.5, cost_price: 8.512, market_value: 20000 }
+  await editor.setProps({ rows: [{ ...row, ...found, currency }] })
+  expect(fields().map(({ value }) => value)).toEqual(['456.5', cost, '20,000', '', ''])
 })
