@@ -41,3 +41,27 @@ test('whoever leaves a sheet while it is saved and opens it for another record c
     { name: '乙', note: '' },
   ])
 })
+
+test('a save that comes before the answer by which the form proposes something waits for it', async () => {
+  setActivePinia(createPinia())
+  const written: unknown[] = []
+  let payer = ''
+  let arrive!: () => void
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: (amount: string) => ({ amount }),
+      settled: () => arrived,
+      job: ({ amount }) => ({ name: '这笔', send: async () => void written.push([amount, payer]) }),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open('100')
+  const saving = sheet.save()
+  await flushPromises()
+  expect([sheet.isWriting, written]).toEqual([true, []])
+  payer = '现金账户'
+  arrive()
+  await saving
+  expect([sheet.isOpen, written]).toEqual([false, [['100', '现金账户']]])
+})
