@@ -1,12 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openLayers } from '@/platform/dialogs'
-import { getAssets } from '@/records/assets'
+import { createAsset, getAssets, setSubscriptionFeeRate } from '@/records/assets'
 import { getPlans } from '@/records/plans'
 import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import AddAssetRecurring from './add-asset-recurring.vue'
 
 let page: VueWrapper
@@ -17,8 +17,7 @@ afterEach(() => {
   closeApp()
 })
 
-async function open() {
-  const query = 'systemAssetId=a-980101-otc&name=指数联接&code=980101&type=fund'
+async function open(query = 'systemAssetId=a-980101-otc&name=指数联接&code=980101&type=fund') {
   page = await openPage(
     `subpages/portfolio/add-asset-recurring/add-asset-recurring?${query}`,
     AddAssetRecurring,
@@ -74,4 +73,18 @@ test('an asset whose answer was lost is not added again to another portfolio una
   await settle(2000)
   const { id } = (await call(getPortfolios)).find(({ name }) => name === '教育')!
   expect((await call(getAssets)).map(({ portfolio_id }) => portfolio_id)).toEqual([id])
+})
+
+test('a plan that is saved before its fund’s fee has arrived has it all the same', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const fund = { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 }
+  const { id } = await call(createAsset, { body: fund as never })
+  await call(setSubscriptionFeeRate, { id, body: { rate: 0.15 } })
+  network.trouble = (path) => (path === `/assets/${id}` ? 'held' : undefined)
+  await open(`mode=existing&assetId=${id}`)
+  await press('保存')
+  await settle()
+  expect(await call(getPlans, {})).toEqual([])
+  await arrive()
+  expect(await call(getPlans, {})).toMatchObject([{ fee_mode: 'percent', fee_value: 0.15 }])
 })
