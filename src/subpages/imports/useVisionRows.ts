@@ -75,13 +75,22 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
         }),
     )
 
+  /** What was chosen last for each row: an earlier choice that takes longer gives way to it. */
+  const choices = new Map<number, object>()
+  function beginChoice(index: number) {
+    const mine = {}
+    choices.set(index, mine)
+    return () => choices.get(index) === mine
+  }
+
   /** False when the figures of the row can't be told in the asset's currency. */
-  async function match(index: number, entry: SystemAsset): Promise<boolean> {
+  async function match(index: number, entry: SystemAsset, isLatest = beginChoice(index)): Promise<boolean> {
     const asked = find(index)
     if (!asked) return false
     const from = asked.currency
     const to = currencyOf(entry, asked)
     const quote = from === to ? { rate: 1 } : await call(getExchangeRate, { from, to }).catch(() => undefined)
+    if (!isLatest()) return true
     const rate = Number(quote?.rate)
     const row = find(index)
     if (!row || !(rate > 0)) return false
@@ -122,12 +131,14 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     const code = row.system_asset_code || row.code
     if (!code || Boolean(row.is_exchange_traded) === isTraded) return
     replace(row)
+    const isLatest = beginChoice(row.row_index)
     const question = { keyword: code, limit: 20 }
     const found = await call(searchInstruments, question, { errorDisplay: 'silent' }).catch(() => undefined)
+    if (!isLatest()) return
     if (!found) return showInfo('切换失败，请重试')
     const other = found.find((entry) => entry.code === code && Boolean(entry.is_exchange_traded) === isTraded)
     if (!other) return showInfo('该形态暂不可用')
-    if (!(await match(row.row_index, other))) return showInfo('切换失败，请重试')
+    if (!(await match(row.row_index, other, isLatest))) return showInfo('切换失败，请重试')
     const matched = find(row.row_index)
     if (matched) replace(recomputeVisionRow(matched))
   }

@@ -1,0 +1,44 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { emitEvent } from '@/platform/events'
+import { setTransport } from '@/platform/http'
+import { normalizeVisionItem } from '@/services/imports/visionRows'
+import { useUserStore } from '@/stores/user'
+import { expectComplaints } from '../../../tests/complaints'
+import { onPage } from '../../../tests/onPage'
+import { useVisionRows } from './useVisionRows'
+
+const share = { id: 'hk-09801', name: '潮声互联', code: '09801', type: 'stock_hk', currency: 'HKD' }
+const fund = { id: 'a-980101', name: '指数联接', code: '980101', type: 'fund', currency: 'CNY' }
+
+test.each([
+  ['the same asset twice', [share, share], { system_asset_id: 'hk-09801', market_value: 1320 }],
+  ['another one', [share, fund], { system_asset_id: 'a-980101', market_value: 1200 }],
+])('who picks %s before the exchange rate is there gets the last one, once', async (_, picked, matched) => {
+  expectComplaints('[Pages]')
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  const arrivals: (() => void)[] = []
+  setTransport(async () => {
+    await new Promise<void>((go) => arrivals.push(go))
+    return Response.json({ rate: 1.1 })
+  })
+  const { result: list, leave } = onPage(() =>
+    useVisionRows(
+      () => '',
+      () => {},
+    ),
+  )
+  const row = normalizeVisionItem({ row_index: 0, name: '某公司', quantity: 100, market_value: 1200 })
+  list.rows.value = [row]
+  for (const asset of picked) {
+    list.openImportAssetPicker(list.rows.value[0]!)
+    emitEvent('vision:asset-picked', asset)
+    await flushPromises()
+  }
+  arrivals.forEach((go) => go())
+  await flushPromises()
+  expect(list.rows.value).toMatchObject([matched])
+  leave()
+})
