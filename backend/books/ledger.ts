@@ -3,14 +3,14 @@ import { effects, isBaseline, isBeginning, takeAmountOnly } from './entryEffects
 import { emptyPosition, nothing, type Market, type Position, type Standing } from './position'
 
 /**
- * Follows a listed holding through its entries, oldest first, and tells how it stood at the end of one day after the
- * other. Each answer holds until the next. Cost is the moving average of all that was paid, fees included; a sale takes
- * its share of the cost out and leaves the unit cost as it was.
+ * Replays the entries of a listed holding, oldest first. Returns a function that gives the position at the end of a
+ * day: call it with ascending dates, and use each result before the next call, which changes it. The cost basis is a
+ * moving average, fees included; a sale reduces it in proportion, so the cost per unit stays the same.
  */
 export function followHolding(
   entries: Entry[],
   market: Market,
-  /** Income of later days isn't out yet. It comes later also to a holding that is traded today. */
+  /** The last day with a published price. Income paid in units (money market funds) is only added up to this day. */
   published: string,
 ): (date: string) => Position {
   const position = emptyPosition()
@@ -29,8 +29,8 @@ export function followHolding(
 }
 
 /**
- * Follows a holding up to today, and notes on the way how it stood on the last days: whoever asks for one of them later
- * needn't have it followed again.
+ * Replays a holding up to today, and remembers its state on each day after `since`, which saves another replay for
+ * those.
  */
 export function followToday(
   entries: Entry[],
@@ -62,13 +62,13 @@ function take(position: Position, entry: Entry, market: Market, last: string | u
   const soldOutOn = position.quantity ? undefined : position.clearedDate
   effects[entry.type]?.(position, entry, market)
   if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
-  // Whoever confirms that nothing is left didn't sell it on that day.
+  // A baseline of 0 units after the last sale doesn't change the day on which the position was closed.
   const closedOn = (isBaseline(entry) && soldOutOn) || entry.date
   if (!position.quantity && entry.type !== 'dividend') closePosition(position, closedOn)
   position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 
-/** With the last unit gone, the next buy begins a position of its own. */
+/** All units are sold: the next purchase starts a new position. */
 function closePosition(position: Position, date: string) {
   position.clearedDate = date
   position.cost = nothing()
@@ -78,10 +78,10 @@ function closePosition(position: Position, date: string) {
 const growth = (market: Market, from: string | undefined, to: string) =>
   from && from < to ? market.growth(from, to) : 1
 
-/** A custom asset has no units: its entries move its value, in its own currency. */
+/** A custom asset has no units: its entries change its value, in its own currency. */
 export function followValue(entries: Entry[]): {
   value: number
-  /** What it was added with. Moves from before that day came out of it. */
+  /** The value with which it was added. Transfers dated earlier change it, too. */
   begunWith: number
   changes: { entry: Entry; amount: number }[]
 } {
@@ -99,7 +99,7 @@ export function followValue(entries: Entry[]): {
 function valueChange(entry: Entry): number {
   if (entry.is_simple) return 0
   const amount = entry.original_amount ?? 0
-  // A transfer in brings what is left after its fee; a transfer out takes the whole amount.
+  // A transfer in adds the amount minus its fee; a transfer out subtracts the full amount.
   if (entry.type === 'buy') return amount - (entry.original_fee ?? 0)
   return entry.type === 'sell' ? -amount : amount
 }

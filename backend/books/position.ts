@@ -1,24 +1,24 @@
-/** One amount in the holding's own currency and, at the rate of its day, in CNY. */
+/** An amount in the holding's own currency, and in CNY at that day's exchange rate. */
 export interface Money {
   own: number
   cny: number
 }
 
-/** What the ledger asks the market about one holding. */
+/** Market data for one holding. */
 export interface Market {
   valueOn(date: string, quantity: number): Money
   rateOn(date: string): number
-  /** How many units one unit has become: more than one only where income is paid in units. */
+  /** The growth factor of the units: above 1 only for money market funds, which pay income in units. */
   growth(from: string, to: string): number
-  /** The part of the units on a date that came as income nobody could know of on that day. */
+  /** The share of the units that is income not yet published on that day. */
   incomeNotOut(date: string): number
-  /** A quantity below this is what rounding leaves of a holding that was sold out. */
+  /** Smaller quantities are rounding errors of a holding that was sold. */
   smallest: number
 }
 
 interface CashFlow {
   date: string
-  /** Paid in below zero, taken out above. */
+  /** Negative when money is invested, positive when it is withdrawn. */
   own: number
   cny: number
 }
@@ -31,48 +31,47 @@ export interface Baseline {
   passed: boolean
 }
 
-/** What it takes to say what the days of a holding have brought. */
+/** What is needed to calculate the profit between two days. */
 export interface Standing {
   quantity: number
-  /** What went in and hasn't come back yet: buys less sales and cash dividends. */
+  /** Net investment: purchases minus sales and cash dividends. */
   invested: Money
-  /** All that was paid for units since the beginning. */
+  /** The total of all purchases. */
   paid: Money
-  /** What units that were counted, not traded, were worth on their day: they are neither gain nor loss. */
+  /** The value of units that a baseline or adjustment added without a trade; it is neither gain nor loss. */
   counted: Money
 }
 
 export interface Position extends Standing {
-  /** What the units held now have cost, fees included; none when it can't be known. */
+  /** The cost basis of the units held now, fees included; undefined if unknown. */
   cost?: Money
-  /** Cash dividends of the units held now. */
+  /** Cash dividends on the units held now. */
   dividends: Money
-  /** All cash dividends since the beginning. */
   allDividends: Money
-  /** Profit that a baseline brought along; none when the profit since the beginning can't be known. */
+  /** Profit stated by the user in a baseline; undefined if the profit since the beginning is unknown. */
   enteredWith?: Money
-  /** A correction came after the last baseline, so that only the user can tell cost and profit. */
+  /** Units were added or removed without a price, so only the user can state cost and profit. */
   corrected: boolean
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
   flows: CashFlow[]
-  /** Some flows are known by their amounts alone. */
+  /** For some cash flows only the amount is known, not the units. */
   hasAmountsOnly: boolean
-  /** The flows tell the whole story: no correction among them, and no baseline that they don't lead to. */
+  /** The cash flows explain the whole holding, so that an annual return can be calculated from them. */
   flowsComplete: boolean
   sold: boolean
   firstDate?: string
   clearedDate?: string
-  /** How much more was taken out than held since the last baseline. */
+  /** Units sold that weren't held, since the last baseline. */
   missing: number
-  /** The quantity after each date that changed it. */
+  /** The quantity after each date on which it changed. */
   steps: { date: string; quantity: number }[]
 }
 
 /**
- * It has a constructor for the many days of a holding: V8 sees that the first amounts, those of today, stay, and would
- * put all that the same literal makes where only a full collection clears it away.
+ * A class is faster than an object literal here: as the first amounts live long, V8 would allocate all others from
+ * the same literal in its old space, which only a full garbage collection clears.
  */
 class Amount implements Money {
   readonly own: number
@@ -109,16 +108,16 @@ export function emptyPosition(): Position {
   }
 }
 
-/** What all days brought: what is there, less what went in and hasn't come back. */
+/** Profit since the beginning, without what a baseline stated. */
 export const earned = ({ invested, counted }: Standing, value: Money): Money =>
   subtract(subtract(value, invested), counted)
 
-/** Profit since the beginning: what the days brought, with what the holding was entered with. */
+/** Profit since the beginning, including what a baseline stated. */
 export function cumulativeProfit(position: Position, value: Money): Money | undefined {
   return position.enteredWith && add(earned(position, value), position.enteredWith)
 }
 
-/** Profit of what is held now, its cash dividends included. */
+/** Profit on the units held now, including their cash dividends. */
 export function positionProfit(position: Position, value: Money): Money | undefined {
   return position.cost && add(subtract(value, position.cost), position.dividends)
 }

@@ -1,35 +1,34 @@
 import { randomBytes } from 'node:crypto'
 import { openDataFile } from './dataFile'
 
-/** JSON documents by collection, owner and id. What a write has answered survives a crash. */
+/** JSON documents by collection, owner and id. A finished write survives a crash. */
 export interface Store {
   get<T>(collection: string, owner: string, id: string): T | undefined
-  /** In the order in which the documents were first put. All who ask hold the same ones, which nobody can change. */
+  /** In insertion order. The result is cached, so the documents are frozen: to change one, `put` a new one. */
   list<T>(collection: string, owner: string): T[]
-  /** Everybody's, in the same order. */
+  /** The documents of all owners, in insertion order. */
   listAll<T>(collection: string): T[]
   count(collection: string, owner: string): number
-  /** The ids of these documents, where they say what the documents don't. */
+  /** In insertion order; for documents that don't contain their own id. */
   ids(collection: string, owner: string): string[]
-  /** Everything that this owner has, in the order in which it was first put. */
+  /** All documents of an owner, in insertion order. */
   all(owner: string): { collection: string; id: string; doc: unknown }[]
-  /** Who has the document with this id: for sign-in, where nobody is known yet. */
+  /** The owner of the document with this id, for sign-in, when the user isn't known yet. */
   ownerOf(collection: string, id: string): string | undefined
-  /** Adds the document, or replaces the one with this id in its place. */
+  /** Inserts the document, or replaces the one with this id, which keeps its position. */
   put(collection: string, owner: string, id: string, doc: unknown): void
-  /** False when there was nothing to remove. */
+  /** False if there was no such document. */
   remove(collection: string, owner: string, id: string): boolean
-  /** All of the owner's documents of the collection but this one. */
+  /** Removes the owner's documents in this collection, except this one. */
   removeOthers(collection: string, owner: string, id: string): void
-  /** Everything that this owner has. */
   removeAll(owner: string): void
-  /** Everybody's documents of the collection whose member `at` lies before that moment; tells how many. */
+  /** Removes the documents of all owners whose field `at` is before `moment`; returns their number. */
   removeBefore(collection: string, moment: string): number
-  /** All writes of the work, or none when it throws. One may run within another. */
+  /** Commits all writes in `work`, or none if it throws. Transactions can be nested. */
   transaction<T>(work: () => T): T
-  /** Grows when writes were taken back: what is kept in memory beside the documents must be read anew. */
+  /** Incremented when writes are rolled back or an owner is removed: clear caches that are built from documents. */
   revision(): number
-  /** Grows with every document that is written or removed. */
+  /** Incremented by every write, including removals. */
   writes(): number
   newId(): string
   close(): void
@@ -89,7 +88,7 @@ export function openStore(file: string): Store {
 
   let writes = 0
   let revision = 0
-  /** What was read of an owner's collection, until it is written to. */
+  /** The cache of `list`, cleared by writes. */
   const lists = new Map<string, unknown[]>()
   const nameOf = (collection: string, owner: string) => `${collection} ${owner}`
   function noteWrite(collection: string, owner: string) {
@@ -102,14 +101,14 @@ export function openStore(file: string): Store {
   }
 
   let isLogLeft = false
-  /** What somebody had can be read in the log beside the file until that is emptied. */
+  /** Removed data stays readable in SQLite's write-ahead log until the log is truncated. */
   function emptyLog() {
     if (!isLogLeft || database.inTransaction) return
     try {
       database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       isLogLeft = false
     } catch {
-      // The disk may be full. What was asked for is done, and the next change tries again.
+      // The disk may be full. The data is removed all the same, and the next transaction tries again.
     }
   }
 
@@ -168,7 +167,7 @@ export function openStore(file: string): Store {
         emptyLog()
         return result
       } catch (error) {
-        // A refusal before the first write leaves everything in memory as right as it was.
+        // Without any writes, the caches are still correct.
         if (writes !== before) {
           noteWrites()
           revision += 1
@@ -178,7 +177,7 @@ export function openStore(file: string): Store {
     },
     revision: () => revision,
     writes: () => writes,
-    // A letter first: such an id can't be taken for a number anywhere.
+    // Starts with a letter, so that no id can be mistaken for a number.
     newId: () => `v${randomBytes(10).toString('hex')}`,
     close: () => void database.close(),
   }

@@ -18,54 +18,53 @@ import { getTodayString } from '@/utils/serviceDay'
 import { serverReason } from '@/utils/toast'
 
 /**
- * - "idle": there is nothing to ask, such as without a signed-in user
- * - "waiting": nothing to show yet
- * - "ready": `data` is there, however old
- * - "failed": nothing to show, and `problem` says why
+ * - "idle": nothing to request, e.g. the user is signed out
+ * - "waiting": loading, nothing to show yet
+ * - "ready": `data` is set, possibly stale
+ * - "failed": nothing to show; `problem` says why
  */
 export type AnswerState = 'idle' | 'waiting' | 'ready' | 'failed'
 
-/** What is known before the backend has answered, as by `lastAnswer`. */
+/** A copy on the device, shown until the backend responds; see `lastAnswer`. */
 interface AnswerCopy<Question, Answer> {
-  /** Undefined unless it answers this very question. The path is that of the endpoint which answers it. */
+  /** Undefined unless the copy answers exactly this question. `path` is the endpoint's. */
   read(question: Question, path: string): Answer | undefined
   keep?(question: Question, answer: Answer, path: string): void
 }
 
 export interface AnswerOptions<Question, Answer> {
-  /** How long an answer does without being asked for again, in ms, on one day. Without it, every show asks. */
+  /** For how many ms a cached answer is shown without a new request; never past midnight. Default: always refetch. */
   freshFor?: number
-  /** Shown at once, while the backend is asked. */
   copy?: AnswerCopy<Question, Answer>
-  /** Asks again every two seconds, for three minutes at most, while the backend works something out. */
+  /** While true, refetches every 2 seconds, for at most 3 minutes: the backend is still working on the result. */
   pollWhile?: (answer: Answer) => boolean
   onPollingGivenUp?: () => void
-  /** What signed-out users may ask, too. */
+  /** Also requests when signed out. */
   forEverybody?: boolean
-  /** Says so whenever what stands on screen couldn't be renewed, not only after a reload by hand. */
+  /** Shows a toast whenever a refresh fails and stale data stays on screen. Default: only after `reload`. */
   tellsWhenOld?: boolean
 }
 
-/** What a function puts together, such as an answer that comes in pieces. */
+/** For an answer that a function puts together, e.g. from several pages of results. */
 interface OwnAnswer {
-  /** By which it is known. What an endpoint answers is known by the endpoint. */
+  /** Cache key, in place of the endpoint's path. */
   name: string
-  /** The endpoint whose writes make it old. Any change of the books does otherwise. */
+  /** Writes that affect this endpoint make the answer stale. Default: any change to the user's books. */
   about?: Endpoint
 }
 
 type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
 
-/** Each asks again for an answer that its page couldn't read. */
+/** Per page, the functions that reload its failed answers. */
 const retries = new WeakMap<PageLife, Set<() => unknown>>()
 
 const pollEvery = 2000
 const mostPolls = 90
 
 /**
- * Asks one question of the backend, and shows what answers it: when its page shows, when the question changes, and
- * after each write that may have changed the answer. Hidden pages rest. A component only reads `data`, `state` and
- * `problem`; `reload` is for pulling down and trying again, `change` for what the user did and the backend will say.
+ * Requests data and keeps it current: refetches when the page shows, when the question changes, and after each write
+ * that may have changed the answer. Hidden pages send no requests. Components read `data`, `state` and `problem`;
+ * `reload` is for pull-to-refresh and retry buttons, `change` for optimistic updates.
  */
 export function useAnswer<E extends Endpoint>(
   endpoint: E & (object extends GivenTo<E> ? unknown : never),
@@ -99,7 +98,7 @@ export function useAnswer<Question extends object, Answer>(
     const asked = user.ledgerOwner || options.forEverybody ? question() : undefined
     return asked && { asked, key: questionOf(user.ledgerOwner, name, asked) }
   })
-  /** The question on screen with what is known of its answer. A hidden page keeps both as they are. */
+  /** The question on screen and its cache entry. Doesn't change while the page is hidden. */
   const current = shallowRef<{ asked: Question; entry: KeptAnswer<Answer>; outlived?: Answer }>()
   const data = computed(() => {
     const { entry, outlived } = current.value ?? {}
@@ -115,12 +114,12 @@ export function useAnswer<Question extends object, Answer>(
     before?.entry.users.delete(isSeen)
     if (!next) return void (current.value = undefined)
     const entry = keptAnswer<Answer>(next.key, path)
-    // To who comes anew, nothing is shown that a write has made old; the first one reads the device's copy for all.
+    // Stale or never loaded, and no open page uses it: start from the device's copy.
     if (!entry.askedAt && !entry.users.size) {
       entry.answer.value = undefined
       takeCopy(next.asked, entry)
     }
-    // Pages that lie below keep it all the same.
+    // Stale, but still shown on pages below this one: hide it here only.
     const outlived = isOutlived(entry) ? (entry.answer.value ?? undefined) : undefined
     entry.users.add(isSeen)
     current.value = { asked: next.asked, entry, outlived }
@@ -149,8 +148,8 @@ export function useAnswer<Question extends object, Answer>(
     if (entry && !isFresh(entry, options.freshFor ?? 0)) void load()
   }
 
-  // What stands on screen changes with the question, before anything is drawn. Where midnight passes in sight, all of it is
-  // asked for again once one answer tells of the new day: none stands beside yesterday's.
+  // Synchronous, so that the old answer is never drawn for a new question. Also runs when a new day begins, so that
+  // no page mixes figures of two days.
   watch(
     [() => wanted.value?.key, isVisible, getTodayString],
     () => {
@@ -160,7 +159,7 @@ export function useAnswer<Question extends object, Answer>(
     },
     { immediate: true, flush: 'sync' },
   )
-  // Several writes of one moment ask once.
+  // Not synchronous: several writes in one tick cause one request.
   watch(
     () => current.value?.entry.outdated.value,
     (now, before) => {
@@ -171,7 +170,7 @@ export function useAnswer<Question extends object, Answer>(
     current.value?.entry.users.delete(isSeen)
   })
 
-  /** Each reload by hand begins another three minutes. */
+  /** Incremented by `reload`, which restarts the 3 minutes of polling. */
   const series = shallowRef(0)
   const polls = () => isVisible() && data.value !== undefined && options.pollWhile?.(data.value) === true
   usePolling(polls, () => series.value, load, options.onPollingGivenUp)
@@ -185,7 +184,7 @@ export function useAnswer<Question extends object, Answer>(
     failure.value === undefined ? '' : serverReason(failure.value) || '请检查网络后重试',
   )
 
-  /** With nothing to show, the page itself says what went wrong. */
+  /** No toast without data: the page itself shows the error. */
   function tellIfOld() {
     if (!problem.value || data.value === undefined || !isVisible()) return
     showToast({ title: serverReason(failure.value) || '刷新失败，显示的是上次结果' })
@@ -219,14 +218,14 @@ export function useAnswer<Question extends object, Answer>(
       if (!entry || entry !== current.value?.entry) return false
       tellIfOld()
       if (problem.value) return false
-      // What one part of a page can read again, the others can, too: none waits for a tap of its own.
+      // The connection works again, so retry the page's other failed answers.
       ofPage?.forEach((retry) => retry())
       return true
     },
     async renew() {
       const { asked, entry } = current.value!
       const answer = await send(asked, quietly)
-      // An older one that is still on its way doesn't take its place.
+      // `changeAnswer` also overrides a response in flight, which is older.
       changeAnswer(entry, () => answer)
       entry.answer.value = answer
       return answer
@@ -238,12 +237,12 @@ export function useAnswer<Question extends object, Answer>(
   }
 }
 
-/** So long an answer does that nobody has looked at yet, in ms. */
+/** How long a prefetched answer counts as fresh, in ms. */
 const aheadFor = 10 * 60_000
 
 /**
- * For what a tap is about to show: asked for already, unless it is known and nothing has made it old. Whoever shows it
- * asks again, so nobody hears of a failure.
+ * Prefetches what the next tap is likely to show, unless it is cached. Errors are ignored, as the page that shows it
+ * requests it again.
  */
 export async function askAhead<E extends Endpoint>(endpoint: E, asked: GivenTo<E>): Promise<void> {
   const { path } = endpoint
@@ -252,7 +251,7 @@ export async function askAhead<E extends Endpoint>(endpoint: E, asked: GivenTo<E
   if (!isFresh(entry, aheadFor)) await askFor(entry, () => call(endpoint, asked as never, options))
 }
 
-/** A device may hold anything, or have no room: that costs the copy alone. */
+/** The device's storage may be full or corrupt: the page then works without the copy. */
 function sparingThePage<T>(work: () => T): T | undefined {
   try {
     return work()
@@ -267,22 +266,22 @@ export interface ShownAnswer<Question, Answer> {
   /** The question that `data` answers. */
   shown: ComputedRef<Question | undefined>
   state: ComputedRef<AnswerState>
-  /** Why the newest try failed, for users; data of an earlier one may stand all the same. */
+  /** Why the last request failed, for users. `data` may still hold an earlier answer. */
   problem: ComputedRef<string>
-  /** What the newest try failed with, for statistics; users read `problem`. */
+  /** The error of the last request, for telemetry. */
   failure: ComputedRef<unknown>
   isAsking: ComputedRef<boolean>
-  /** Asks anew; false when that failed, which the user has been told by then. */
+  /** Refetches; false if that failed, which the user has been told. */
   reload(): Promise<boolean>
-  /** For who writes on the ground of it: what is there now. Rejects when nobody can tell. */
+  /** The current value, for a write that builds on it. Always sends a request; rejects if that fails. */
   renew(): Promise<Answer>
-  /** Edits the answer in place, also one that is on its way. The next answer replaces it. */
+  /** Optimistic update, also applied to a response in flight. The next request replaces it. */
   change(edit: (answer: Answer) => Answer): void
-  /** Once nothing is on its way any more. */
+  /** Resolves when no request is in flight. */
   settled(): Promise<void>
 }
 
-/** As much of an answer as drawing it takes. */
+/** The part of an answer that `Answered` needs to draw it. */
 export interface DrawnAnswer<Data> {
   data: Readonly<Ref<Data | undefined>>
   problem: Readonly<Ref<string>>

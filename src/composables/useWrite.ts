@@ -10,49 +10,52 @@ import { serverReason, showInfo } from '@/utils/toast'
 import { useFieldLock } from './useFieldLock'
 import { chooseBetween, wantsAnother, wantsAnotherTry, wantsUnsure } from './writeQuestions'
 
-/** What a call of a write needs to belong to it; every call of the write is handed the same. */
+/** Options that `send` passes on to each of its calls, among them the idempotency key. */
 export type Once = Pick<CallOptions, 'key' | 'ground' | 'errorDisplay' | 'timeout'>
 
 export interface WriteJob<Stored, Same> {
-  /** What is written, as its user would call it: "这笔记录". */
+  /** The record's name in messages, e.g. "这笔记录". */
   name: string
   /**
-   * What was confirmed. The same draft again is the same entry; without one, every press is a new write. Read after
-   * `check`, whose questions may still change it.
+   * The confirmed form data. If an attempt got no response, an equal draft is a retry, not a second entry; without a
+   * draft, every press is a new write. Read after `check`, which may still change it.
    */
   draft?: unknown
   send(once: Once): Promise<Stored>
-  /** Whether the last look allows the write; the button stays taken meanwhile. */
+  /** A last check or question before sending; false cancels. */
   check?(): Promise<boolean>
   /**
-   * An entry of the books like this one. Whatever adds an entry has this or `takeBack`: what has neither is a change,
-   * which may be made again after others.
+   * Looks for an equal entry in the books. A job that adds an entry needs this or `takeBack`; a job with neither
+   * counts as an update, which is safe to repeat.
    */
   findSame?(): Promise<Same | null | undefined>
   /**
-   * True when the user says that theirs is another one. Without it an entry like this one stands in no way, unless it
-   * may be the one whose fate was unknown.
+   * Asks whether to save although there is an equal entry. Without it, the user is only asked if that entry may come
+   * from an earlier attempt without a response.
    */
   confirmSame?(same: Same): Promise<boolean>
   /**
-   * Takes what this job stored out of the books again. When nobody heard of its end and something else is confirmed
-   * after it, its user may let that take its place.
+   * Deletes what this job stored. Needed when an attempt got no response, and the user then saves something else in
+   * its place.
    */
   takeBack?(stored: Exclude<Stored, void>, once: Once): Promise<unknown>
-  /** There can't be a second one beside it. */
+  /** Only one such record can exist, so the user isn't asked whether to keep both. */
   isOnlyOne?: boolean
-  /** Where it stands in the books. Of two with the same place the later one holds, and nobody needs to be asked. */
+  /**
+   * Identifies the record that is written, such as the day of a valuation. A later job for the same one overwrites it
+   * without asking.
+   */
   place?: string
-  /** What other pages must learn, also when this one was left; and what else belongs to what was stored. */
+  /** Runs after saving, even if the page was closed meanwhile: to notify other pages and save related data. */
   onStored?(stored: Stored | undefined): unknown
-  /** Said when the service refuses without a reason. */
+  /** The message if the backend rejects the write without a reason. */
   refused?: string
 }
 
-/** Thrown by `send` when its user decides against it after all: nothing is stored, and there is nothing to tell. */
+/** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */
 export const declined = Symbol('declined')
 
-/** What was stored; without an answer when only a look into the books told that it was. */
+/** `answer` is undefined if the response was lost, but the entry was found in the books. */
 export interface Written<Stored> {
   answer: Stored | undefined
 }
@@ -60,30 +63,30 @@ export interface Written<Stored> {
 type AnyJob = WriteJob<unknown, unknown>
 
 /**
- * A job, or what makes one out of what is stored by now, and once more when others have written meanwhile; without one,
- * nothing is written and the user knows why.
+ * A job, or a function that builds one from current data. The function runs again if another device has written
+ * meanwhile; it returns undefined to cancel, once the user knows why.
  */
 type Ordered<Stored, Same> = WriteJob<Stored, Same> | (() => Promise<WriteJob<Stored, Same> | undefined>)
 
 interface Attempt {
   key: string
   content: string
-  /** Of the form. */
+  /** How often the form had been opened by then. */
   opening: number
   ground: Ground
-  /** All that were sent under this key, each after the one before had an unclear end: one of them may be stored. */
+  /** All jobs sent with this key, one after the other, because none got a response. At most one is stored. */
   jobs: AnyJob[]
 }
 
-/** What is sent now, beside an entry whose fate nobody knows. */
+/** How a job relates to an earlier one that got no response, and may or may not be stored. */
 type Relation =
-  /** There is no such entry, or this one has nothing to do with it. */
+  /** There is no such earlier job, or an unrelated one. */
   | 'new'
-  /** One and the same: another try. */
+  /** A retry. */
   | 'the same again'
-  /** Filled in alike after the form was opened anew: the same entry, or one like it. */
+  /** Equal data, but the form was reopened: a retry, or a second entry that happens to be equal. */
   | 'alike'
-  /** It may take the place of the former one, or stand beside it. */
+  /** Different data: it may replace the earlier entry, or be added to it. */
   | 'something else'
 
 export function relationTo(
@@ -96,18 +99,21 @@ export function relationTo(
 }
 
 /**
- * Writes what a user confirmed, once, and tells the truth about an unclear end. Resolves with nothing when it wasn't
- * stored (the user has been told) or when its page was left meanwhile: what follows a write belongs to its page.
- * With `single`, such as for the form of one new entry, nothing more is written until `begin`. With it, or with `form`
- * where more can follow, nothing that is filled in changes while it is written.
+ * Saves what the user confirmed exactly once, also when a response is lost. Resolves to undefined if nothing was
+ * stored (the user has been told) or if the page was closed meanwhile.
+ *
+ * - `single`: for a form that creates one entry. After saving, nothing more is written until `begin`.
+ * - `form`: for a form that can be saved repeatedly.
+ *
+ * Both lock the page's fields while saving.
  */
 export function useWrite({ single = false, form = false } = {}) {
   const lockFields = useFieldLock()
   const isWriting = shallowRef(false)
   const isStored = shallowRef(false)
-  /** An entry whose fate nobody knows; trying it again keeps its key. */
+  /** The last attempt without a response. A retry reuses its idempotency key. */
   let unclear: Attempt | undefined
-  /** Raised when the form is opened for another entry, or gone: what was sent before is not its business. */
+  /** Incremented when the form is reopened or closed, so that it ignores the outcome of earlier writes. */
   let opening = 0
   onScopeDispose(() => void opening++)
 
@@ -147,17 +153,18 @@ export function useWrite({ single = false, form = false } = {}) {
     const former = unclear
     const relation = relationTo(former, { content, opening, adds: adds(job) })
     const keepsKeys = keepsIdempotencyKeys()
-    // Where a question to the user depends on them, or no key keeps it from being stored twice, the books are read.
+    // Look for an equal entry if the user is to be asked about it, or if there are no idempotency keys to prevent
+    // duplicates.
     const looksFirst = !keepsKeys || job.confirmSame !== undefined
     const { mayBeStored, looks, takesKey } = {
       new: { mayBeStored: false, looks: looksFirst, takesKey: false },
       'the same again': { mayBeStored: true, looks: !keepsKeys, takesKey: true },
       alike: { mayBeStored: true, looks: true, takesKey: false },
-      // Under the key of the former one it is stored only if that one wasn't, and never will be.
+      // Reuses the earlier job's key, so that the backend can store only one of the two.
       'something else': { mayBeStored: false, looks: looksFirst, takesKey: keepsKeys },
     }[relation]
 
-    // With keys the service itself tells what became of the former one; without them its user does.
+    // With idempotency keys, the backend reports if the earlier entry was stored; without them, check and ask here.
     const isBeside = relation === 'something else' && !covers(job, former!.jobs)
     if (isBeside && !keepsKeys && !(await isAnotherThan(former!))) return undefined
     const known = looks ? await look(job) : null
@@ -188,14 +195,14 @@ export function useWrite({ single = false, form = false } = {}) {
         return undefined
       }
       unclear = attempt
-      // Somebody else has signed in meanwhile: the books are not theirs to look into.
+      // The user has been told already, e.g. because somebody else signed in: their books must not be searched.
       if (hasBeenTold(failure)) return undefined
     }
     if (!keepsIdempotencyKeys() && job.findSame && !hadSame) {
       const same = await look(job)
       if (same && same !== 'unknown') {
         unclear = undefined
-        // It may have come into the books after others had asked again.
+        // Other answers may have been fetched before the entry was stored.
         expireAnswers()
         return { answer: undefined }
       }
@@ -203,7 +210,7 @@ export function useWrite({ single = false, form = false } = {}) {
     return (await wantsAnotherTry(job.name)) ? send(job, attempt, hadSame) : undefined
   }
 
-  /** An earlier entry is stored, and says something else: this one takes its place, or stands beside it. */
+  /** The key was used by an earlier, different entry, which is stored: replace it, or keep both. */
   async function sendAfter<Stored, Same>(
     { key, jobs, ...attempt }: Attempt,
     job: WriteJob<Stored, Same>,
@@ -219,9 +226,9 @@ export function useWrite({ single = false, form = false } = {}) {
   return {
     write,
     isWriting: computed(() => isWriting.value),
-    /** The button rests: a write runs, or the one entry of this form is stored. */
+    /** Disables the save button: a write is running, or the form's only entry is stored. */
     isTaken: computed(() => isWriting.value || (single && isStored.value)),
-    /** The form is opened for another entry. */
+    /** Call it when the form opens for another entry. */
     begin() {
       opening += 1
       isStored.value = false
@@ -255,7 +262,7 @@ async function look<Same>({
   }
 }
 
-/** Whether this one is to be stored although the books have its like, or can't be read. */
+/** Whether to save although there is an equal entry, or the search for one failed. */
 async function isWantedBeside<Same>(
   known: Same | 'unknown',
   job: Pick<WriteJob<unknown, Same>, 'name' | 'confirmSame'>,
@@ -266,7 +273,7 @@ async function isWantedBeside<Same>(
   return !mayBeStored || wantsAnother(job.name)
 }
 
-/** An expired sign-in needs no words: the sign-in page is open already. */
+/** No message for a 401: the sign-in page is open already. */
 function tellRefusal(failure: unknown, { name, refused }: { name: string; refused?: string }): void {
   if (statusOf(failure) === 401) return
   showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
@@ -275,12 +282,12 @@ function tellRefusal(failure: unknown, { name, refused }: { name: string; refuse
 const hasBeenTold = (failure: unknown) =>
   (failure as { _errorNotified?: boolean } | null)?._errorNotified === true
 
-/** Without keys the books are asked what became of an earlier entry before something else is sent. */
+/** Without idempotency keys: whether to send a different entry, given what became of the earlier one. */
 async function isAnotherThan({ jobs }: Attempt): Promise<boolean> {
   const earlier = jobs.at(-1)!
   const same = earlier.findSame ? await look(earlier) : 'unknown'
   if (same === 'unknown') return wantsUnsure(earlier.name)
-  // Where there can't be a second one, the service says so itself.
+  // If only one is allowed, the backend rejects the second itself.
   return !same || earlier.isOnlyOne || (await chooseBetween(earlier.name, { both: true })) === 'both'
 }
 
@@ -288,7 +295,7 @@ const unlessGone = (failure: unknown) => {
   if (!isGone(failure)) throw failure
 }
 
-/** Takes back entries that were stored together. Those that a try before this one took back are no obstacle. */
+/** Deletes entries that were stored together, skipping those that an earlier attempt deleted. */
 export async function takeBackEach(
   entries: { id: string }[],
   once: Once,
@@ -297,7 +304,10 @@ export async function takeBackEach(
   for (const { id } of entries) await takeBackOne(id, { ...once, key: `${once.key}-${id}` }).catch(unlessGone)
 }
 
-/** Sent again under its key, what was stored is told once more and changes nothing; the others are refused. */
+/**
+ * Finds the stored job by sending each again with the same key: the backend repeats the stored one's response, and
+ * rejects the others. Then deletes it.
+ */
 async function takeBack(jobs: AnyJob[], key: string): Promise<boolean> {
   try {
     for (const job of jobs) {

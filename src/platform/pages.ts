@@ -4,23 +4,22 @@ import { browserHistory, type HistoryStep, type PageHistory } from './pageHistor
 import { createPageLife, type PageLife } from './pageLife'
 import { formatQuery, readTarget, type Query, type QueryInput } from './query'
 
-/** A page as the route table lists it. */
 export interface Route {
   /** Without a leading slash. */
   path: string
   title: string
   load: () => Promise<Component>
-  /** The place in the tab bar, for the four tab pages. */
+  /** Its index in the tab bar, for the four tab pages. */
   tab?: number
-  /** The page may turn to landscape. */
+  /** May rotate to landscape. */
   turns?: boolean
-  /** The page keeps the system's navigation bar. */
+  /** Keeps the system's navigation bar. */
   systemBar?: boolean
-  /** What the page must be told: the name in its query. */
+  /** The query parameter without which the page can't show anything. */
   needs?: string
 }
 
-/** A live page. One route can be on the stack several times. */
+/** An open page. One route can be on the stack several times. */
 export interface PageEntry {
   id: number
   route: Route
@@ -32,7 +31,7 @@ export interface PageEntry {
 export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
 
 interface NavigationOptions {
-  /** Keeps the query out of the address, as long ones always are. */
+  /** Keeps the query out of the URL, as is always done with long ones. */
   private?: boolean
 }
 
@@ -40,33 +39,33 @@ type Guard = (url: string, kind: Navigation) => boolean
 type StartHook = (kind: Navigation) => void
 type CompletionHook = (kind: Navigation, succeeded: boolean) => void
 
-/** Queries beyond this stay in the history's memory: whole chart data sets travel in some. */
+/** Longer queries are kept in `history.state` instead of the URL: some carry a whole chart's data. */
 const longestAddress = 400
 
 const pages = shallowReactive({
-  /** Every live page, in the order in which they were opened. */
+  /** All mounted pages: the stack, and tabs that aren't on it. */
   live: [] as PageEntry[],
-  /** What lies on top of one another; the last is on screen. */
+  /** From bottom to top: the last page is on screen. */
   stack: [] as PageEntry[],
 })
 
 export const livePages = computed(() => pages.live)
 export const topPage = computed(() => pages.stack.at(-1))
-/** The code of a page is being fetched. */
+/** A page's code is loading. */
 export const isFetchingPage = shallowRef(false)
-/** How the latest change of page came about, for the motion that explains it; undefined once the browser drew that. */
+/** The latest navigation, for its transition; undefined if the browser has animated it, e.g. after a swipe back. */
 export const lastNavigation = shallowRef<Navigation | undefined>('reLaunch')
 
 let routes = new Map<string, Route>()
 let history: PageHistory
 let onLoadFailed: PagesOptions['onLoadFailed']
-/** How far the page on top is from the first step of the history. */
+/** The number of history entries below the top page. */
 let depth = 0
 let hasSpareStep = false
 let pageCount = 0
-/** Navigations happen one after the other, so that the history and the stack can't part. */
+/** Runs navigations one at a time, so that the browser's history and the stack stay in sync. */
 let queue: Promise<unknown> = Promise.resolve()
-/** Pages that are being opened, by their addresses. */
+/** Pages that are being opened, by URL. */
 const opening = new Map<string, Promise<boolean>>()
 let guards: Guard[] = []
 let startHooks: StartHook[] = []
@@ -76,11 +75,11 @@ let stopWatching = () => {}
 export interface PagesOptions {
   routes: Route[]
   history?: PageHistory
-  /** The code of a page could not be fetched. */
+  /** A page's code could not be loaded. */
   onLoadFailed?: () => void
 }
 
-/** Sets the route table; `openFirstPage` opens a page. Whatever was open before is gone. */
+/** Sets the route table and closes all pages; `openFirstPage` opens the first one. */
 export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
@@ -101,7 +100,7 @@ export function installPages(options: PagesOptions): void {
   )
 }
 
-/** Opens the page that the address names, or else the entry page. */
+/** Opens the page in the URL, or else the entry page. */
 export async function openFirstPage(entryPath: string): Promise<void> {
   const step = history.current()
   const address = history.address()
@@ -115,24 +114,24 @@ export async function openFirstPage(entryPath: string): Promise<void> {
   await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
 }
 
-/** Asked in front of every navigation; false refuses it. Who may not go back to a page goes on from the first tab. */
+/** Called before every navigation; false blocks it. If going back is blocked, the first tab opens. */
 export function guardNavigation(guard: Guard): void {
   guards.push(guard)
 }
 
-/** Told whenever a navigation is asked for, going back included. */
+/** Called when a navigation is requested, including going back. */
 export function beforeNavigation(hook: StartHook): void {
   startHooks.push(hook)
 }
 
-/** Told after each navigation, whatever came of it. */
+/** Called after every navigation, also a failed one. */
 export function afterNavigation(hook: CompletionHook): void {
   completionHooks.push(hook)
 }
 
-// Each of these is true when the page has changed. None rejects: who taps a link has nothing to do about a refusal.
+// The functions below resolve to whether the page changed. They never reject, so that links needn't handle errors.
 
-/** Opens a page on top of the current one; once, however often it is asked for while its code loads. */
+/** Opens a page on top of the current one. Repeated calls while its code loads open it only once. */
 export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   const { path, query: asked } = readTarget(url, query)
   const target = `${path}?${formatQuery(asked)}`
@@ -143,22 +142,22 @@ export function navigateTo(url: string, query?: QueryInput, options?: Navigation
   return opened
 }
 
-/** Opens a page in place of the current one. */
+/** Replaces the current page. */
 export function redirectTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   return navigate('redirectTo', url, query, options)
 }
 
-/** Closes every page, the tabs too, and opens one anew. */
+/** Closes all pages, including tabs, and opens a new one. */
 export function reLaunch(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
   return navigate('reLaunch', url, query, options)
 }
 
-/** Shows a tab page, as the user left it, and closes what lies above. */
+/** Shows a tab page with its state, and closes all pages above it. */
 export function switchTab(url: string): Promise<boolean> {
   return navigate('switchTab', url)
 }
 
-/** Closes pages from the top; the first one stays. */
+/** Closes the top pages, but never the first one. */
 export function navigateBack(count = 1): Promise<boolean> {
   return complete('navigateBack', async () => {
     const steps = Math.min(count, depth)
@@ -168,22 +167,22 @@ export function navigateBack(count = 1): Promise<boolean> {
   })
 }
 
-/** Closes what lies above the newest page of a path; without one below, it takes the place of the current page. */
+/** Goes back to the latest page with this path; if there is none, replaces the current page with it. */
 export function returnTo(url: string): Promise<boolean> {
   const { path } = readTarget(url)
   const above = [...pages.stack].reverse().findIndex(({ route }) => route.path === path)
   return above > 0 ? navigateBack(above) : redirectTo(url)
 }
 
-/** The user pressed back: an open sheet or the page itself may take the press, else the page closes. */
+/** The user pressed back: closes an open sheet, lets the page handle it, or closes the page. */
 export async function pressBack(): Promise<void> {
   if (!offerBackPress(topPage.value?.id)) await closePage()
 }
 
-/** Closes the page on top; one that has nothing below it, as after a link, gives way to the first tab. */
+/** Closes the top page. If there is none below, e.g. after opening a link, shows the first tab. */
 export const closePage = () => closePageOnto(firstTab())
 
-/** The same with a tab that the page belongs to. */
+/** Like `closePage`, but shows `tab` if there is no page below. */
 export async function closePageOnto(tab: string): Promise<void> {
   if (depth > 0) await navigateBack()
   else if (topPage.value?.route.tab === undefined) await reLaunch(tab)
@@ -228,7 +227,7 @@ async function open(
   path: string,
   query: Query,
   options: NavigationOptions,
-  /** Where the history has a step for the page already. */
+  /** Set if the history already has an entry for the page. */
   atDepth?: number,
 ): Promise<void> {
   if (!guards.every((guard) => guard(`/${path}`, kind))) throw new Error(`"${path}" is refused`)
@@ -246,7 +245,7 @@ async function open(
     return startOver(kind, route, query, address)
   }
 
-  // The history has the page's step before its code is there: where the user goes meanwhile has its place, too.
+  // Add the history entry before the page's code has loaded, as the user may go back or forward meanwhile.
   await dropSpareStep()
   const before = { depth, step: history.current(), address: history.address() }
   depth = atDepth ?? (kind === 'navigateTo' ? depth + 1 : depth)
@@ -269,7 +268,7 @@ async function open(
   }
 }
 
-/** A tab or a relaunch takes the place of all that is open, once its code is there. */
+/** Replaces all open pages with one, once its code has loaded. */
 async function startOver(
   kind: 'reLaunch' | 'switchTab',
   route: Route,
@@ -279,14 +278,14 @@ async function startOver(
   const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
   const page = kept ?? (await createPage(kind, route, query))
   await dropSpareStep()
-  // The user may have gone back meanwhile, or to a typed address, which lies one step above.
+  // Meanwhile the user may have gone back, or typed a URL, which adds a history entry of its own.
   const above = history.current()?.depth ?? depth + 1
   if (above > 0) await history.go(-above)
   depth = 0
   const step: HistoryStep = { depth, path: route.path, query }
   history.replace(step, address)
   if (kind === 'reLaunch') {
-    // What was closed for good can't be gone forward to, either.
+    // Overwrite the forward entries, so that the closed pages can't be reached again.
     history.push({ ...step, depth: 1, isSpare: true }, address)
     await history.go(-1)
   }
@@ -295,7 +294,7 @@ async function startOver(
 
 async function createPage(kind: Navigation, route: Route, query: Query): Promise<PageEntry> {
   let component: Component
-  // What is there already comes before that.
+  // Delayed, so that code that is loaded already shows no loading indicator.
   const timer = setTimeout(() => (isFetchingPage.value = true))
   try {
     component = await route.load()
@@ -311,7 +310,7 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
   return { id, route, query, component: markRaw(component), life: createPageLife(id, route, query) }
 }
 
-/** Puts a new stack on screen; pages that aren't on it any more close, but for tabs. */
+/** Shows a new stack, and closes the pages that are no longer on it. Tabs stay mounted, except after `reLaunch`. */
 function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
   const before = topPage.value
   const top = stack.at(-1)
@@ -325,8 +324,8 @@ function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
 }
 
 /**
- * The browser leaves the app from its first step without asking. While something that takes the back press is open
- * there, a spare step lies above it.
+ * At the first history entry, going back leaves the app, and can't be prevented. While a sheet is open there, a spare
+ * entry above it catches the back press, which then closes the sheet.
  */
 async function keepSpareStep(): Promise<void> {
   const isNeeded = depth === 0 && backPressTakers(topPage.value?.id).length > 0
@@ -345,7 +344,7 @@ async function dropSpareStep(): Promise<void> {
   if (!step || step.isSpare) await history.go(-1)
 }
 
-/** The user moved in the browser's history: back, forward, or to an address typed by hand. */
+/** The user navigated in the browser: back, forward, or by typing a URL. */
 async function follow(isDrawn: boolean): Promise<void> {
   const step = history.current()
   if (!step) return openTypedAddress()
@@ -356,7 +355,7 @@ async function follow(isDrawn: boolean): Promise<void> {
   if (hasSpareStep) {
     hasSpareStep = false
     if (!offerBackPress(topPage.value?.id)) return history.leave()
-    // What took the press closes with the next tick, if it closes.
+    // Wait until the sheet has closed: if it stays open, it needs a new spare entry.
     await nextTick()
     return keepSpareStep()
   }
@@ -369,7 +368,7 @@ async function follow(isDrawn: boolean): Promise<void> {
   await arrive(step, step.depth, isDrawn)
 }
 
-/** The browser has made a step for the address, above the one of the page on top. */
+/** The browser has already added a history entry for the typed URL. */
 async function openTypedAddress(): Promise<void> {
   const { path, query } = readTarget(history.address())
   const isTab = routes.get(path)?.tab !== undefined
@@ -382,7 +381,7 @@ async function openTypedAddress(): Promise<void> {
   }
 }
 
-/** Shows the page of a history step: the live one where there is one, else made anew from what the step remembers. */
+/** Shows the page of a history entry: the open one, or a new one with the same query. */
 async function arrive(step: HistoryStep | undefined, newDepth: number, isDrawn = false): Promise<void> {
   const closing = depth - newDepth
   const kind = closing > 0 ? 'navigateBack' : 'navigateTo'
@@ -395,6 +394,6 @@ async function arrive(step: HistoryStep | undefined, newDepth: number, isDrawn =
   if (below.length) return show(kind, below, isDrawn)
   const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
   const page = live ?? (await createPage(kind, route, step?.query ?? {}))
-  // After several steps forward nothing is known of the pages between.
+  // After going forward several entries, the pages in between are unknown.
   show(kind, closing === -1 ? [...pages.stack, page] : [page], isDrawn)
 }

@@ -5,31 +5,31 @@ import { getTodayString, serviceDayAt } from './serviceDay'
 import { removeCopies } from './swrCache'
 
 /**
- * What the backend has answered, each answer under its whole question. Pages look here through `useAnswer`; every
- * write tells from here which answers it made old.
+ * A cache entry: the answer to one request with its parameters. Components use it through `useAnswer`;
+ * `announceWrite` marks it as stale.
  */
 export interface KeptAnswer<Answer = unknown> {
   readonly question: string
-  /** Of the endpoint; it decides which writes make the answer old. */
+  /** The endpoint's path; decides which writes make the answer stale. */
   readonly path: string
   readonly answer: { value: Answer | undefined }
   readonly failure: { value: unknown }
   readonly isAsking: { value: boolean }
-  /** Grows when a write made the answer old: who shows it asks again. */
+  /** Incremented when a write makes the answer stale, so that components on screen refetch. */
   readonly outdated: { value: number }
-  /** When the answer was asked for, in ms since the epoch; 0 when it must be asked anew. */
+  /** When the answer was requested, in ms since the epoch; 0 if it is stale. */
   askedAt: number
-  /** When it came, and on which of the service's days. */
+  /** When the response arrived, and the service's date at that time. */
   answeredAt: number
   day: string
   flight?: Flight<Answer>
-  /** Each component that looks at it, by what tells whether the answer is on screen there. */
+  /** One function per component that uses the entry; true while the answer is on screen there. */
   readonly users: Set<() => boolean>
 }
 
 interface Flight<Answer> {
   startedAt: number
-  /** Changes made meanwhile, which the answer on its way doesn't know. */
+  /** Optimistic updates since the request was sent, to be applied to its response. */
   edits: ((answer: Answer) => Answer)[]
   done: Promise<void>
 }
@@ -37,7 +37,7 @@ interface Flight<Answer> {
 const mostKept = 200
 const kept = new Map<string, KeptAnswer>()
 
-/** Each user has answers of their own. */
+/** The cache key. It contains the user, as several may use one device. */
 export const questionOf = (owner: string, name: string, asked: object) => JSON.stringify([owner, name, asked])
 
 export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<Answer> {
@@ -63,10 +63,9 @@ export function keptAnswer<Answer>(question: string, path: string): KeptAnswer<A
   return fresh
 }
 
-/** What was asked for doesn't exist, or not any more. */
 export const isGone = (failure: unknown) => statusOf(failure) === 404
 
-/** Asks once for all who wait. An answer that a write has overtaken is dropped, and so is its failure. */
+/** Sends one request for all callers. If a write makes the answer stale meanwhile, its result is ignored. */
 export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>): Promise<void> {
   if (entry.flight) return entry.flight.done
   const flight: Flight<Answer> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
@@ -85,7 +84,7 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
       },
       (failure: unknown) => {
         if (!isCurrent()) return
-        // What was deleted elsewhere is no figure to keep on screen, unlike one that couldn't be read.
+        // Deleted on another device: stop showing it. After any other error, the old answer stays.
         if (isGone(failure)) entry.answer.value = undefined
         entry.failure.value = failure ?? new Error('no reason')
       },
@@ -98,14 +97,14 @@ export function askFor<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Ans
   return flight.done
 }
 
-/** For who knows the answer without asking. */
+/** Fills the cache without a request. */
 export function putAnswer<Answer>(entry: KeptAnswer<Answer>, answer: Answer | undefined, at = Date.now()) {
   entry.answer.value = answer
   entry.askedAt = entry.answeredAt = at
   entry.day = serviceDayAt(at)
 }
 
-/** For who waits for the answer itself: one that a write has overtaken is asked for once more. */
+/** Like `askFor`, but repeats the request if a write made the answer stale meanwhile. */
 export async function settleAnswer<Answer>(entry: KeptAnswer<Answer>, ask: () => Promise<Answer>) {
   let writes: number
   do {
@@ -116,14 +115,15 @@ export async function settleAnswer<Answer>(entry: KeptAnswer<Answer>, ask: () =>
 
 type Times = Pick<KeptAnswer, 'askedAt' | 'day'>
 
-/** What came yesterday is old at any age, and so is what a clock that was set back takes for tomorrow's. */
+/** No answer is fresh after midnight, nor if the phone's clock was set back since (a negative age). */
 export function isFresh({ askedAt, day }: Times, freshFor: number): boolean {
   const age = Date.now() - askedAt
   return age >= 0 && age < freshFor && day === getTodayString()
 }
 
 /**
- * A write has made it old, and it stands only on pages that lie below. In the settings stands already what was chosen.
+ * Whether a write made the answer stale, and only pages below the top one still show it. Settings are excluded,
+ * as they are updated optimistically.
  */
 export function isOutlived({ path, askedAt, outdated, users }: Omit<KeptAnswer, 'flight'>): boolean {
   const isOld = !askedAt && outdated.value > 0 && areaOf(path) !== 'settings'
@@ -135,32 +135,32 @@ export function changeAnswer<Answer>(entry: KeptAnswer<Answer>, edit: (answer: A
   if (entry.answer.value !== undefined) entry.answer.value = edit(entry.answer.value)
 }
 
-/** Neither what is known of it nor what is on its way holds any more. */
+/** Marks the answer as stale, and ignores a response in flight. */
 function overtake(entry: KeptAnswer): void {
   entry.askedAt = 0
   entry.flight = undefined
   entry.isAsking.value = false
 }
 
-/** Nothing of a former user is found any more. */
+/** Clears the cache, e.g. when the user signs out. */
 export function forgetAnswers(): void {
   kept.forEach(overtake)
   kept.clear()
 }
 
-/** Of a page that lay below the sign-in page while its own user came back. */
+/** Puts an entry back after `forgetAnswers`: the same user signed in again, and the page is still open. */
 export function readmitAnswer<Answer>(entry: KeptAnswer<Answer>): void {
   if (!kept.has(entry.question)) kept.set(entry.question, entry as KeptAnswer)
 }
 
-/** All answers are asked for anew when somebody looks at them again. */
+/** Marks all answers as stale: they are requested again when next shown. */
 export function expireAnswers(): void {
   for (const entry of kept.values()) if (!entry.flight) entry.askedAt = 0
 }
 
 /**
- * After a write to `path`: answers that it may have changed are old from now on, also those on their way. Nobody asks
- * for the record that was deleted; its page is about to close.
+ * After a write to `path`: marks the answers that it may have changed as stale, also those in flight. A deleted
+ * record isn't refetched, as its page is about to close.
  */
 export function announceWrite(path: string, body?: unknown, deletedId?: unknown): void {
   for (const entry of kept.values()) {
@@ -170,14 +170,14 @@ export function announceWrite(path: string, body?: unknown, deletedId?: unknown)
     if (!isDeleted) entry.outdated.value += 1
   }
   removeCopies((answered) => makesOld(path, body, answered))
-  // A setting leaves open what others have written in the books meanwhile.
+  // All answers about the books will be refetched, and then include what other devices have changed.
   if (makesOld(path, body, '/')) ledger.known = ledger.state
 }
 
-/** What an index has cost is told under two names. */
+/** Both names serve the same data. */
 const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
 
-/** What has nothing to do with the user's books, neither as a question nor as a write. */
+/** Areas that are independent of the user's books, except for the settings in `settingReach`. */
 const besideTheBooks = [
   'settings',
   'notifications',
@@ -189,12 +189,12 @@ const besideTheBooks = [
   'surveys',
   'admin',
 ]
-/** How things should be changes nothing of how they are. */
+/** Writes to these areas, such as targets, change no figure in the books. */
 const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
-/** What is known of listed instruments, whoever holds them, and whether their quotes are offered. */
+/** Market data, which no write affects. */
 const ofTheMarket = /^\/(assets\/(system|market-prices)|daily-quote\/entry)\b/
 
-/** The settings by which the backend reckons, with the answers that each one changes. */
+/** Settings that change the backend's calculations, each with the path prefix of the answers it affects. */
 const settingReach: Record<string, string> = {
   display_main_currency: '/',
   display_fx_pnl: '/',
@@ -206,7 +206,7 @@ const settingReach: Record<string, string> = {
 }
 
 const displayPath = '/portfolios/:id/display-settings'
-/** How cards look and in which order they lie is no figure. */
+/** Whether only the layout or order of cards changed, which affects no figure. */
 const isMereLook = (body: unknown) =>
   Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
 
@@ -216,10 +216,10 @@ export function makesOld(write: string, body: unknown, answer: string): boolean 
   const asks = areaOf(answer)
   if (write === displayPath && isMereLook(body)) return answer === displayPath
   if (ofTheMarket.test(answer)) return false
-  // Another account's books may have come along.
+  // Binding may merge another account's books into this one.
   if (write.startsWith('/auth/bind/')) return true
   if (writes === asks) return true
-  // What operators publish, their own phones are offered too.
+  // Operators publish app versions, which `versions` returns.
   if (writes === 'admin' && asks === 'versions') return true
   if (besideTheBooks.includes(asks)) return false
   if (writes !== 'settings') return !changesNoBooks.includes(writes)

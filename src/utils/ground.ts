@@ -1,20 +1,23 @@
 import { statusOf } from '@/platform/http'
 
-/** What the service called the state of the user's ledger while that was read from which a change starts. */
+/** The version of the user's ledger on which a write is based, from the `Ledger-State` header. */
 export interface Ground {
   state?: string
 }
 
 const readers = new Set<Ground>()
-/** The state that the service named last, and the one up to which every change has made answers old here. */
+/**
+ * `state` is the latest version that the backend reported. All changes up to `known` have marked cached answers as
+ * stale.
+ */
 export const ledger: { state?: string; known?: string } = {}
 
-/** No ledger is in this state: a write that starts from it is refused. */
+/** Equals no real version, so the backend rejects a write that is based on it. */
 const moved = 'moved'
 
 /**
- * With every answer; a service that names none refuses nothing. Answers may overtake each other: where two differ, others
- * have written in between, and nobody knows which of them was read first.
+ * Called for every response; without the header there is no conflict detection. If responses name different versions,
+ * another device wrote in between. As they can arrive out of order, nobody knows which data is newer.
  */
 export function hearLedgerState(state: string | undefined): void {
   if (!state) return
@@ -23,14 +26,14 @@ export function hearLedgerState(state: string | undefined): void {
   for (const ground of readers) ground.state = (ground.state ?? state) === state ? state : moved
 }
 
-/** Others have written since what this write starts from was read: nothing is stored. */
+/** Conflict: another device wrote after the data for this write was read. Nothing was stored. */
 export const hasLostGround = (failure: unknown) => statusOf(failure) === 412
 
 const mostLooks = 3
 
 /**
- * Reads what is stored, and writes what follows from it; again, when the service says that others have written in
- * between. `write` hands the ground to its first call.
+ * Optimistic locking: reads data and writes what is based on it; does both again after a conflict. `write` passes the
+ * ground to its first call.
  */
 export async function onFirmGround<Read, Written>(
   read: () => Promise<Read>,

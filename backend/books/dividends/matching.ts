@@ -5,27 +5,29 @@ import type { Entry } from '../../kept/trades'
 import type { Money } from '../position'
 import { statedMoney } from '../trades/amounts'
 
-/** One dividend that a holding got or will get. */
+/** A past or future dividend of one holding. */
 export interface HoldingDividend {
   id: string
   holding: Holding
   exDate: string
   payDate: string
-  /** In `currency`; 0 where only the amount is known. */
+  /** In `currency`; 0 if only the total is known. */
   perUnit: number
   currency: string
   quantity: number
-  /** Before tax, in the holding's own currency and at the rate of the ex-dividend date in CNY. */
+  /** The total before tax; in CNY at the exchange rate of the ex-dividend date. */
   due: Money
   isManual: boolean
-  /** The market paid it on that day. */
+  /** The market data has a dividend on this ex-dividend date. */
   isListed: boolean
   record?: StoredDividend
-  /** The one transaction that records it. */
+  /** The transaction that records the payment. */
   entry?: Entry
 }
 
-/** So many days before its ex-dividend date and after its payment a transaction may still record a dividend. */
+/**
+ * A transaction may belong to a dividend from `early` days before the ex-dividend date to `late` days after payment.
+ */
 const early = 10
 const late = 20
 
@@ -34,15 +36,16 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
   return day >= toDay(exDate) - early && day <= toDay(payDate) + late
 }
 
-/** Taxes, fees and rates take their part, but a dividend of another size is another one. */
+/** Taxes, fees and exchange rates change the amount, but not by more than half. */
 export function isOfItsSize(entry: Entry, { holding, due }: HoldingDividend): boolean {
   const { cny } = statedMoney(holding, entry)
   return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
 
 /**
- * Gives each dividend the one transaction that names it, and returns those that belong to none. A transaction that names
- * none is proposed for a dividend nearby. Of those entered before they could name one, nearness alone decides.
+ * Links each dividend to the transaction with its id, and returns the transactions that belong to none. Transactions
+ * without an id are matched to the nearest dividend. If `dividend_id` is null, that must be one from the market data
+ * with a similar amount; if it is undefined (recorded before ids existed), a near date is enough.
  */
 export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): Entry[] {
   const byId = new Map(dividends.map((dividend) => [dividend.id, dividend]))
@@ -65,6 +68,6 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
   })
   proposals.sort((one, other) => one.distance - other.distance)
   for (const { entry, dividend } of proposals) assign(entry, dividend)
-  // An amount alone counts towards the annual return, and nowhere else.
+  // Entries with only an amount count towards the annual return, not as dividends.
   return entries.filter((entry) => !assigned.has(entry) && !entry.is_simple)
 }

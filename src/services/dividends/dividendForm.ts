@@ -7,7 +7,7 @@ import { noSource, sourceIds, type MoneySource } from '@/services/trades/moneySo
 import { figureText } from '@/services/trades/trade'
 import { numberIn, readNumber } from '@/utils/numberInput'
 
-/** Recording one dividend of a holding by hand, and correcting it. */
+/** The form for recording a dividend by hand, or correcting one. */
 
 export interface DividendForm {
   exDate: string
@@ -15,22 +15,22 @@ export interface DividendForm {
   quantity: string
   note: string
   currency: string
-  /** To CNY, where the user knows better than the market. */
+  /** The exchange rate to CNY, if the user changed it. */
   rate?: string
-  /** Of what was received, where it isn't the dividend's own; else empty. */
+  /** The currency of the payment, if it isn't the dividend's; otherwise empty. */
   receivedIn: string
-  /** A transaction goes with the record. */
+  /** Also records a transaction. */
   syncs: boolean
   mode: DividendMode
-  /** Of one unit on the ex-dividend date. */
+  /** Price per unit on the ex-dividend date, for reinvestment. */
   price: string
-  /** As typed; without it the shares follow from the dividend and the price. */
+  /** Reinvested units, if typed; otherwise calculated from dividend and price. */
   shares?: string
-  /** As they are in the books, until something changes that they follow from. */
+  /** Reinvested units as stored, used until one of the fields in `basis` changes. */
   kept?: { shares: string; basis: string }
 }
 
-/** What the form is about: a new record, one that lacks its units, or one to correct. */
+/** Without a record, the form creates one; a pending record lacks its quantity; any other is corrected. */
 export interface RecordedDividend {
   asset: SimpleAsset
   record?: DividendRecord
@@ -85,15 +85,17 @@ const basisOf = ({ perUnit, quantity, price }: DividendForm) => [perUnit, quanti
 export const grossOf = ({ perUnit, quantity }: DividendForm): number =>
   round(numberIn(perUnit) * numberIn(quantity), 2)
 
-/** Whether the money came in another currency than the dividend's. */
 export const isExchanged = ({ receivedIn, currency }: DividendForm) =>
   receivedIn !== '' && receivedIn !== currency
 
-/** Money of another currency goes to no account that pays for the holding. Hong Kong Connect pays out CNY alone. */
+/**
+ * Whether the payment can go to the holding's cash account, which only takes the holding's currency. Hong Kong
+ * Connect always pays in CNY.
+ */
 export const reachesAccount = (form: DividendForm, asset: SimpleAsset) =>
   asset.is_hk_connect === true || !isExchanged(form)
 
-/** What the dividend bought, while nobody typed it. */
+/** The reinvested units: typed, stored or calculated. */
 export function sharesOf(form: DividendForm): string {
   const shares = grossOf(form) / numberIn(form.price)
   if (form.shares === undefined && form.kept?.basis === basisOf(form)) return form.kept.shares
@@ -102,7 +104,7 @@ export function sharesOf(form: DividendForm): string {
 
 type Field = keyof DividendForm | 'tax'
 
-/** What was typed of tax and receipt: one of the two, or neither. */
+/** As typed; at most one of the two is filled. */
 export interface TypedReceipt {
   tax: string
   received: string
@@ -135,7 +137,7 @@ export function formProblem(
   if ((typed.tax && tax === undefined) || (tax ?? 0) < 0) return { field: 'tax', text: '请输入有效的红利税' }
   if ((tax ?? 0) >= gross) return { field: 'tax', text: '红利税须小于应得分红' }
   if (typed.received && !isAbove0(typed.received)) return { field: 'tax', text: '请输入有效的实际到账' }
-  // What is on record may be more than the market tells of.
+  // A stored amount may be higher than the calculated one: accept it unchanged.
   if (!isExchanged(form) && (received ?? 0) > gross && received !== stored) {
     return { field: 'tax', text: '实际到账不能大于应得分红' }
   }
@@ -143,8 +145,7 @@ export function formProblem(
 }
 
 /**
- * What was received goes along only when it was typed: otherwise it follows the amount before tax, also after a
- * correction.
+ * Sends the received amount only if it was typed. Otherwise the backend calculates it, also after later corrections.
  */
 export function dividendPayload(
   form: DividendForm,
@@ -182,7 +183,7 @@ const isCounted = ({ status }: DividendRecord) => status !== 'pending'
 export const recordOfDay = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => isCounted(record) && record.ex_date === date)
 
-/** A record so close that it may be the same dividend. */
+/** A record from a few days before or after, which may be the same dividend. */
 export const recordNearby = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => {
     const days = Math.abs(daysBetween(record.ex_date, date))
