@@ -25,6 +25,15 @@ export function startAppLife(life: AppLife): void {
 /** A file of the app that is fetched when it is needed, such as a page's, didn't come. */
 export function onFileMissing(listener: () => void): void {
   window.addEventListener('vite:preloadError', listener)
+  window.addEventListener('error', forgetFailure, true)
+}
+
+/**
+ * Safari remembers that a script which was fetched ahead didn't come, and would fail every import of it from then on, also
+ * with a network. Once it was asked for in another way, it is fetched anew.
+ */
+function forgetFailure({ target }: Event): void {
+  if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') fetch(target.href).catch(() => {})
 }
 
 /** A failure that nobody caught, with its place where the browser tells it. */

@@ -102,12 +102,18 @@ test('a deposit that got no answer and is put right then is in the books once', 
 test('an app that could not load the page it was opened at shows home, and opens that page later', async () => {
   walk = await startWalk()
   await walk.signIn()
-  await walk.page.route('**/assets/my-*.js', (call) => call.abort())
+  const ways: string[] = []
+  await walk.page.route('**/assets/my-*.js', (call) => {
+    ways.push(call.request().resourceType())
+    return call.abort()
+  })
   await walk.page.goto(`${walk.address}/#/${myTab}`)
   await page('pages/home/home').getByText('总资产').first().waitFor()
   await walk.page.unrouteAll()
   await walk.page.locator('.tab-bar').getByRole('button', { name: '我的' }).click()
   await page(myTab).getByText('常用设置').first().waitFor()
+  // Without it Safari would fail every later import.
+  expect(ways).toContain('fetch')
 })
 
 test('an expired sign-in asks once for a new one, whatever was loading', async () => {
