@@ -1,18 +1,18 @@
-/** Calls go one way: pages -> components, composables -> services -> stores, utils -> platform -> records. */
-const rooms = [
+/** Calls go one way: pages -> components, composables -> services -> stores, utils -> platform -> api. */
+const layers = [
   ['^src/(pages|subpages)/'],
   ['^src/(components|composables|mixins)/'],
   ['^src/services/'],
   ['^src/(stores|utils)/'],
   ['^src/platform/'],
-  ['^src/records/'],
+  ['^src/api/'],
 ].flat()
 
-const upward = rooms.slice(1).map((room, index) => ({
-  name: `no-upward-call-from-${room.replace(/[^a-z]+/g, '-').replace(/^-src-|-$/g, '')}`,
+const upward = layers.slice(1).map((layer, index) => ({
+  name: `no-upward-call-from-${layer.replace(/[^a-z]+/g, '-').replace(/^-src-|-$/g, '')}`,
   severity: 'error',
-  from: { path: room, pathNot: '\\.test\\.ts$' },
-  to: { path: rooms.slice(0, index + 1) },
+  from: { path: layer, pathNot: '\\.test\\.ts$' },
+  to: { path: layers.slice(0, index + 1) },
 }))
 
 module.exports = {
@@ -37,10 +37,10 @@ module.exports = {
       to: { path: '^src/(pages|subpages)/.+\\.vue$', pathNot: '^src/$1/$2/' },
     },
     {
-      name: 'backend-shares-only-records',
+      name: 'backend-shares-only-the-api',
       severity: 'error',
       from: { path: '^backend/' },
-      to: { path: '^src/', pathNot: '^src/records/' },
+      to: { path: '^src/', pathNot: '^src/api/' },
     },
     ...upward,
   ],

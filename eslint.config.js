@@ -85,7 +85,7 @@ export default defineConfig(
     },
   },
   {
-    // Pages ask through `useAnswer`, save through `useWrite`, and name endpoints, not addresses.
+    // Pages ask through `useQuery`, save through `useMutation`, and name endpoints, not addresses.
     files: ['src/**/*.{ts,vue}'],
     ignores: ['src/utils/**', 'src/platform/**', '**/*.test.ts'],
     rules: {

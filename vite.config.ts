@@ -6,7 +6,7 @@ import { layoutUnits } from './scripts/rpx.ts'
 import { startedByPage } from './scripts/startedByPage.ts'
 
 const modes = ['local', 'test', 'prod']
-const withoutPage = ['backend/**/*.test.ts', 'src/{records,services}/**/*.test.ts']
+const withoutPage = ['backend/**/*.test.ts', 'src/{api,services}/**/*.test.ts']
 /** From version 25 on, Node.js has a `localStorage` of its own, which would stand before that of a test's page. */
 const execArgv = process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : []
 

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { expectComplaints } from '../tests/complaints'
+import { expectConsole } from '../tests/expectConsole'
 import { operatorPhone } from './accounts/users'
 import { createBackend, type Backend } from './app'
 import { openStore } from './storage/store'
@@ -482,7 +482,7 @@ test('the books can be read on a new day also while their file takes nothing mor
   data.exec("CREATE TRIGGER full BEFORE INSERT ON documents BEGIN SELECT RAISE(ABORT, 'full'); END")
   data.close()
   vi.setSystemTime('2026-03-03T04:00:00Z')
-  expectComplaints('What is due could not be stored')
+  expectConsole('What is due could not be stored')
   expect(await ask('GET', '/portfolios/', undefined, token)).toMatchObject({
     status: 200,
     body: [{ name: '养老' }],

@@ -1,10 +1,10 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
-import { checkHealth } from '../src/records/account'
+import { checkHealth } from '../src/api/account'
+import { createPasswordLimiter } from './accounts/attemptLimiter'
 import { openAccounts } from './accounts/openAccounts'
 import { createSignInCodes } from './accounts/signInCodes'
-import { createPasswordTries } from './accounts/tries'
 import { findByIdentity, openNewAccount, operatorPhone, samplePhone, userOf } from './accounts/users'
 import { completeThreads } from './books/feedback/threads'
 import { countMovedDueDays } from './books/insurance/dueDays'
@@ -13,11 +13,10 @@ import { exportFiles } from './files/exportFiles'
 import { policyFiles } from './files/policyFiles'
 import { uploads } from './files/uploads'
 import { readBadDays, type BadDays } from './http/badDays'
-import { forgetOldAnswers } from './http/keptAnswers'
-import { answerCalls, type WholeContext } from './http/serve'
+import { deleteOldResponses } from './http/idempotency'
+import { createApiRoutes, type AppContext } from './http/serve'
 import { serveApp } from './http/serveApp'
-import { fail, Refusal } from './input/refusal'
-import type { StoredUser } from './kept/account'
+import { ApiError, fail } from './input/apiError'
 import type { SendMail } from './mail/mail'
 import { createClock } from './market/clock'
 import { createTaskRunner } from './operator/taskRunner'
@@ -25,6 +24,7 @@ import { publishFirstVersions } from './operator/versions'
 import { createPictureReader } from './pictures/pictureReader'
 import { served } from './routes/index'
 import { fillOperatorPortfolio, fillSampleHousehold } from './sample/sample'
+import type { StoredUser } from './schema/account'
 import { claimDataFile, explained, isDiskFull } from './storage/dataFile'
 import { openStore } from './storage/store'
 import { webSignInPage } from './webSignIn/page'
@@ -72,15 +72,15 @@ export function createBackend(options: BackendOptions): Backend {
     options.sendMail &&
     ((letter) => options.sendMail!(letter).finally(() => isClosed && new Promise(() => {})))
   const codes = createSignInCodes({ clock, log, sendMail, fixedCode: options.loginCode })
-  const passwordTries = createPasswordTries(clock)
+  const passwordLimiter = createPasswordLimiter(clock)
   const scenes = createScenes(clock)
   const accountOf = openAccounts(store, clock)
   const pictures = createPictureReader()
-  const context: Context = { store, clock, codes, passwordTries, scenes, accountOf, sendMail, pictures }
+  const context: Context = { store, clock, codes, passwordLimiter, scenes, accountOf, sendMail, pictures }
   const tasks = createTaskRunner(context)
   const badDays = readBadDays(options.badDays)
   explained(options.file, () => {
-    forgetOldAnswers(context)
+    deleteOldResponses(context)
     publishFirstVersions(context)
     completeThreads(context)
     countMovedDueDays(context)
@@ -100,7 +100,7 @@ export function createBackend(options: BackendOptions): Backend {
   if (options.appFolder) app.route('/', serveApp(options.appFolder))
   app.notFound((call) => call.json({ detail: '页面不存在' }, 404))
   app.onError((error, call) => {
-    if (error instanceof Refusal) {
+    if (error instanceof ApiError) {
       const { detail, message, status, headers } = error
       return call.json({ detail: detail ? { message, ...detail } : message }, status as 400, headers)
     }
@@ -181,7 +181,7 @@ const onlyOwnPages: MiddlewareHandler = (call, next) => {
   return next()
 }
 
-function createApi(context: WholeContext, badDays: BadDays, isTest = false): Hono {
+function createApi(context: AppContext, badDays: BadDays, isTest = false): Hono {
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
@@ -197,6 +197,6 @@ function createApi(context: WholeContext, badDays: BadDays, isTest = false): Hon
   api.route('/', uploads(context))
   api.route('/', policyFiles(context))
   api.route('/', exportFiles(context))
-  api.route('/', answerCalls(served, context))
+  api.route('/', createApiRoutes(served, context))
   return api
 }

@@ -1,6 +1,6 @@
 import type { Account } from './accounts/account'
+import type { AttemptLimiter } from './accounts/attemptLimiter'
 import type { SignInCodes } from './accounts/signInCodes'
-import type { Tries } from './accounts/tries'
 import type { SendMail } from './mail/mail'
 import type { Clock } from './market/clock'
 import type { PictureReader } from './pictures/placedText'
@@ -12,7 +12,7 @@ export interface Context {
   store: Store
   clock: Clock
   codes: SignInCodes
-  passwordTries: Tries
+  passwordLimiter: AttemptLimiter
   scenes: Scenes
   accountOf(user: string): Account
   /** None where no mail server is set. */

@@ -1,7 +1,7 @@
 import { getRequestListener } from '@hono/node-server'
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
-import { isDate } from '../src/records/days'
+import { isDate } from '../src/api/days'
 import { operatorPhone, samplePhone } from './accounts/users'
 import { createBackend } from './app'
 import { openMail } from './mail/mail'
@@ -25,9 +25,13 @@ process.on('uncaughtException', (error) => {
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
 
 server.on('error', (error: NodeJS.ErrnoException) => {
-  const isTaken = error.code === 'EADDRINUSE'
+  const isSubmitDisabled = error.code === 'EADDRINUSE'
   backend.close()
-  stop(isTaken ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start` : error.message)
+  stop(
+    isSubmitDisabled
+      ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`
+      : error.message,
+  )
 })
 
 server.listen(port, '127.0.0.1', () => {

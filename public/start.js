@@ -22,7 +22,7 @@
     return String(localStorage.getItem(source[0])).slice(-100) === source[1]
   }
 
-  // Only what this app drew, for this user, in the colours and from the figures of now. `src/startPicture.ts` keeps it.
+  // Only what this app drew, for this user, in the colours and from the figures of now. `src/startSnapshot.ts` keeps it.
   function drawPicture() {
     if (!/^(#\/(pages\/home\/home)?)?$/.test(location.hash) || document.hidden) return false
     try {

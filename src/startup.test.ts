@@ -2,21 +2,21 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { createPortfolio, getPortfolios } from '@/api/portfolios'
 import { useDesensitize } from '@/composables/useDesensitize'
-import { useWrite } from '@/composables/useWrite'
+import { useMutation } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { livePages, navigateTo, pressBack } from '@/platform/pages'
 import { writeItem } from '@/platform/storage'
-import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
-import { expectComplaints } from '../tests/complaints'
+import { expectConsole } from '../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../tests/localBackend'
-import { openPage, press, whereWeAre } from '../tests/openPage'
+import { currentLocation, openPage, press } from '../tests/openPage'
 import BaseSheet from './components/controls/base-sheet/base-sheet.vue'
 import Login from './pages/login/login.vue'
 import { onLaunch } from './startup'
@@ -37,12 +37,16 @@ const Ledger = defineComponent(() => {
 
 /** A form below what is there already. */
 const PortfolioForm = defineComponent(() => {
-  const portfolios = useAnswer(getPortfolios)
+  const portfolios = useQuery(getPortfolios)
   const name = shallowRef('')
-  const { write } = useWrite({ single: true })
+  const { mutate } = useMutation({ single: true })
   const save = () => {
     const body = { name: name.value }
-    return write({ name: '这个组合', draft: body, send: (once) => call(createPortfolio, { body }, once) })
+    return mutate({
+      name: '这个组合',
+      draft: body,
+      send: (context) => call(createPortfolio, { body }, context),
+    })
   }
   return () => [
     h('p', { class: 'names' }, portfolios.data.value?.map((portfolio) => portfolio.name).join()),
@@ -68,15 +72,7 @@ watch(
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
-  expectComplaints(
-    '[Analytics]',
-    '[App]',
-    '[Pages]',
-    '[Request]',
-    '[Write]',
-    '[client-error]',
-    '[toast:error]',
-  )
+  expectConsole('[Analytics]', '[App]', '[Pages]', '[Request]', '[Write]', '[client-error]', '[toast:error]')
   setActivePinia(createPinia())
   said = []
 })
@@ -110,14 +106,14 @@ test('an expired token asks for one new sign-in, however many calls fail', async
   useUserStore().setToken('expired')
   await press('刷新')
   await pass(1)
-  expect([useUserStore().isLoggedIn, whereWeAre().path, said]).toEqual([false, 'pages/login/login', []])
+  expect([useUserStore().isLoggedIn, currentLocation().path, said]).toEqual([false, 'pages/login/login', []])
   await pressBack()
   await pass(0)
-  expect(whereWeAre().path).toBe('pages/home/home')
+  expect(currentLocation().path).toBe('pages/home/home')
 
   expect(await navigateTo('subpages/cash/account')).toBe(false)
   await pass(1)
-  expect(whereWeAre().path).toBe('pages/login/login')
+  expect(currentLocation().path).toBe('pages/login/login')
 })
 
 /** The user fills a form, and learns on saving that the sign-in has expired. */
@@ -130,7 +126,7 @@ async function expireInForm() {
   useUserStore().setToken('expired')
   await press('保存')
   await pass(1)
-  expect([whereWeAre().path, said]).toEqual(['pages/login/login', []])
+  expect([currentLocation().path, said]).toEqual(['pages/login/login', []])
 }
 
 async function signInAs(phone: string) {
@@ -146,7 +142,7 @@ async function signInAs(phone: string) {
 test('whose sign-in expires in a form finds it as it was, and saves', async () => {
   await expireInForm()
   await signInAs('13900000001')
-  expect(whereWeAre().path).toBe(formPage)
+  expect(currentLocation().path).toBe(formPage)
   expect(app.get<HTMLInputElement>('.new-name').element.value).toBe('教育金')
   expect(app.get('.names').text()).toBe('养老')
   await press('保存')
@@ -161,7 +157,7 @@ test('a form below an expired sign-in comes back when its user signs in in anoth
   writeItem('auth_token', access_token)
   window.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth_token' }))
   await pass(0)
-  expect([whereWeAre().path, app.get<HTMLInputElement>('.new-name').element.value]).toEqual([
+  expect([currentLocation().path, app.get<HTMLInputElement>('.new-name').element.value]).toEqual([
     formPage,
     '教育金',
   ])

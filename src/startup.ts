@@ -1,3 +1,4 @@
+import { checkHealth, getMe } from '@/api/account'
 import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
@@ -5,17 +6,16 @@ import { installPhoneHost } from '@/platform/host'
 import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { isAppReplaced, restartApp } from '@/platform/webPage'
-import { checkHealth, getMe } from '@/records/account'
 import { signInPage } from '@/routes'
 import { setDisplayNamePreference } from '@/services/assets/holdingNames'
-import { dropStartPicture, keepStartPicture } from '@/startPicture'
+import { clearStartSnapshot, saveStartSnapshot } from '@/startSnapshot'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { showClientErrorToast } from '@/utils/errorCode'
-import { followOtherDevices, lookForChanges } from '@/utils/otherDevices'
-import { noticeDay } from '@/utils/serviceDay'
+import { checkRemoteChanges, watchRemoteChanges } from '@/utils/remoteChanges'
+import { checkForNewDay } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
 import { initAppVersion } from './utils/appVersion'
 
@@ -50,15 +50,15 @@ export function onLaunch(): void {
   })
   void checkIdentity()
   warmUp()
-  followOtherDevices()
+  watchRemoteChanges()
 }
 
 /** Each time the app comes to the foreground. */
 export function onShow(): void {
-  dropStartPicture()
-  if (_sessionStartTime !== undefined) void lookForChanges()
+  clearStartSnapshot()
+  if (_sessionStartTime !== undefined) void checkRemoteChanges()
   _sessionStartTime ??= Date.now()
-  noticeDay()
+  checkForNewDay()
   void checkIdentity()
   try {
     useThemeStore().applyNativeTheme()
@@ -70,7 +70,7 @@ export function onShow(): void {
 /** Each time the app goes to the background. */
 export function onHide(): void {
   console.log('App Hide')
-  keepStartPicture()
+  saveStartSnapshot()
   if (_sessionStartTime !== undefined) void analytics.sessionEnd(Date.now() - _sessionStartTime, 0)
 }
 

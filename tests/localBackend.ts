@@ -1,6 +1,6 @@
 import { createBackend, type BackendOptions } from '../backend/app'
+import type { SignInAnswer } from '../src/api/account'
 import { httpRequest, setTransport } from '../src/platform/http'
-import type { SignInAnswer } from '../src/records/account'
 
 export interface LocalBackend {
   /** The token and profile of this phone number's user, as the sign-in page would get them. */

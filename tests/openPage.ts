@@ -35,7 +35,7 @@ export async function openPage(
 }
 
 /** The page on top, with its query. */
-export function whereWeAre() {
+export function currentLocation() {
   const { route, query } = topPage.value ?? {}
   return { path: route?.path, query }
 }

@@ -4,21 +4,21 @@ import { vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from './complaints'
+import { expectConsole } from './expectConsole'
 import { startLocalBackend, type LocalBackend } from './localBackend'
 
 /** What happens to a call on its way: it is refused, its answer waits until `arrive`, or the answer is lost. */
-type Trouble = 'refused' | 'held' | 'lost' | undefined
+type Fault = 'refused' | 'held' | 'lost' | undefined
 
 /** Between the app and the backend in this process; begins anew with each `openApp`. */
 export const network = {
-  trouble: (_path: string, _method: string): Trouble => undefined,
+  fault: (_path: string, _method: string): Fault => undefined,
   /** The paths of all calls so far. */
-  asked: [] as string[],
+  requests: [] as string[],
   /** Whether the service knows a write again that is sent a second time. */
-  keepsKeys: true,
+  supportsKeys: true,
 }
-const untroubled = network.trouble
+const noFault = network.fault
 let backend: LocalBackend
 let held: (() => void)[] = []
 /** Answers that the backend is working out. */
@@ -26,12 +26,12 @@ let awaited = 0
 
 export async function answer(request: Request): Promise<Response> {
   const path = new URL(request.url).pathname.replace('/api/v1', '')
-  network.asked.push(path)
-  const end = network.trouble(path, request.method)
+  network.requests.push(path)
+  const end = network.fault(path, request.method)
   if (end === 'refused') return new Response('{}', { status: 422 })
   awaited += 1
   const given = await backend.answer(request).finally(() => (awaited -= 1))
-  if (!network.keepsKeys) given.headers.delete('Idempotency-Keys')
+  if (!network.supportsKeys) given.headers.delete('Idempotency-Keys')
   if (end === 'held') await new Promise<void>((go) => held.push(go))
   if (end === 'lost') throw new TypeError('gone')
   return given
@@ -40,9 +40,9 @@ export async function answer(request: Request): Promise<Response> {
 /** The app of a new user who just signed in, or of one of the sample accounts, at noon of this day. */
 export async function openApp(day: string, sampleIdentity?: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
-  expectComplaints('[Request]', '[Write]')
+  expectConsole('[Request]', '[Write]')
   setActivePinia(createPinia())
-  Object.assign(network, { trouble: untroubled, asked: [], keepsKeys: true })
+  Object.assign(network, { fault: noFault, requests: [], supportsKeys: true })
   held = []
   backend = startLocalBackend({ sampleAccount: sampleIdentity !== undefined })
   setTransport(answer)
@@ -70,23 +70,23 @@ export async function settle(ms = 0) {
 }
 
 /** The answers come that were kept waiting. */
-export async function arrive() {
+export async function deliverResponses() {
   held.splice(0).forEach((go) => go())
   await settle()
 }
 
 /** The answer to this write is lost, however often it is asked for, and its user leaves it at that. */
-export async function loseAnswer(path: string, work: () => unknown) {
-  network.trouble = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
+export async function loseResponse(path: string, work: () => unknown) {
+  network.fault = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
   void work()
   await settle(30_000)
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
   await settle()
-  network.trouble = untroubled
+  network.fault = noFault
 }
 
 /** What is saved after it takes the place of what was stored. */
-export async function replaceLost() {
+export async function replaceLostEntry() {
   await settle(2000)
   openLayers.actionSheet!.close(0)
   await settle(2000)

@@ -1,8 +1,8 @@
-import type { MergeStrategy } from '../../src/records/account'
+import type { MergeStrategy } from '../../src/api/account'
 import type { Context } from '../context'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import type { Account } from './account'
-import { takeOver } from './takeOver'
+import { mergeAccounts } from './mergeAccounts'
 import { findByIdentity, userOf, type IdentityKind } from './users'
 
 const ways: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
@@ -25,7 +25,7 @@ export function bind(
   const user = { ...userOf(account), [kind]: identity }
   if (other && strategy === 'merge') {
     const { since } = userOf(other)
-    takeOver(context, account, other)
+    mergeAccounts(context, account, other)
     // The ledger is as old as the older of the two.
     if (since < user.since) user.since = since
   } else if (other) context.store.removeAll(other.id)

@@ -1,9 +1,9 @@
 import { openBook } from '../books/openBook'
-import type { Collections } from '../kept/collections'
 import type { Clock } from '../market/clock'
+import type { Collections } from '../schema/collections'
 import type { Store } from '../storage/store'
 import type { Account } from './account'
-import type { Shelf } from './shelf'
+import type { UserRepository } from './userRepository'
 
 /** The accounts of a store, each with one book, which stays in memory. */
 export function openAccounts(store: Store, clock: Clock): (user: string) => Account {
@@ -26,7 +26,7 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
   /** Some are asked for with each name that is told: they are read once until something is written. */
   const settings = new Map<string, unknown>()
   let readAt = -1
-  const account: Shelf = {
+  const account: UserRepository = {
     id,
     clock,
     get today() {
@@ -52,7 +52,7 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
     transaction: store.transaction,
     revision: store.revision,
     writes: store.writes,
-    state: () => `${opening}-${changes}`,
+    ledgerVersion: () => `${opening}-${changes}`,
   }
   return Object.assign(account, { book: openBook(account) })
 }

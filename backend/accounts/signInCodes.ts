@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import type { SendMail } from '../mail/mail'
 import type { Clock } from '../market/clock'
-import { createTries } from './tries'
+import { createAttemptLimiter } from './attemptLimiter'
 
 const lifetime = 5 * 60_000
 const resendAfter = 60_000
@@ -48,7 +48,7 @@ interface Surroundings {
 export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundings): SignInCodes {
   const issued = new Map<string, IssuedCode>()
   const sentAt = new Map<string, number>()
-  const wrongCodes = createTries(clock, {
+  const wrongCodes = createAttemptLimiter(clock, {
     most: allowedADay,
     minutes: 24 * 60,
     refusal: '验证码错误次数过多，请24小时后再试',
@@ -74,7 +74,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundi
     if (held.triesLeft === 0) fail(refusal, '验证码错误次数过多，请重新获取')
     if (held.code === code.trim()) return
     held.triesLeft -= 1
-    wrongCodes.countWrong(guesser)
+    wrongCodes.countFailure(guesser)
     fail(refusal, '验证码错误')
   }
 

@@ -1,4 +1,4 @@
-import { toDay } from '../../src/records/days'
+import { toDay } from '../../src/api/days'
 
 export interface DatedAmount {
   date: string

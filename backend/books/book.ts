@@ -1,9 +1,9 @@
-import type { Holding } from '../kept/assets'
-import type { Entry } from '../kept/trades'
 import type { Instrument, OwnFund } from '../market/instruments'
+import type { Holding } from '../schema/assets'
+import type { Entry } from '../schema/trades'
 import type { CashBook } from './cash/cashBook'
 import type { HoldingDays } from './holdingDays'
-import type { DayStanding, Valuation } from './valuation'
+import type { DayPosition, Valuation } from './valuation'
 
 /** The holdings of one user with their entries, kept in memory beside the store. */
 export interface Book {
@@ -21,7 +21,7 @@ export interface Book {
   /** The day that every total of a day's profit is of, see `profitDay`. */
   readonly profitDay: string
   /** How a listed holding stood on that day, or on its last one before. */
-  countedDay(holding: Holding): DayStanding | undefined
+  countedDay(holding: Holding): DayPosition | undefined
   /** What a listed holding showed on each day with a price. */
   days(holding: Holding): HoldingDays
   /** Of the catalogue, or one of the user's own. */

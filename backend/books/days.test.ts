@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset, InterestDetail } from '../../src/records/assets'
-import type { HomeStats } from '../../src/records/home'
-import type { Portfolio } from '../../src/records/portfolios'
-import type { Transaction } from '../../src/records/trades'
+import type { Asset, InterestDetail } from '../../src/api/assets'
+import type { HomeStats } from '../../src/api/home'
+import type { Portfolio } from '../../src/api/portfolios'
+import type { Transaction } from '../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
 /** What the books say as days go by. */

@@ -1,9 +1,9 @@
-import { round } from '../../src/records/numbers'
-import type { PortfolioDisplaySettings } from '../../src/records/portfolios'
+import { round } from '../../src/api/numbers'
+import type { PortfolioDisplaySettings } from '../../src/api/portfolios'
 import type { Account } from '../accounts/account'
-import type { Holding } from '../kept/assets'
-import type { StoredPortfolio } from '../kept/portfolios'
 import { exchangeRate, isCurrency } from '../market/currencies'
+import type { Holding } from '../schema/assets'
+import type { StoredPortfolio } from '../schema/portfolios'
 import type { Money } from './position'
 
 export const defaultDisplay: PortfolioDisplaySettings = {
@@ -20,11 +20,12 @@ export function mainCurrency(account: Account): string {
 }
 
 /** Whether profits are told with the part that exchange rates brought; rates of other pairs than CNY aren't kept. */
-export const tellsExchangeParts = (account: Account): boolean =>
+export const showsFxProfit = (account: Account): boolean =>
   mainCurrency(account) === 'CNY' && account.setting('display_fx_pnl') !== false
 
 /** The currency in which a holding is settled and shown. */
-export const settledIn = (holding: Holding) => (holding.is_hk_connect ? 'CNY' : holding.original_currency)
+export const settlementCurrency = (holding: Holding) =>
+  holding.is_hk_connect ? 'CNY' : holding.original_currency
 
 /** The currency of a portfolio's totals: the one chosen, else the only one held, else the user's. */
 export function portfolioCurrency(account: Account, portfolio: StoredPortfolio): string {
@@ -33,7 +34,9 @@ export function portfolioCurrency(account: Account, portfolio: StoredPortfolio):
   if (chosen !== 'GLOBAL') {
     const { book } = account
     const held = book.holdings().filter((holding) => holding.portfolio_id === portfolio.id)
-    const currencies = new Set(held.filter((holding) => !book.valuation(holding).cleared).map(settledIn))
+    const currencies = new Set(
+      held.filter((holding) => !book.valuation(holding).cleared).map(settlementCurrency),
+    )
     const [only] = currencies
     if (currencies.size === 1 && only !== 'CNY') return only!
   }
@@ -44,7 +47,7 @@ export function portfolioCurrency(account: Account, portfolio: StoredPortfolio):
  * An amount of a holding in a display currency. Where that is the holding's own, nothing is converted,
  * so that the same figure shows on both sides.
  */
-export function showIn(currency: string, money: Money, holding: Holding, today: string): number {
+export function toDisplayCurrency(currency: string, money: Money, holding: Holding, today: string): number {
   if (currency === 'CNY') return money.cny
   if (currency === holding.original_currency) return money.own
   return fromCny(money.cny, currency, today)

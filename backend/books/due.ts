@@ -1,4 +1,4 @@
-import { oldestFirst, shiftDays } from '../../src/records/days'
+import { oldestFirst, shiftDays } from '../../src/api/days'
 import type { Account } from '../accounts/account'
 import { dueDividends } from './dividends/automaticBooking'
 import { tieDividends } from './dividends/holdingDividends'
@@ -14,7 +14,7 @@ const settled = new WeakMap<Account, string>()
  * booked first: the same money may pay for several plans, and one plan for another. The user is reminded of each day
  * as the books stood in its evening. Tells how much was due.
  */
-export function settleDue(account: Account): number {
+export function bookDueEntries(account: Account): number {
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`
   if (settled.get(account) === state()) return 0
   account.transaction(() => tieDividends(account))

@@ -1,11 +1,11 @@
-import { round } from '../../src/records/numbers'
-import type { Entry } from '../kept/trades'
+import { round } from '../../src/api/numbers'
+import type { Entry } from '../schema/trades'
 import {
   add,
   cumulativeProfit,
   earned,
+  multiply,
   subtract,
-  times,
   type Market,
   type Money,
   type Position,
@@ -14,7 +14,7 @@ import {
 export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.type === 'calibration'
 
 /** The holding as it stood when the user added it. */
-export const isBeginning = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
+export const isOpeningBaseline = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
 
 type Effect = (position: Position, entry: Entry, market: Market) => void
 
@@ -26,7 +26,7 @@ export const effects: Partial<Record<string, Effect>> = {
     position.quantity += entry.quantity ?? 0
     position.paid = add(position.paid, paid)
     if (position.cost) position.cost = add(position.cost, paid)
-    takeOut(position, entry.date, times(paid, -1))
+    takeOut(position, entry.date, multiply(paid, -1))
     position.clearedDate = undefined
   },
 
@@ -36,8 +36,8 @@ export const effects: Partial<Record<string, Effect>> = {
     const quantity = entry.quantity ?? 0
     const before = position.quantity
     const part = before > 0 ? Math.min(1, quantity / before) : 1
-    if (position.cost) position.cost = times(position.cost, 1 - part)
-    position.dividends = times(position.dividends, 1 - part)
+    if (position.cost) position.cost = multiply(position.cost, 1 - part)
+    position.dividends = multiply(position.dividends, 1 - part)
     position.quantity -= quantity
     const received = receivedBy(entry)
     const left = position.quantity
@@ -45,7 +45,7 @@ export const effects: Partial<Record<string, Effect>> = {
     const unseen = before * market.incomeNotOut(entry.date)
     if (unseen > 0 && left > 0 && left < unseen + market.smallest)
       removeUnits(position, left, market.valueOn(entry.date, left))
-    if (left <= -market.smallest) addMissing(position, times(received, -left / quantity))
+    if (left <= -market.smallest) addMissing(position, multiply(received, -left / quantity))
     position.sold = true
     takeOut(position, entry.date, received)
   },
@@ -86,7 +86,7 @@ const receivedBy = (entry: Entry) => subtract(amountOf(entry), feeOf(entry))
 
 /** A trade of which only the amount is known says when money came and went, and nothing of units. */
 export function takeAmountOnly(position: Position, entry: Entry): void {
-  const money = entry.type === 'buy' ? times(amountOf(entry), -1) : receivedBy(entry)
+  const money = entry.type === 'buy' ? multiply(amountOf(entry), -1) : receivedBy(entry)
   position.flows.push({ date: entry.date, ...money })
   position.hasAmountsOnly = true
 }
@@ -122,7 +122,7 @@ function addMissing(position: Position, worth: Money) {
  */
 function confirm(position: Position, entry: Entry, market: Market) {
   const worth = worthBy(entry, market)
-  if (isBeginning(entry) && !isExplained(position, entry)) {
+  if (isOpeningBaseline(entry) && !isExplained(position, entry)) {
     position.cost = undefined
     position.enteredWith = undefined
   }
@@ -159,10 +159,10 @@ function confirmQuantity(position: Position, entry: Entry, told: number, worth: 
   const { cost, quantity: before } = position
   const isAsShown = before > 0 && Math.abs(told - before) < smallest / 2
   const quantity = isAsShown ? before : told
-  position.cost = cost && before > 0 ? times(cost, quantity / before) : undefined
+  position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
   // Trades of which only the amounts are known may well have led to what the holding began with.
-  const mayBeReached = isBeginning(entry) && position.hasAmountsOnly
+  const mayBeReached = isOpeningBaseline(entry) && position.hasAmountsOnly
   if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { shiftDays } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
-import type { Entry } from '../kept/trades'
+import { shiftDays } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
+import type { Entry } from '../schema/trades'
 import { newHolding } from './holding'
 import { holdingDays } from './holdingDays'
 

@@ -1,10 +1,10 @@
-import { round } from '../../src/records/numbers'
+import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
-import { fail } from '../input/refusal'
-import type { Holding } from '../kept/assets'
+import { fail } from '../input/apiError'
 import type { Calendar } from '../market/calendar'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { isMoneyMarketFund } from '../market/prices'
+import type { Holding } from '../schema/assets'
 
 export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_time'> = {
   system_asset_id: null,

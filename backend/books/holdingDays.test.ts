@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toDate, toDay } from '../../src/records/days'
+import { toDate, toDay } from '../../src/api/days'
 import { openAccounts } from '../accounts/openAccounts'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'

@@ -1,14 +1,14 @@
-import { toDate, toDay } from '../../src/records/days'
-import type { Holding } from '../kept/assets'
-import type { Entry } from '../kept/trades'
-import { courseOf, placeOf, type Course } from '../market/course'
+import { toDate, toDay } from '../../src/api/days'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, pricingDay } from '../market/prices'
-import { followHolding } from './ledger'
+import { indexOfDay, priceSeries, type PriceSeries } from '../market/priceSeries'
+import type { Holding } from '../schema/assets'
+import type { Entry } from '../schema/trades'
+import { replayHolding } from './ledger'
 import type { Money } from './position'
 import {
   dayBefore,
-  eveningOf,
+  endOfDay,
   marketOf,
   profitOfDay,
   profitsOf,
@@ -49,7 +49,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
   readonly cumulative: Amounts
 
   constructor(
-    private readonly course: Course,
+    private readonly course: PriceSeries,
     currency: string,
   ) {
     // One piece of memory for all: of thousands of small ones each costs the engine a look for what it may clear away.
@@ -111,7 +111,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
 
   /** The place of the first day from this one on. */
   from(day: number): number {
-    return placeOf(this.days, day)
+    return indexOfDay(this.days, day)
   }
 
   has(date: string): boolean {
@@ -134,7 +134,7 @@ function setMoney({ own, cny }: Amounts, place: number, money: Money | undefined
   cny[place] = money ? money.cny : NaN
 }
 
-const none: Course = { days: new Int32Array(), price: new Float64Array(), rate: new Float64Array() }
+const none: PriceSeries = { days: new Int32Array(), price: new Float64Array(), rate: new Float64Array() }
 
 export function holdingDays(
   holding: Holding,
@@ -146,17 +146,17 @@ export function holdingDays(
   const first = entries[0]?.date
   if (!instrument || !first) return new HoldingDays(none, 'CNY')
   const published = latestQuote(instrument, today).date
-  const course = courseOf(instrument, toDay(pricingDay(instrument, first)), toDay(published))
+  const course = priceSeries(instrument, toDay(pricingDay(instrument, first)), toDay(published))
   const days = new HoldingDays(course, instrument.currency)
   if (!days.length) return days
 
-  const positionOn = followHolding(entries, marketOf(instrument, instrument.currency), published)
+  const positionOn = replayHolding(entries, marketOf(instrument, instrument.currency), published)
   const former = dayBefore(instrument, toDate(course.days[0]!))
-  let before = eveningOf(instrument, positionOn(former.date), former)
+  let before = endOfDay(instrument, positionOn(former.date), former)
   for (let place = 0; place < days.length; place++) {
     const day = days.marketOn(place)
     const position = positionOn(day.date)
-    const evening = eveningOf(instrument, position, day)
+    const evening = endOfDay(instrument, position, day)
     const { daily, dailyOpening } = profitOfDay(before, evening)
     const { position: floating, cost, cumulative } = profitsOf(holding, instrument, position, evening)
     const { quantity, value } = evening

@@ -1,10 +1,10 @@
-import type { InterestDay, InterestDetail, InterestMonth } from '../../src/records/assets'
-import { toDate, toDay } from '../../src/records/days'
-import { round, sum } from '../../src/records/numbers'
-import type { Holding } from '../kept/assets'
-import type { Entry } from '../kept/trades'
-import { isBeginning } from './entryEffects'
-import { followValue } from './ledger'
+import type { InterestDay, InterestDetail, InterestMonth } from '../../src/api/assets'
+import { toDate, toDay } from '../../src/api/days'
+import { round, sum } from '../../src/api/numbers'
+import type { Holding } from '../schema/assets'
+import type { Entry } from '../schema/trades'
+import { isOpeningBaseline } from './entryEffects'
+import { replayValue } from './ledger'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
@@ -20,8 +20,8 @@ export const daysOfYear = (basis: number, date: string) =>
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
   const rate = holding.annual_rate ?? 0
   if (!holding.interest_enabled || !holding.custom_start_date || rate <= 0) return []
-  const { begunWith, changes: all } = followValue(entries)
-  const changes = all.filter(({ entry }) => !isBeginning(entry))
+  const { begunWith, changes: all } = replayValue(entries)
+  const changes = all.filter(({ entry }) => !isOpeningBaseline(entry))
   let principal = begunWith
   let next = 0
   const days: InterestDay[] = []

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import type { Entry } from '../kept/trades'
+import type { Entry } from '../schema/trades'
 import { annualReturn } from './annualReturn'
-import { followHolding } from './ledger'
+import { replayHolding } from './ledger'
 import { cumulativeProfit, positionProfit, type Market } from './position'
 
 /** A market whose price never moves, so that every figure can be checked on paper. */
@@ -15,7 +15,7 @@ const at = (price: number, rate = 1): Market => ({
 
 /** How the holding stands when the prices of a day are the newest. */
 const standing = (entries: Entry[], market: Market, published: string) =>
-  followHolding(entries, market, published)('2025-12-31')
+  replayHolding(entries, market, published)('2025-12-31')
 
 let days = 0
 const entry = (fields: Partial<Entry>): Entry => ({

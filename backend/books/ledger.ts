@@ -1,13 +1,13 @@
-import type { Entry } from '../kept/trades'
-import { effects, isBaseline, isBeginning, takeAmountOnly } from './entryEffects'
-import { emptyPosition, nothing, type Market, type Position, type Standing } from './position'
+import type { Entry } from '../schema/trades'
+import { effects, isBaseline, isOpeningBaseline, takeAmountOnly } from './entryEffects'
+import { emptyPosition, zeroMoney, type Market, type Position, type ProfitBasis } from './position'
 
 /**
  * Replays the entries of a listed holding, oldest first. Returns a function that gives the position at the end of a
  * day: call it with ascending dates, and use each result before the next call, which changes it. The cost basis is a
  * moving average, fees included; a sale reduces it in proportion, so the cost per unit stays the same.
  */
-export function followHolding(
+export function replayHolding(
   entries: Entry[],
   market: Market,
   /** The last day with a published price. Income paid in units (money market funds) is only added up to this day. */
@@ -32,13 +32,13 @@ export function followHolding(
  * Replays a holding up to today, and remembers its state on each day after `since`, which saves another replay for
  * those.
  */
-export function followToday(
+export function replayToToday(
   entries: Entry[],
   market: Market,
   published: string,
   { since, today }: { since: string; today: string },
-): { position: Position; standingOn(date: string): Standing } {
-  const positionOn = followHolding(entries, market, published)
+): { position: Position; standingOn(date: string): ProfitBasis } {
+  const positionOn = replayHolding(entries, market, published)
   const changes = entries.filter(({ date }) => date > since)
   const notes = [since, ...changes.map(({ date }) => date)].map((date) => {
     const { quantity, invested, paid, counted } = positionOn(date)
@@ -48,7 +48,7 @@ export function followToday(
     position: positionOn(today),
     standingOn(date) {
       const note = notes.findLast((one) => one.date <= date)
-      if (!note) return followHolding(entries, market, published)(date)
+      if (!note) return replayHolding(entries, market, published)(date)
       const grown = growth(market, note.date, date < published ? date : published)
       return grown === 1 ? note : { ...note, quantity: note.quantity * grown }
     },
@@ -71,15 +71,15 @@ function take(position: Position, entry: Entry, market: Market, last: string | u
 /** All units are sold: the next purchase starts a new position. */
 function closePosition(position: Position, date: string) {
   position.clearedDate = date
-  position.cost = nothing()
-  position.dividends = nothing()
+  position.cost = zeroMoney()
+  position.dividends = zeroMoney()
 }
 
 const growth = (market: Market, from: string | undefined, to: string) =>
   from && from < to ? market.growth(from, to) : 1
 
 /** A custom asset has no units: its entries change its value, in its own currency. */
-export function followValue(entries: Entry[]): {
+export function replayValue(entries: Entry[]): {
   value: number
   /** The value with which it was added. Transfers dated earlier change it, too. */
   begunWith: number
@@ -89,7 +89,7 @@ export function followValue(entries: Entry[]): {
   let begunWith = 0
   const changes = entries.map((entry) => {
     const amount = valueChange(entry)
-    if (isBeginning(entry)) begunWith += amount
+    if (isOpeningBaseline(entry)) begunWith += amount
     value = Math.round((value + amount) * 1e6) / 1e6
     return { entry, amount }
   })

@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { HistoryDay } from '../../src/records/assetHistory'
-import type { Asset } from '../../src/records/assets'
-import type { CashAccount, CashEntryPage } from '../../src/records/cash'
-import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
-import type { HomeStats, HomeTrendAnswer } from '../../src/records/home'
-import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/records/liabilities'
-import { round } from '../../src/records/numbers'
-import type { RecurringPlan, RecurringRecordPage } from '../../src/records/plans'
-import type { Portfolio, PortfolioDay } from '../../src/records/portfolios'
-import type { ProfitMonths, ProfitOverview, ProfitTrend, ProfitYears } from '../../src/records/profit'
-import type { HoldingAssetRow, Ranking, TodayProfitRanking } from '../../src/records/profitRanks'
-import type { SimpleBatchResult } from '../../src/records/simpleTransactions'
-import type { Transaction, TransactionPage } from '../../src/records/trades'
+import type { HistoryDay } from '../../src/api/assetHistory'
+import type { Asset } from '../../src/api/assets'
+import type { CashAccount, CashEntryPage } from '../../src/api/cash'
+import { dayInChina, shiftDays, toDate, toDay } from '../../src/api/days'
+import type { HomeStats, HomeTrendAnswer } from '../../src/api/home'
+import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/api/liabilities'
+import { round } from '../../src/api/numbers'
+import type { RecurringPlan, RecurringRecordPage } from '../../src/api/plans'
+import type { Portfolio, PortfolioDay } from '../../src/api/portfolios'
+import type { ProfitMonths, ProfitOverview, ProfitTrend, ProfitYears } from '../../src/api/profit'
+import type { HoldingAssetRow, Ranking, TodayProfitRanking } from '../../src/api/profitRanks'
+import type { SimpleBatchResult } from '../../src/api/simpleTransactions'
+import type { Transaction, TransactionPage } from '../../src/api/trades'
 import { tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
@@ -348,12 +348,12 @@ test.each([1, 2, 3])(
     for (let step = 0; step < 50; step++) {
       const name = oneOf([...Object.keys(life), ...Array.from({ length: 8 }, () => 'trade'), 'calibrate'])!
       const before = step % 3 === 0 ? await figures() : undefined
-      const takeBack = await life[name]!()
+      const undo = await life[name]!()
       done.push(name)
       if (!before) continue
       expect({ done, differing: differing(before) }).toEqual({ done, differing: [] })
-      if (!takeBack) continue
-      await takeBack()
+      if (!undo) continue
+      await undo()
       expect({ done, figures: await figures() }).toEqual({ done, figures: before })
     }
   },

@@ -1,8 +1,6 @@
-import { dayInChina, oldestFirst } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
-import type { Shelf } from '../accounts/shelf'
-import type { Holding } from '../kept/assets'
-import type { Entry } from '../kept/trades'
+import { dayInChina, oldestFirst } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
+import type { UserRepository } from '../accounts/userRepository'
 import { chinaMinute } from '../market/calendar'
 import {
   findInstrument,
@@ -11,11 +9,13 @@ import {
   type KnownPrice,
   type OwnFund,
 } from '../market/instruments'
+import type { Holding } from '../schema/assets'
+import type { Entry } from '../schema/trades'
 import type { Book } from './book'
 import { openCashBook } from './cash/cashBook'
 import { holdingDays, type HoldingDays } from './holdingDays'
 import { profitDay } from './profitDay'
-import { valueHolding, type DayStanding, type Valuation } from './valuation'
+import { valueHolding, type DayPosition, type Valuation } from './valuation'
 
 interface Pages {
   /** Of the store when they were read. */
@@ -33,7 +33,7 @@ interface Pages {
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
   days: Map<string, HoldingDays>
-  counted: Map<string, { on: string; day: DayStanding | undefined }>
+  counted: Map<string, { on: string; day: DayPosition | undefined }>
 }
 
 /** The minute of the day at which its first closing prices are out. */
@@ -47,7 +47,7 @@ function withWorth(entry: Entry): Entry {
   return { ...entry, original_amount: worth(original_price), amount: worth(price) }
 }
 
-function readPages(account: Shelf): Pages {
+function readPages(account: UserRepository): Pages {
   const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
   const entries: Pages['entries'] = new Map()
   const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
@@ -105,7 +105,7 @@ function recall<Value>(known: Map<string, Value>, id: string, workOut: () => Val
   return found
 }
 
-export function openBook(account: Shelf): Book {
+export function openBook(account: UserRepository): Book {
   let pages: Pages | undefined
   let version = 0
   /** The day of the profits, and what it follows from. */

@@ -32,7 +32,7 @@ export interface Baseline {
 }
 
 /** What is needed to calculate the profit between two days. */
-export interface Standing {
+export interface ProfitBasis {
   quantity: number
   /** Net investment: purchases minus sales and cash dividends. */
   invested: Money
@@ -42,7 +42,7 @@ export interface Standing {
   counted: Money
 }
 
-export interface Position extends Standing {
+export interface Position extends ProfitBasis {
   /** The cost basis of the units held now, fees included; undefined if unknown. */
   cost?: Money
   /** Cash dividends on the units held now. */
@@ -85,19 +85,19 @@ class Amount implements Money {
 export const moneyOf = (own: number, cny: number): Money => new Amount(own, cny)
 export const add = (one: Money, other: Money) => moneyOf(one.own + other.own, one.cny + other.cny)
 export const subtract = (one: Money, other: Money) => moneyOf(one.own - other.own, one.cny - other.cny)
-export const nothing = () => moneyOf(0, 0)
-export const times = ({ own, cny }: Money, factor: number) => moneyOf(own * factor, cny * factor)
+export const zeroMoney = () => moneyOf(0, 0)
+export const multiply = ({ own, cny }: Money, factor: number) => moneyOf(own * factor, cny * factor)
 
 export function emptyPosition(): Position {
   return {
     quantity: 0,
-    cost: nothing(),
-    dividends: nothing(),
-    allDividends: nothing(),
-    invested: nothing(),
-    paid: nothing(),
-    counted: nothing(),
-    enteredWith: nothing(),
+    cost: zeroMoney(),
+    dividends: zeroMoney(),
+    allDividends: zeroMoney(),
+    invested: zeroMoney(),
+    paid: zeroMoney(),
+    counted: zeroMoney(),
+    enteredWith: zeroMoney(),
     corrected: false,
     flows: [],
     hasAmountsOnly: false,
@@ -109,7 +109,7 @@ export function emptyPosition(): Position {
 }
 
 /** Profit since the beginning, without what a baseline stated. */
-export const earned = ({ invested, counted }: Standing, value: Money): Money =>
+export const earned = ({ invested, counted }: ProfitBasis, value: Money): Money =>
   subtract(subtract(value, invested), counted)
 
 /** Profit since the beginning, including what a baseline stated. */

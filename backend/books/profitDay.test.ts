@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { dayInChina } from '../../src/records/days'
-import { round, sum } from '../../src/records/numbers'
+import { dayInChina } from '../../src/api/days'
+import { round, sum } from '../../src/api/numbers'
 import { openAccounts } from '../accounts/openAccounts'
 import { openTestAccount } from '../accounts/testAccount'
 import { findInstrument } from '../market/instruments'

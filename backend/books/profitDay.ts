@@ -1,8 +1,8 @@
-import { shiftDays } from '../../src/records/days'
-import type { Holding } from '../kept/assets'
+import { shiftDays } from '../../src/api/days'
 import { tradingDateUpTo } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { newestPrice } from '../market/prices'
+import type { Holding } from '../schema/assets'
 import type { Book } from './book'
 
 /** Others have a new price only when their owner brings one, so nobody waits for it. */

@@ -1,4 +1,4 @@
-import { round } from '../../src/records/numbers'
+import { round } from '../../src/api/numbers'
 import type { Money } from './position'
 import type { Valuation } from './valuation'
 

@@ -1,10 +1,10 @@
-import type { PnlMode } from '../../src/records/home'
-import { currencySymbols, type Currency } from '../../src/records/market'
-import { round, sum } from '../../src/records/numbers'
-import type { CurrencySummary } from '../../src/records/portfolios'
-import type { Holding } from '../kept/assets'
+import type { PnlMode } from '../../src/api/home'
+import { currencySymbols, type Currency } from '../../src/api/market'
+import { round, sum } from '../../src/api/numbers'
+import type { CurrencySummary } from '../../src/api/portfolios'
+import type { Holding } from '../schema/assets'
 import type { Book } from './book'
-import { showIn, splitProfit } from './display'
+import { splitProfit, toDisplayCurrency } from './display'
 import { groupBy } from './groupBy'
 import { pricedInstrument } from './holding'
 import type { Money } from './position'
@@ -62,7 +62,7 @@ export const worthOf = (book: Book, holdings: Holding[], currency: string, today
   sumOf(
     countedOf(book, holdings).map(({ holding, figures: { value } }) => ({
       cny: value.cny,
-      display: showIn(currency, value, holding, today),
+      display: toDisplayCurrency(currency, value, holding, today),
     })),
   )
 
@@ -76,7 +76,7 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
       if (!money) continue
       isKnown = true
       found.cny += money.cny
-      found.display += showIn(currency, money, holding, today)
+      found.display += toDisplayCurrency(currency, money, holding, today)
     }
     return isKnown ? { cny: round(found.cny, 2), display: round(found.display, 2) } : undefined
   }
@@ -115,10 +115,12 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
   const profit: Total | undefined = known.length
     ? {
         cny: sum(known.map(({ daily }) => daily.cny)),
-        display: sum(known.map(({ holding, date, daily }) => showIn(currency, daily, holding, date))),
+        display: sum(
+          known.map(({ holding, date, daily }) => toDisplayCurrency(currency, daily, holding, date)),
+        ),
       }
     : undefined
-  const opening = sum(days.map((day) => showIn(currency, day.opening, day.holding, day.date)))
+  const opening = sum(days.map((day) => toDisplayCurrency(currency, day.opening, day.holding, day.date)))
   return {
     profit,
     rate: rateOf(profit?.display, opening),

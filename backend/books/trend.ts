@@ -1,18 +1,18 @@
-import type { TimeRange } from '../../src/records/charts'
-import { dayInChina, shiftDays, toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+import type { TimeRange } from '../../src/api/charts'
+import { dayInChina, shiftDays, toDate, toDay } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
-import { fail } from '../input/refusal'
-import type { Holding } from '../kept/assets'
-import type { DayWorth } from '../kept/insurance'
+import { fail } from '../input/apiError'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
 import { latestQuote } from '../market/prices'
+import type { Holding } from '../schema/assets'
+import type { DayWorth } from '../schema/insurance'
 import type { Book } from './book'
 import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
-import { possessionsOf } from './possessions'
+import { otherAssetsOf } from './otherAssets'
 import { marketOf } from './valuation'
 import { wealthOf } from './wealth'
 
@@ -105,7 +105,7 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
     const worth = days.map(({ date, balance }) => ({ date, value: balance }))
     if (days[0]) parts.push({ key: own, since: days[0].date, on: (dates) => worthOn(worth, own, dates) })
   }
-  for (const { key, worth, currency: own, recorded_on } of possessionsOf(account)) {
+  for (const { key, worth, currency: own, recorded_on } of otherAssetsOf(account)) {
     const first = worth[0]?.date
     if (!first) continue
     const since = withEarlier || first > recorded_on ? first : recorded_on

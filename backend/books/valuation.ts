@@ -1,8 +1,6 @@
-import type { ProfitStatus } from '../../src/records/assets'
-import { dayInChina, shiftDays } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
-import type { Holding } from '../kept/assets'
-import type { Entry, ToldProfits } from '../kept/trades'
+import type { ProfitStatus } from '../../src/api/assets'
+import { dayInChina, shiftDays } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import { tradingDateBefore, tradingDateUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
@@ -15,10 +13,12 @@ import {
   pricingDay,
   type Quote,
 } from '../market/prices'
+import type { Holding } from '../schema/assets'
+import type { Entry, ToldProfits } from '../schema/trades'
 import { annualReturn } from './annualReturn'
-import { isBeginning } from './entryEffects'
+import { isOpeningBaseline } from './entryEffects'
 import { inCents, interestDays, totalInterest } from './interest'
-import { followToday, followValue } from './ledger'
+import { replayToToday, replayValue } from './ledger'
 import {
   cumulativeProfit,
   earned,
@@ -29,7 +29,7 @@ import {
   type Market,
   type Money,
   type Position,
-  type Standing,
+  type ProfitBasis,
 } from './position'
 
 /** All figures of one holding on one day, rounded as they are shown, so that totals are sums of them. */
@@ -68,13 +68,13 @@ export interface Valuation {
   /** The quantity, or the value of a custom asset, after each date that changed it. */
   steps: { date: string; quantity: number }[]
   /** How a listed holding stood on its last day with a price up to a date, which today's entries may have followed. */
-  dayUpTo?(date: string): DayStanding | undefined
+  dayUpTo?(date: string): DayPosition | undefined
   /** How much more was taken out than was there, in units or in the money of a custom asset. */
   missing: number
 }
 
 /** How a holding stood at the end of a day, and what that day brought. */
-export interface DayStanding extends Pick<
+export interface DayPosition extends Pick<
   Valuation,
   'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening'
 > {
@@ -134,9 +134,9 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   // A fund of the user's own has had no price since the file that brought it.
   const newest = instrument.knownPrices ? tradingDateUpTo(instrument.market, quote.date) : published
   const since = shiftDays(published, -longestHoliday)
-  const { position, standingOn } = followToday(entries, market, published, { since, today })
-  const eveningAt = (day: MarketDay) => eveningOf(instrument, standingOn(day.date), day)
-  const dayOf = (date: string): DayStanding => {
+  const { position, standingOn } = replayToToday(entries, market, published, { since, today })
+  const eveningAt = (day: MarketDay) => endOfDay(instrument, standingOn(day.date), day)
+  const dayOf = (date: string): DayPosition => {
     const day = marketDay(instrument, date)
     const evening = eveningAt(day)
     const { quantity, value } = evening
@@ -145,7 +145,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   }
   const { daily, dailyOpening } = dayOf(newest)
   const rate = market.rateOn(today)
-  const now = eveningOf(instrument, position, { date: today, price: quote.price, rate })
+  const now = endOfDay(instrument, position, { date: today, price: quote.price, rate })
   const { quantity, value } = now
   const flows = position.flowsComplete && position.flows.length ? position.flows : undefined
   let yearly: { rate: number | undefined } | undefined
@@ -201,7 +201,7 @@ export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, tradingDateBefore(instrument.market, date))
 
 /** How a listed holding stood at the end of a day. */
-export interface Evening {
+export interface EndOfDay {
   quantity: number
   value: Money
   /** All that its days have brought by then. */
@@ -211,7 +211,11 @@ export interface Evening {
   paid: Money
 }
 
-export function eveningOf(instrument: Instrument, position: Standing, { price, rate }: MarketDay): Evening {
+export function endOfDay(
+  instrument: Instrument,
+  position: ProfitBasis,
+  { price, rate }: MarketDay,
+): EndOfDay {
   const quantity = round(position.quantity, isMoneyMarketFund(instrument) ? 2 : 4)
   const value = cents(moneyOf(quantity * price, quantity * price * rate))
   return {
@@ -228,7 +232,7 @@ export function eveningOf(instrument: Instrument, position: Standing, { price, r
  * evening before. All days of a holding so add up to its cumulative profit, less what it was entered with. What was
  * only just added has no profit before its second price.
  */
-export function profitOfDay(before: Evening, evening: Evening): Pick<Valuation, 'daily' | 'dailyOpening'> {
+export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))
   const isQuiet = before.value.own <= 0 && !daily.own && !daily.cny
   const added = (key: keyof Money) =>
@@ -245,7 +249,7 @@ export function profitsOf(
   holding: Holding,
   instrument: Instrument,
   position: Position,
-  { quantity, value }: Evening,
+  { quantity, value }: EndOfDay,
 ): Pick<Valuation, 'position' | 'cost' | 'cumulative'> {
   if (isMoneyMarketFund(instrument)) return {}
   const floating = quantity > 0 ? positionProfit(position, value) : undefined
@@ -312,7 +316,7 @@ function toldProfits(holding: Holding, entries: Entry[]) {
 }
 
 function valueCustom(holding: Holding, entries: Entry[], today: string): Valuation {
-  const followed = followValue(entries)
+  const followed = replayValue(entries)
   const rate = exchangeRate(holding.original_currency, today)
   const own = round(followed.value, 2)
   const money = (amount: number | null): Money | undefined =>
@@ -320,7 +324,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
   const days = interestDays(holding, entries, today)
   const told = toldProfits(holding, entries)
   return {
-    quantity: round(entries.find(isBeginning)?.quantity ?? 0, 4),
+    quantity: round(entries.find(isOpeningBaseline)?.quantity ?? 0, 4),
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
@@ -346,10 +350,10 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
 }
 
 /** The value of a custom asset after each change. */
-function stepsOf({ begunWith, changes }: ReturnType<typeof followValue>): Valuation['steps'] {
+function stepsOf({ begunWith, changes }: ReturnType<typeof replayValue>): Valuation['steps'] {
   let value = begunWith
   return changes.map(({ entry, amount }) => {
-    if (!isBeginning(entry)) value += amount
+    if (!isOpeningBaseline(entry)) value += amount
     return { date: entry.date, quantity: value }
   })
 }

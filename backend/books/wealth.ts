@@ -1,11 +1,11 @@
-import { currencySymbols, type Currency } from '../../src/records/market'
-import { ownedIn, shareOf, sum } from '../../src/records/numbers'
-import type { CurrencySummary } from '../../src/records/portfolios'
+import { currencySymbols, type Currency } from '../../src/api/market'
+import { shareOf, sum, sumOfPositive } from '../../src/api/numbers'
+import type { CurrencySummary } from '../../src/api/portfolios'
 import type { Account } from '../accounts/account'
 import { countedCash, type CountedCash } from './cash/cash'
 import { groupBy } from './groupBy'
-import { worthToday } from './possession'
-import { possessionsOf } from './possessions'
+import { worthToday } from './otherAsset'
+import { otherAssetsOf } from './otherAssets'
 import { sumOf, totalsOf, type Total, type Totals } from './totals'
 
 /** All that the user owns and counts: holdings, cash and what else is worth something. Every total and share comes from here. */
@@ -25,13 +25,13 @@ export function wealthOf(account: Account, currency: string): Wealth {
   const holdings = totalsOf(book, all, currency, today)
   const accounts = countedCash(account)
   const cash = sumOf(accounts)
-  const others = possessionsOf(account).map((each) => ({ ...each, ...worthToday(each, currency, today) }))
+  const others = otherAssetsOf(account).map((each) => ({ ...each, ...worthToday(each, currency, today) }))
   const possessions = [...groupBy(others, ({ kind }) => kind)].map(([kind, group]) => ({
     kind,
     ...sumOf(group),
   }))
   const parts = [holdings.value, cash, ...possessions]
-  const owned = ownedIn([
+  const owned = sumOfPositive([
     ...all.map((holding) => book.valuation(holding).value.cny),
     ...[cash, ...possessions].map(({ cny }) => cny),
   ])

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { readExport, requireExport } from '../books/imports/exportFiles'
 import type { Context } from '../context'
-import { accountOfFile, fileAnswer } from './sealedFiles'
+import { accountOfFile, fileResponse } from './signedUrls'
 
 const workbook = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
@@ -10,5 +10,5 @@ export const exportFiles = (context: Context) =>
   new Hono().get('/export/files/:id/file', (call) => {
     const account = accountOfFile(context, call, 'export_files')
     const { id, name } = requireExport(account, call.req.param('id'))
-    return fileAnswer(call, name, workbook, readExport(account, id))
+    return fileResponse(call, name, workbook, readExport(account, id))
   })

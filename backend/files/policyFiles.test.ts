@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PolicyAttachment } from '../../src/records/insurance'
+import type { PolicyAttachment } from '../../src/api/insurance'
 import { createBackend, type Backend } from '../app'
 
 const host = 'http://127.0.0.1'

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
-import { attachmentLimits } from '../../src/records/insurance'
+import { attachmentLimits } from '../../src/api/insurance'
 import { addFile, readFileBytes, requireFile } from '../books/insurance/attachments'
 import type { Context } from '../context'
-import { fail } from '../input/refusal'
-import { accountBehind, accountOfFile, fileAnswer } from './sealedFiles'
+import { fail } from '../input/apiError'
+import { accountBehind, accountOfFile, fileResponse } from './signedUrls'
 
 const mediaTypes: Record<string, string> = {
   pdf: 'application/pdf',
@@ -37,6 +37,6 @@ export function policyFiles(context: Context): Hono {
       const account = accountOfFile(context, call, 'policy_files')
       const file = requireFile(account, call.req.param('id'))
       const type = mediaTypes[file.file_type] ?? 'application/octet-stream'
-      return fileAnswer(call, file.file_name, type, readFileBytes(account, file))
+      return fileResponse(call, file.file_name, type, readFileBytes(account, file))
     })
 }

@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
-import type { UploadTicket } from '../../src/records/feedback'
+import type { UploadTicket } from '../../src/api/feedback'
 import type { Account } from '../accounts/account'
 import type { Context } from '../context'
-import { fail } from '../input/refusal'
-import type { StoredThread } from '../kept/feedback'
-import type { Upload } from '../kept/files'
+import { fail } from '../input/apiError'
 import type { PlacedText } from '../pictures/placedText'
+import type { StoredThread } from '../schema/feedback'
+import type { Upload } from '../schema/files'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
 const largestPicture = 5 * 1024 * 1024

@@ -1,6 +1,6 @@
 import { Hono, type MiddlewareHandler } from 'hono'
+import { fail } from '../input/apiError'
 import { parseBody } from '../input/body'
-import { fail } from '../input/refusal'
 
 /**
  * The backend on a bad day, so that pages can be seen and tested while it is slow or unwilling.

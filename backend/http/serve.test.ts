@@ -3,13 +3,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/records/assets'
-import { get, list, record, type Endpoint } from '../../src/records/endpoint'
-import { getHomeTrend } from '../../src/records/home'
-import { expectComplaints } from '../../tests/complaints'
+import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/api/assets'
+import { get, list, record, type Endpoint } from '../../src/api/endpoint'
+import { getHomeTrend } from '../../src/api/home'
+import { expectConsole } from '../../tests/expectConsole'
+import { createPasswordLimiter } from '../accounts/attemptLimiter'
 import { openAccounts } from '../accounts/openAccounts'
 import { createSignInCodes } from '../accounts/signInCodes'
-import { createPasswordTries } from '../accounts/tries'
 import { openNewAccount, signIn } from '../accounts/users'
 import { newHolding } from '../books/holding'
 import { createClock } from '../market/clock'
@@ -18,13 +18,13 @@ import { createPictureReader } from '../pictures/pictureReader'
 import { served } from '../routes/index'
 import { openStore } from '../storage/store'
 import { createScenes } from '../webSignIn/scenes'
-import { answerCalls, serve, type Served, type WholeContext } from './serve'
+import { createApiRoutes, serve, type AppContext, type ServedEndpoint } from './serve'
 
 let folder: string
-let context: WholeContext
+let context: AppContext
 let token: string
 
-function open(file: string): WholeContext {
+function open(file: string): AppContext {
   const store = openStore(file)
   const clock = createClock('2026-03-02')
   const codes = createSignInCodes({ clock, log: () => {} })
@@ -32,7 +32,7 @@ function open(file: string): WholeContext {
     store,
     clock,
     codes,
-    passwordTries: createPasswordTries(clock),
+    passwordLimiter: createPasswordLimiter(clock),
     scenes: createScenes(clock),
     accountOf: openAccounts(store, clock),
     pictures: createPictureReader(),
@@ -51,9 +51,9 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-async function ask(routes: Served[], method: string, path: string, body?: object) {
+async function ask(routes: ServedEndpoint[], method: string, path: string, body?: object) {
   const headers = { Authorization: `Bearer ${token}` }
-  const api = answerCalls(routes, context)
+  const api = createApiRoutes(routes, context)
   const answer = await api.request(path, { method, headers, body: JSON.stringify(body) })
   return answer.json()
 }
@@ -74,11 +74,11 @@ test('fixed paths are answered before those with an id, whatever the order of th
     expect(await ask(order, 'GET', '/assets/?portfolio_id=p')).toMatchObject([{ portfolio_id: 'p' }])
   }
   const twin = serve(get('/assets/:key', list<string>()), () => [])
-  expect(() => answerCalls([...routes, twin], context)).toThrow('/assets/:key is served twice')
+  expect(() => createApiRoutes([...routes, twin], context)).toThrow('/assets/:key is served twice')
 })
 
 test('every call that the records name is answered, and only public ones for anyone', async () => {
-  const modules = import.meta.glob<object>(['../../src/records/*.ts', '!**/*.test.ts'], { eager: true })
+  const modules = import.meta.glob<object>(['../../src/api/*.ts', '!**/*.test.ts'], { eager: true })
   const isEndpoint = (value: unknown): value is Endpoint =>
     typeof value === 'object' && value !== null && 'method' in value && 'path' in value
   const named = Object.values(modules).flatMap((module) => Object.values(module).filter(isEndpoint))
@@ -94,7 +94,7 @@ test('every call that the records name is answered, and only public ones for any
 })
 
 test('a handler that fails after its changes leaves none, in the store or in memory', async () => {
-  expectComplaints('Error')
+  expectConsole('Error')
   const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
   const holding = { ...newHolding, id: 'a', portfolio_id: 'p', name: 'before', create_time: '' }
   account.book.saveHolding(holding)
@@ -104,7 +104,7 @@ test('a handler that fails after its changes leaves none, in the store or in mem
     account.put('settings', 'goal', { key: 'goal', value: account.book.holdings().length })
     throw new Error(id)
   })
-  const api = answerCalls([failing], context)
+  const api = createApiRoutes([failing], context)
   const headers = { Authorization: `Bearer ${token}` }
   expect((await api.request('/assets/a', { method: 'PUT', headers })).status).toBe(500)
   expect(account.book.holdings()).toEqual([holding])
@@ -117,14 +117,14 @@ test('a crash between a change and its answer leaves neither, and the same call 
   const crashing = `
     import { openAccounts } from './backend/accounts/openAccounts.ts'
     import { createClock } from './backend/market/clock.ts'
-    import { answerCalls, serve } from './backend/http/serve.ts'
+    import { createApiRoutes, serve } from './backend/http/serve.ts'
     import { openStore } from './backend/storage/store.ts'
-    import { saveSetting } from './src/records/account.ts'
+    import { saveSetting } from './src/api/account.ts'
     const store = openStore(${JSON.stringify(join(folder, 'serve.db'))})
     const clock = createClock('2026-03-02')
     const crash = { toJSON: () => process.kill(process.pid, 'SIGKILL') }
     const handler = ({ account, body }) => (account.put('settings', body.key, body), crash)
-    const api = answerCalls([serve(saveSetting, handler)], { store, clock, accountOf: openAccounts(store, clock) })
+    const api = createApiRoutes([serve(saveSetting, handler)], { store, clock, accountOf: openAccounts(store, clock) })
     const headers = { Authorization: ${JSON.stringify(`Bearer ${token}`)}, 'Idempotency-Key': 'k' }
     await api.request('/settings/', { method: 'POST', headers, body: '{"key":"goal","value":1}' })`
   const script = ['--import', 'tsx', '--input-type=module', '-e', crashing]
@@ -134,6 +134,6 @@ test('a crash between a change and its answer leaves neither, and the same call 
   expect([account.count('settings'), account.count('answers')]).toEqual([0, 0])
   const headers = { Authorization: `Bearer ${token}`, 'Idempotency-Key': 'k' }
   const again = { method: 'POST', headers, body: '{"key":"goal","value":1}' }
-  expect((await answerCalls(served, context).request('/settings/', again)).status).toBe(200)
+  expect((await createApiRoutes(served, context).request('/settings/', again)).status).toBe(200)
   expect(account.setting('goal')).toBe(1)
 }, 30_000)

@@ -1,43 +1,43 @@
 import { Hono, type Context as Call } from 'hono'
-import type { Endpoint, Ids } from '../../src/records/endpoint'
+import type { Endpoint, PathParams } from '../../src/api/endpoint'
 import type { Account } from '../accounts/account'
 import { readSession, requireOperator, signedInUser } from '../accounts/users'
-import { settleDue } from '../books/due'
+import { bookDueEntries } from '../books/due'
 import { settlePending } from '../books/trades/pending'
 import type { Context } from '../context'
+import { fail } from '../input/apiError'
 import { parseBody, type Body } from '../input/body'
-import { fail } from '../input/refusal'
-import { noteVisit } from '../operator/statistics'
+import { recordVisit } from '../operator/statistics'
 import type { TaskRunner } from '../operator/taskRunner'
 import { isOfDataFile } from '../storage/dataFile'
-import { answerOnce } from './keptAnswers'
+import { withIdempotencyKey } from './idempotency'
 
 /**
  * What arrived with a call: path ids and query side by side, a list as one text with commas, and a body that nobody has
  * checked yet.
  */
-type Received<Path extends string, Sent, Query> = { [Id in Ids<Path>]: string } & {
+type Received<Path extends string, Sent, Query> = { [Id in PathParams<Path>]: string } & {
   [Name in keyof Query]?: string
 } & ([Sent] extends [never] ? object : { body: Body })
 
 /** All parts of the backend. */
-export type WholeContext = Context & { tasks: TaskRunner }
+export type AppContext = Context & { tasks: TaskRunner }
 
 /**
  * What few handlers need: the parts of the backend, its address as the caller knows it, the caller's session, and the
  * caller's phone as it names itself.
  */
-export type Surroundings = WholeContext & { origin: string; session: string; phone: string }
+export type RequestContext = AppContext & { origin: string; session: string; phone: string }
 
-type Handler = (received: never, around: Surroundings) => unknown
+type Handler = (received: never, around: RequestContext) => unknown
 
 /** An endpoint with what answers it. */
-export interface Served {
+export interface ServedEndpoint {
   endpoint: Endpoint
   forAnyone: boolean
   handler: Handler
   /** Work that takes its time and changes nothing; the handler finds it as `prepared`. */
-  prepare?: (received: never, around: Surroundings) => Promise<unknown>
+  prepare?: (received: never, around: RequestContext) => Promise<unknown>
 }
 
 /** Answers an endpoint for the signed-in user. What it changes is stored whole, or not at all when it throws. */
@@ -45,41 +45,41 @@ export const serve = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   handler: (
     received: Received<Path, Sent, Query> & { account: Account },
-    around: Surroundings,
+    around: RequestContext,
   ) => NoInfer<Answer>,
-): Served => ({ endpoint, forAnyone: false, handler })
+): ServedEndpoint => ({ endpoint, forAnyone: false, handler })
 
 /** The same where something takes its time first. Other calls are answered meanwhile. */
 export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   prepare: (
     received: Received<Path, Sent, Query> & { account: Account },
-    around: Surroundings,
+    around: RequestContext,
   ) => Promise<Prepared>,
   handler: (
     received: Received<Path, Sent, Query> & { account: Account; prepared: Prepared },
-    around: Surroundings,
+    around: RequestContext,
   ) => NoInfer<Answer>,
-): Served => ({ endpoint, forAnyone: false, handler, prepare })
+): ServedEndpoint => ({ endpoint, forAnyone: false, handler, prepare })
 
 /** The same for the few calls that need nobody to be signed in. */
 export const serveAnyone = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
-  handler: (received: Received<Path, Sent, Query>, around: Surroundings) => NoInfer<Answer>,
-  prepare?: (received: Received<Path, Sent, Query>, around: Surroundings) => Promise<unknown>,
-): Served => ({ endpoint, forAnyone: true, handler, prepare })
+  handler: (received: Received<Path, Sent, Query>, around: RequestContext) => NoInfer<Answer>,
+  prepare?: (received: Received<Path, Sent, Query>, around: RequestContext) => Promise<unknown>,
+): ServedEndpoint => ({ endpoint, forAnyone: true, handler, prepare })
 
 /** The answer of a write that adds an entry; nothing when there was nothing to add. */
-export const addedAs = (entry?: { id: string }) => ({ id: entry?.id ?? '' })
+export const createdResponse = (entry?: { id: string }) => ({ id: entry?.id ?? '' })
 
 /** The hosted service answers some calls in an envelope, and so does this one. */
-export const inEnvelope = (served: Served): Served => ({
+export const inEnvelope = (served: ServedEndpoint): ServedEndpoint => ({
   ...served,
   handler: (...call) => ({ code: 0, data: served.handler(...call) ?? {} }),
 })
 
 /** Calls of those who run the service: everybody else is refused, and each answer comes in an envelope. */
-export const forOperators = (served: Served): Served =>
+export const forOperators = (served: ServedEndpoint): ServedEndpoint =>
   inEnvelope({
     ...served,
     handler(received: { account: Account }, around) {
@@ -89,9 +89,9 @@ export const forOperators = (served: Served): Served =>
   })
 
 /** The routes of all endpoints. The first that matches wins, so fixed paths come before those with an id. */
-export function answerCalls(served: Served[], context: WholeContext): Hono {
+export function createApiRoutes(served: ServedEndpoint[], context: AppContext): Hono {
   const routes = new Hono()
-  const lines = new Map<string, Served>()
+  const lines = new Map<string, ServedEndpoint>()
   for (const one of served) {
     const { method, path } = one.endpoint
     // "~" stands behind every letter.
@@ -112,7 +112,7 @@ export function answerCalls(served: Served[], context: WholeContext): Hono {
 }
 
 /** What a call brings, from a caller who may ask for it. */
-function receive({ forAnyone }: Served, context: WholeContext, call: Call, text: string) {
+function receive({ forAnyone }: ServedEndpoint, context: AppContext, call: Call, text: string) {
   const session = readSession(call.req.header('Authorization'))
   const user = forAnyone ? undefined : signedInUser(context, session)
   const account = user && context.accountOf(user)
@@ -124,23 +124,28 @@ function receive({ forAnyone }: Served, context: WholeContext, call: Call, text:
   return { received, around: { ...context, origin, session, phone }, search }
 }
 
-async function prepare(served: Served, context: WholeContext, call: Call, text: string): Promise<unknown> {
+async function prepare(
+  served: ServedEndpoint,
+  context: AppContext,
+  call: Call,
+  text: string,
+): Promise<unknown> {
   if (!served.prepare) return undefined
   const { received, around } = receive(served, context, call, text)
   return served.prepare(received as never, around)
 }
 
 /** What was worked out from the books as they were doesn't go over what others have written since. */
-function requireGround(account: Account, ground: string | undefined) {
-  if (ground && ground !== account.state()) fail(412, '刚刚有别的改动，请重试')
+function requireBaseVersion(account: Account, baseVersion: string | undefined) {
+  if (baseVersion && baseVersion !== account.ledgerVersion()) fail(412, '刚刚有别的改动，请重试')
 }
 
 /** What is due is booked before anybody reads the books. A file that takes nothing more keeps nobody from reading them. */
 function catchUp(account: Account) {
   try {
-    noteVisit(account)
+    recordVisit(account)
     settlePending(account)
-    settleDue(account)
+    bookDueEntries(account)
   } catch (error) {
     if (!isOfDataFile(error)) throw error
     console.error('What is due could not be stored:', error)
@@ -148,7 +153,13 @@ function catchUp(account: Account) {
 }
 
 /** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
-function answer(served: Served, context: WholeContext, call: Call, text: string, prepared: unknown): string {
+function answer(
+  served: ServedEndpoint,
+  context: AppContext,
+  call: Call,
+  text: string,
+  prepared: unknown,
+): string {
   const { endpoint, handler } = served
   const { received, around, search } = receive(served, context, call, text)
   const { account } = received
@@ -160,16 +171,16 @@ function answer(served: Served, context: WholeContext, call: Call, text: string,
 
   const key = call.req.header('Idempotency-Key')
   const found = context.store.transaction(() => {
-    if (!account || endpoint.method === 'GET' || endpoint.asksOnly) return work()
+    if (!account || endpoint.method === 'GET' || endpoint.isReadOnly) return work()
     const line = `${endpoint.method} ${call.req.path}`
     const change = () => {
-      requireGround(account, call.req.header('If-Ledger-State'))
+      requireBaseVersion(account, call.req.header('If-Ledger-State'))
       return work()
     }
     return key === undefined
       ? change()
-      : answerOnce(account, { key, line, content: `${search}\n${text}` }, change)
+      : withIdempotencyKey(account, { key, line, content: `${search}\n${text}` }, change)
   })
-  if (account) call.header('Ledger-State', account.state())
+  if (account) call.header('Ledger-State', account.ledgerVersion())
   return found
 }

@@ -1,6 +1,6 @@
-import { isDate } from '../../src/records/days'
-import { largestFigure, readFigure } from '../../src/records/numbers'
-import { fail } from './refusal'
+import { isDate } from '../../src/api/days'
+import { largestFigure, readFigure } from '../../src/api/numbers'
+import { fail } from './apiError'
 
 export type Body = Record<string, unknown>
 

@@ -1,6 +1,6 @@
 import { createServer, type AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
 import { openMail } from './mail'
 
@@ -19,7 +19,7 @@ beforeEach(() => {
   letters = []
   isDown = false
   setDay('2026-12-22')
-  expectComplaints('A sign-in code could not be mailed', 'An export could not be mailed')
+  expectConsole('A sign-in code could not be mailed', 'An export could not be mailed')
 })
 afterEach(closeBackend)
 

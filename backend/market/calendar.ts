@@ -1,5 +1,5 @@
-import { toDate, toDay, weekday } from '../../src/records/days'
-import type { MarketCode } from '../../src/records/market'
+import { toDate, toDay, weekday } from '../../src/api/days'
+import type { MarketCode } from '../../src/api/market'
 
 /** How many minutes of the day have passed in China. */
 export const chinaMinute = (moment: Date) => Math.floor(moment.getTime() / 60_000 + 8 * 60) % (24 * 60)

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { dayInChina, timeInChina } from '../../src/records/days'
+import { dayInChina, timeInChina } from '../../src/api/days'
 import { createClock } from './clock'
 
 afterEach(() => void vi.useRealTimers())

@@ -1,4 +1,4 @@
-import { dayInChina, daysBetween, shiftDays } from '../../src/records/days'
+import { dayInChina, daysBetween, shiftDays } from '../../src/api/days'
 
 export interface Clock {
   /** Always on the day that is today. */

@@ -1,5 +1,5 @@
 import { instruments } from './instruments'
-import { seedOf, wander } from './noise'
+import { randomWalk, seedOf } from './noise'
 
 /** A listed company as indexes and funds hold it, with its industry in both classifications. */
 export interface Company {
@@ -121,7 +121,7 @@ function madeUpCompanies(): Company[] {
       const code = `${number % 2 ? '00' : '60'}${9300 + (number >> 1)}`
       const words = sectors[sectorOf.get(industry)!]![industry]!
       const name = place + words[Math.abs(seedOf(place + industry)) % words.length]
-      return company(code, name, industry, { size: 2 + Math.exp(5 * wander(seedOf(code), 0, 1)) })
+      return company(code, name, industry, { size: 2 + Math.exp(5 * randomWalk(seedOf(code), 0, 1)) })
     }),
   )
 }

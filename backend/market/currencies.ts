@@ -1,7 +1,7 @@
-import { toDay } from '../../src/records/days'
-import { currencySymbols, type Currency } from '../../src/records/market'
-import { round } from '../../src/records/numbers'
-import { seedOf, wander } from './noise'
+import { toDay } from '../../src/api/days'
+import { currencySymbols, type Currency } from '../../src/api/market'
+import { round } from '../../src/api/numbers'
+import { randomWalk, seedOf } from './noise'
 
 /** CNY per unit, about which the rates move. */
 const rates: Record<Currency, number> = {
@@ -34,7 +34,7 @@ export function exchangeRate(code: string, date: string): number {
   if (!own) known.set(code, (own = new Map()))
   let rate = own.get(date)
   if (rate === undefined) {
-    const move = wander(seedOf(leaders[code] ?? code), toDay(date), 10, 2) * 0.0011
+    const move = randomWalk(seedOf(leaders[code] ?? code), toDay(date), 10, 2) * 0.0011
     rate = round(rates[code] * Math.exp(move), code === 'JPY' ? 6 : 4)
     own.set(date, rate)
   }

@@ -1,9 +1,9 @@
-import { daysBetween, shiftDays, shiftMonths } from '../../src/records/days'
+import { daysBetween, shiftDays, shiftMonths } from '../../src/api/days'
+import { apportion } from './apportion'
 import { companies, findCompany, type Company } from './companies'
 import type { Index } from './indexes'
 import type { Instrument } from './instruments'
-import { seedOf, wander } from './noise'
-import { shareOut } from './shareOut'
+import { randomWalk, seedOf } from './noise'
 
 /** What is known of the inside of a fund, or of an index: shares with their weights in percent. */
 export interface Contents {
@@ -39,7 +39,7 @@ const members: Record<string, Company[]> = {
 
 function weigh(members: Company[], sizes: number[], percent: number): Contents['weights'] {
   const whole = sizes.reduce((sum, size) => sum + size, 0)
-  const weights = shareOut(percent, sizes, whole)
+  const weights = apportion(percent, sizes, whole)
   return members
     .map((company, place) => ({ company, weight: weights[place]! }))
     .sort((one, other) => other.weight - one.weight)
@@ -79,7 +79,7 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
 /** The largest companies are in many funds; the rest is each manager's own choice. */
 const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
   once(id, () => {
-    const liking = (one: Company) => Math.log(one.size) + 2.5 * wander(seed ^ seedOf(one.code), 0, 1)
+    const liking = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
     const chosen = [...domestic].sort((one, other) => liking(other) - liking(one)).slice(0, 45)
     const falling = chosen.map((_, place) => 0.93 ** place)
     return weigh(chosen, falling, 89.6)

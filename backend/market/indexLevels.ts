@@ -1,9 +1,9 @@
-import { toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+import { toDate, toDay } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import { isTradingDay, tradingDayAfter, tradingDayUpTo } from './calendar'
 import type { Index } from './indexes'
 import { findInstrument } from './instruments'
-import { moved } from './prices'
+import { logGrowth } from './prices'
 
 /** Where an index closed on a trading day. */
 export interface IndexDay {
@@ -22,7 +22,7 @@ function closeOf(index: Index, day: number): IndexDay {
   let found = own.get(day)
   if (!found) {
     const leader = findInstrument(index.trackers[0])!
-    found = { date: toDate(day), close: round(index.level * Math.exp(moved(leader, day)), 2) }
+    found = { date: toDate(day), close: round(index.level * Math.exp(logGrowth(leader, day)), 2) }
     own.set(day, found)
   }
   return found

@@ -1,4 +1,4 @@
-import type { MarketCode } from '../../src/records/market'
+import type { MarketCode } from '../../src/api/market'
 import { seedOf } from './noise'
 
 /** A listed instrument of the sample market. Companies and funds are made up. */

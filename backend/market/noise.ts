@@ -16,7 +16,7 @@ export function seedOf(text: string): number {
  * A path that wanders like a price, read at any day without walking there: layers of straight lines,
  * each twice as long as the one before. With a daily swing of 1 a typical day moves it by about 1.
  */
-export function wander(seed: number, day: number, layers = 9, first = 0): number {
+export function randomWalk(seed: number, day: number, layers = 9, first = 0): number {
   let sum = 0
   for (let layer = first; layer < layers; layer++) {
     const span = 2 ** layer

@@ -1,9 +1,9 @@
-import { oldestFirst, shiftDays, toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+import { oldestFirst, shiftDays, toDate, toDay } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import { isTradingDay, tradingDayAfter, tradingDayBefore, tradingDayUpTo } from './calendar'
 import { leaderOf } from './indexes'
 import type { Instrument, KnownPrice } from './instruments'
-import { seedOf, wander } from './noise'
+import { randomWalk, seedOf } from './noise'
 
 /** In the instrument's own currency. */
 export interface Quote {
@@ -31,8 +31,8 @@ function knownPrice({ knownPrices = [] }: Instrument, date: string): Quote {
 const closes = new Map<string, Map<number, number>>()
 
 /** How far an instrument has moved since the reference day, as a logarithm. */
-export function moved(instrument: Instrument, day: number): number {
-  const since = (seed: number) => wander(seed, day) - wander(seed, reference)
+export function logGrowth(instrument: Instrument, day: number): number {
+  const since = (seed: number) => randomWalk(seed, day) - randomWalk(seed, reference)
   const drift = Math.log1p(instrument.growth) * ((day - reference) / 365)
   const together = since(marketSeeds[instrument.market])
   return drift + instrument.swing * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
@@ -49,7 +49,7 @@ function close(instrument: Instrument, day: number): number {
   let price = own.get(day)
   if (price === undefined) {
     price = Math.max(
-      round(instrument.price * Math.exp(moved(instrument, day)), decimals(instrument)),
+      round(instrument.price * Math.exp(logGrowth(instrument, day)), decimals(instrument)),
       10 ** -decimals(instrument),
     )
     own.set(day, price)

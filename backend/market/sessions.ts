@@ -1,5 +1,5 @@
-import { toDay } from '../../src/records/days'
-import type { MarketCode, MarketStatus } from '../../src/records/market'
+import { toDay } from '../../src/api/days'
+import type { MarketCode, MarketStatus } from '../../src/api/market'
 import { isTradingDay } from './calendar'
 import type { Clock } from './clock'
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { VersionCheckResult } from '../../src/records/messages'
+import type { VersionCheckResult } from '../../src/api/messages'
 import type {
   AppVersionRecord,
   DashboardStats,
   ExecutionHistoryPage,
   TaskExecutionStatus,
   VersionDraft,
-} from '../../src/records/operator'
+} from '../../src/api/operator'
 import { operatorPhone } from '../accounts/users'
 import { served } from '../routes/index'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'

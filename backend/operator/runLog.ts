@@ -1,7 +1,7 @@
-import { timeInChina } from '../../src/records/days'
-import type { TaskExecution } from '../../src/records/operator'
+import { timeInChina } from '../../src/api/days'
+import type { TaskExecution } from '../../src/api/operator'
 import type { Context } from '../context'
-import type { StoredRun } from '../kept/operator'
+import type { StoredRun } from '../schema/operator'
 import { serviceOf } from './service'
 
 const month = 30 * 24 * 60 * 60_000

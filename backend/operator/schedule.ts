@@ -1,4 +1,4 @@
-import { dayInChina, momentInChina } from '../../src/records/days'
+import { dayInChina, momentInChina } from '../../src/api/days'
 
 /** When a task runs by itself, by the clock of China. */
 export type Schedule = { dailyAt: `${number}:${number}` } | { everyMinutes: number }

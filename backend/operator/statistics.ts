@@ -1,14 +1,14 @@
-import { toDate, toDay } from '../../src/records/days'
-import type { DashboardStats } from '../../src/records/operator'
+import { toDate, toDay } from '../../src/api/days'
+import type { DashboardStats } from '../../src/api/operator'
 import type { Account } from '../accounts/account'
 import type { Context } from '../context'
-import type { StoredUser } from '../kept/account'
-import type { Visit } from '../kept/operator'
+import type { StoredUser } from '../schema/account'
+import type { Visit } from '../schema/operator'
 
 /** The day that was noted last, so that only the first call of a day writes. */
 const noted = new WeakMap<Account, string>()
 
-export function noteVisit(account: Account): void {
+export function recordVisit(account: Account): void {
   const { today } = account
   if (noted.get(account) === today) return
   noted.set(account, today)

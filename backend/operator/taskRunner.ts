@@ -1,7 +1,7 @@
-import type { AdminTask } from '../../src/records/operator'
+import type { AdminTask } from '../../src/api/operator'
 import type { Context } from '../context'
-import { fail, Refusal } from '../input/refusal'
-import type { StoredRun } from '../kept/operator'
+import { ApiError, fail } from '../input/apiError'
+import type { StoredRun } from '../schema/operator'
 import { isActive, momentText, runsOf, saveRun } from './runLog'
 import { isDue, scheduleText } from './schedule'
 import { tasksOf, type Task } from './tasks'
@@ -77,8 +77,8 @@ export function createTaskRunner(context: Context): TaskRunner {
       end(run, 'success', summary, begun)
     } catch (error) {
       if (isClosed) return
-      if (!(error instanceof Refusal)) console.error(`Task ${run.job_id}`, error)
-      end(run, 'failed', error instanceof Refusal ? error.message : '服务遇到了一点问题', begun)
+      if (!(error instanceof ApiError)) console.error(`Task ${run.job_id}`, error)
+      end(run, 'failed', error instanceof ApiError ? error.message : '服务遇到了一点问题', begun)
     }
   }
 

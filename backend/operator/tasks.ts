@@ -1,15 +1,15 @@
-import type { AdminTask, AdminTaskAction } from '../../src/records/operator'
+import type { AdminTask, AdminTaskAction } from '../../src/api/operator'
 import type { Account } from '../accounts/account'
-import { settleDue } from '../books/due'
+import { bookDueEntries } from '../books/due'
 import { mailOperators } from '../books/feedback/operators'
 import { settlePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { forgetOldPictures } from '../files/uploads'
-import { forgetOldAnswers } from '../http/keptAnswers'
-import type { StoredUser } from '../kept/account'
-import type { StoredThread } from '../kept/feedback'
+import { deleteOldResponses } from '../http/idempotency'
 import { instruments } from '../market/instruments'
 import { latestQuote } from '../market/prices'
+import type { StoredUser } from '../schema/account'
+import type { StoredThread } from '../schema/feedback'
 import { forgetOldRuns } from './runLog'
 import type { Schedule } from './schedule'
 
@@ -24,7 +24,7 @@ export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'descrip
 }
 
 /** Of each user in turn; the sum of what it tells. */
-async function forEverybody(
+async function allowSignedOut(
   { store, accountOf }: Context,
   pause: () => Promise<void>,
   work: (account: Account) => number,
@@ -40,7 +40,7 @@ async function forEverybody(
 }
 
 const settleEverybody: Work = async (context, pause) => {
-  const { users, count } = await forEverybody(context, pause, settleDue)
+  const { users, count } = await allowSignedOut(context, pause, bookDueEntries)
   return `检查 ${users} 位用户，入账 ${count} 笔`
 }
 
@@ -51,7 +51,7 @@ const publishPrices: Work = async (context, pause) => {
     if (place % 50 === 0) await pause()
     if (latestQuote(instrument, today).date === today) fresh += 1
   }
-  const { count } = await forEverybody(context, pause, (account) => {
+  const { count } = await allowSignedOut(context, pause, (account) => {
     const waiting = account.count('pending_transactions')
     settlePending(account)
     return waiting - account.count('pending_transactions')
@@ -81,7 +81,7 @@ const mailAgain: Work = async (services) => {
 }
 
 const reckonAgain: Work = async (context, pause) => {
-  const { users, count } = await forEverybody(context, pause, ({ book }) => {
+  const { users, count } = await allowSignedOut(context, pause, ({ book }) => {
     for (const holding of book.holdings()) {
       book.saveHolding(holding)
       book.valuation(holding)
@@ -92,8 +92,8 @@ const reckonAgain: Work = async (context, pause) => {
 }
 
 const cleanUp: Work = async (context, pause) => {
-  const { count } = await forEverybody(context, pause, ({ id }) => forgetOldPictures(context, id))
-  const answers = forgetOldAnswers(context)
+  const { count } = await allowSignedOut(context, pause, ({ id }) => forgetOldPictures(context, id))
+  const answers = deleteOldResponses(context)
   return `删除 ${count} 张图片、${answers} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
 }
 

@@ -1,13 +1,13 @@
-import type { UpdateLevel, VersionCheckResult, VersionInfo } from '../../src/records/messages'
+import type { UpdateLevel, VersionCheckResult, VersionInfo } from '../../src/api/messages'
 import {
   versionPlatforms,
   type AppVersionRecord,
   type VersionDraft,
   type VersionPlatform,
-} from '../../src/records/operator'
+} from '../../src/api/operator'
 import type { Context } from '../context'
+import { fail } from '../input/apiError'
 import { oneOf, readNumber, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
 import { serviceOf } from './service'
 
 const site = 'https://velmora.example'
@@ -71,10 +71,10 @@ export function deleteVersion(context: Context, id: string): void {
 
 function saveDraft(context: Context, id: string, body: Body): void {
   const draft = readDraft(body)
-  const isTaken = versionsOf(context).some(
+  const isSubmitDisabled = versionsOf(context).some(
     ({ id: other, platform, build }) => other !== id && platform === draft.platform && build === draft.build,
   )
-  if (isTaken) fail(400, '这个平台已有相同构建号的版本')
+  if (isSubmitDisabled) fail(400, '这个平台已有相同构建号的版本')
   save(context, id, draft)
 }
 

@@ -1,7 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import type { Answer, PictureReader, PlacedText, Question } from './placedText'
 import { sidesOf } from './sides'
 

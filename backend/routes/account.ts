@@ -23,8 +23,8 @@ import {
   signInWithWeChat,
   updateMe,
   type MergeStrategy,
-} from '../../src/records/account'
-import { daysBetween } from '../../src/records/days'
+} from '../../src/api/account'
+import { daysBetween } from '../../src/api/days'
 import type { Account } from '../accounts/account'
 import { bind } from '../accounts/bindings'
 import type { Receiver } from '../accounts/signInCodes'
@@ -41,9 +41,9 @@ import {
   userOf,
   type IdentityKind,
 } from '../accounts/users'
-import { serve, serveAnyone, type Surroundings } from '../http/serve'
+import { serve, serveAnyone, type RequestContext } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
 
 const shortestPassword = 6
 /** Of one user's settings together, in characters. */
@@ -72,13 +72,13 @@ export const account = [
     const { kind, text: identity } = readIdentity(body.identity)
     const found = findByIdentity(context, kind, identity)
     const { guesser } = receiverOf(context, identity)
-    context.passwordTries.check(guesser)
+    context.passwordLimiter.check(guesser)
     const isRight = isPassword(text(body.password), found && userOf(found).password)
     if (!found || !isRight) {
-      context.passwordTries.countWrong(guesser)
+      context.passwordLimiter.countFailure(guesser)
       fail(401, '账号或密码错误')
     }
-    context.passwordTries.forget(guesser)
+    context.passwordLimiter.reset(guesser)
     return signIn(found, false, context.phone)
   }),
   // No provider can be asked from here, so only the made-up answers of the simulated phone count.
@@ -161,7 +161,7 @@ function save(account: Account, key: string, value: unknown): void {
   if (JSON.stringify(account.list('settings')).length > mostSettings) fail(422, '设置内容过大，无法保存')
 }
 
-function enter(context: Surroundings, kind: IdentityKind, identity: string, nick_name: string) {
+function enter(context: RequestContext, kind: IdentityKind, identity: string, nick_name: string) {
   const known = findByIdentity(context, kind, identity)
   if (known) return signIn(known, false, context.phone)
   const since = context.clock.today()
@@ -172,14 +172,14 @@ function enter(context: Surroundings, kind: IdentityKind, identity: string, nick
  * Wrong codes and passwords count together, whoever tries them, but for a phone on which the user has signed in before:
  * a stranger's guesses lock nobody out there.
  */
-function receiverOf(around: Surroundings, value: unknown): Receiver {
+function receiverOf(around: RequestContext, value: unknown): Receiver {
   const { kind, text } = readIdentity(value)
   const owner = findByIdentity(around, kind, text)
   const isOwn = owner && isKnownPhone(owner, around.phone)
   return { text, guesser: isOwn ? `${text} ${around.phone}` : text }
 }
 
-function savePassword(account: Account, body: Body, around: Surroundings): void {
+function savePassword(account: Account, body: Body, around: RequestContext): void {
   const user = userOf(account)
   const password = text(body.new_password ?? body.password)
   if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
@@ -188,12 +188,12 @@ function savePassword(account: Account, body: Body, around: Surroundings): void 
   const receiver = receiverOf(around, identity)
   around.codes.redeem(receiver, 'bind', text(body.code), 400)
   account.put('users', user.id, { ...user, password: hashPassword(password) })
-  for (const guesser of [identity, receiver.guesser]) around.passwordTries.forget(guesser)
+  for (const guesser of [identity, receiver.guesser]) around.passwordLimiter.reset(guesser)
   signOutElsewhere(account, around)
 }
 
 /** Whoever got in by the old password, or by a number that was given away, is out. */
-function signOutElsewhere(account: Account, around: Surroundings): void {
+function signOutElsewhere(account: Account, around: RequestContext): void {
   endOtherSessions(around, account, around.session)
   around.scenes.forget(account.id)
 }
@@ -202,7 +202,7 @@ const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
   oneOf(merge_strategy, ['none', 'merge', 'overwrite'], '合并方式')
 
 /** Only who has the code learns whether somebody else uses the number or address; it lasts until that is settled. */
-function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, around: Surroundings): void {
+function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, around: RequestContext): void {
   const { kind: found, text: identity } = readIdentity(body[kind])
   if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
   if (userOf(account)[kind] === identity) return
@@ -214,14 +214,14 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, aroun
 }
 
 /** What the account has decides what is asked for, not what the caller says of it. */
-function proveForDeletion(account: Account, body: Body, around: Surroundings): void {
+function proveForDeletion(account: Account, body: Body, around: RequestContext): void {
   const { phone, email, password } = userOf(account)
   const receiver = phone || email ? receiverOf(around, phone || email) : undefined
   if (password !== undefined) {
     const guesser = receiver?.guesser ?? account.id
-    around.passwordTries.check(guesser)
+    around.passwordLimiter.check(guesser)
     if (isPassword(text(body.password), password)) return
-    around.passwordTries.countWrong(guesser)
+    around.passwordLimiter.countFailure(guesser)
     fail(400, '密码错误')
   }
   if (receiver) around.codes.redeem(receiver, 'delete_account', text(body.code), 400)

@@ -7,7 +7,7 @@ import {
   getConfigurationIndexDetail,
   getConfigurationOverview,
   type IndustryStandard,
-} from '../../src/records/allocation'
+} from '../../src/api/allocation'
 import { allocationAnalysis, equityLookThrough } from '../books/allocation/allocation'
 import { fundHoldings, indexDetail } from '../books/allocation/disclosures'
 import { allocationOverview } from '../books/allocation/distributions'

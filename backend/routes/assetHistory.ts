@@ -10,13 +10,13 @@ import {
   removeKeptDividend,
   setProfitDisplay,
   setXirr,
-} from '../../src/records/assetHistory'
+} from '../../src/api/assetHistory'
 import { confirmRecords, dropBaselines, flowAnalysis } from '../books/assets/breakdown'
 import { historyDays, quoteHistory } from '../books/assets/history'
 import { profitConfig, xirrConfig } from '../books/assets/profitSettings'
 import { requireHolding } from '../books/holding'
 import { serve } from '../http/serve'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 
 /** One holding over time: its days, its prices, where its profit comes from and what of it is shown. */
 export const assetHistory = [

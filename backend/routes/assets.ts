@@ -18,30 +18,30 @@ import {
   updateAsset,
   updateManualProfit,
   type Asset,
-} from '../../src/records/assets'
-import { round } from '../../src/records/numbers'
+} from '../../src/api/assets'
+import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
 import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readName } from '../books/assets/creation'
 import { tellProfits } from '../books/assets/manualProfits'
 import { removeHoldings } from '../books/assets/removal'
-import { settledIn } from '../books/display'
+import { settlementCurrency } from '../books/display'
 import { automaticBooking } from '../books/dividends/automaticBooking'
-import { isBeginning } from '../books/entryEffects'
+import { isOpeningBaseline } from '../books/entryEffects'
 import { requireHolding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
-import { followValue } from '../books/ledger'
+import { replayValue } from '../books/ledger'
 import { followPayer } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
 import { readPayer } from '../books/trades/payer'
 import { renameHalves } from '../books/trades/recording'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readNumber, readOrder, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
-import type { Holding } from '../kept/assets'
 import { findInstrument } from '../market/instruments'
+import type { Holding } from '../schema/assets'
 
 const record = (account: Account, holding: Holding): Asset =>
   assetRecord(holding, account.book.valuation(holding), recordSources(account))
@@ -154,11 +154,11 @@ export const assets = [
 
   serve(getPrincipalChanges, ({ account, id }) => {
     const holding = requireHolding(account, id)
-    const { changes } = followValue(holding.system_asset_id ? [] : account.book.entries(id))
+    const { changes } = replayValue(holding.system_asset_id ? [] : account.book.entries(id))
     const kinds: Record<string, string> = { buy: 'deposit', sell: 'withdraw', initial: 'deposit' }
     const items = changes.toReversed().map(({ entry, amount }) => ({
       id: entry.id,
-      change_date: isBeginning(entry) ? holding.custom_start_date || entry.date : entry.date,
+      change_date: isOpeningBaseline(entry) ? holding.custom_start_date || entry.date : entry.date,
       change_type: kinds[entry.type] ?? 'adjust',
       amount: round(amount, 2),
     }))
@@ -203,7 +203,8 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
     fields.is_hk_connect = body.is_hk_connect === true
     // Money of the former currency can't pay for it any more.
     const linked = account.book.holding(holding.linked_asset_id ?? '')
-    if (linked && settledIn(linked) !== settledIn({ ...holding, ...fields })) fields.linked_asset_id = null
+    if (linked && settlementCurrency(linked) !== settlementCurrency({ ...holding, ...fields }))
+      fields.linked_asset_id = null
   }
   for (const key of ['enable_cost_pnl', 'enable_cumulative_pnl', 'xirr_enabled'] as const) {
     if (key in body) fields[key] = body[key] === true

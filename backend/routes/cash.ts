@@ -20,7 +20,7 @@ import {
   updateCashSettings,
   type AssetCashLink,
   type CashSettings,
-} from '../../src/records/cash'
+} from '../../src/api/cash'
 import type { Account } from '../accounts/account'
 import { moneyBack } from '../books/assets/removal'
 import { cashAccounts, cashSettings, ensureCashAccount, findCashAccount } from '../books/cash/cash'
@@ -31,9 +31,9 @@ import { mainCurrency } from '../books/display'
 import { requireHolding } from '../books/holding'
 import { followPayer } from '../books/plans/plans'
 import { holdingsOf } from '../books/portfolios/portfolioRecord'
-import { addedAs, serve } from '../http/serve'
+import { createdResponse, serve } from '../http/serve'
 import { oneOf, readNumber } from '../input/body'
-import type { Holding } from '../kept/assets'
+import type { Holding } from '../schema/assets'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
   account.put('cash_settings', 'settings', { ...cashSettings(account), ...changes })
@@ -79,7 +79,7 @@ export const cash = [
   serve(getCashAccountMonths, ({ account, currency, ...filter }) =>
     cashYears(listCashEntries(account, currency, filter)),
   ),
-  serve(createCashEntry, ({ account, body }) => addedAs(recordByHand(account, body))),
+  serve(createCashEntry, ({ account, body }) => createdResponse(recordByHand(account, body))),
   serve(deleteCashEntry, ({ account, id, unlink_from_transaction }) =>
     removeCashEntry(account, id, unlink_from_transaction === 'true'),
   ),

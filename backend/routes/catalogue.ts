@@ -6,9 +6,9 @@ import {
   searchInstruments,
   type MarketPriceEntry,
   type SystemAsset,
-} from '../../src/records/catalogue'
-import { isDate } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+} from '../../src/api/catalogue'
+import { isDate } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
 import { portfolioNames } from '../books/portfolios/portfolioRecord'
 import { serve } from '../http/serve'

@@ -13,7 +13,7 @@ import {
   reorderCharts,
   updateCategory,
   updateChart,
-} from '../../src/records/charts'
+} from '../../src/api/charts'
 import { chartData } from '../books/charts/chartData'
 import {
   addChart,

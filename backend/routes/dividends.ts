@@ -10,7 +10,7 @@ import {
   getDividendRecords,
   getDividendTimeline,
   updateDividendRecord,
-} from '../../src/records/dividends'
+} from '../../src/api/dividends'
 import {
   changeDividend,
   createDividend,

@@ -9,7 +9,7 @@ import {
   replyFeedback,
   sendFeedback,
   updateFeedbackStatus,
-} from '../../src/records/feedback'
+} from '../../src/api/feedback'
 import {
   answerThread,
   feedbackStats,

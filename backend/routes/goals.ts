@@ -7,7 +7,7 @@ import {
   linkGoal,
   sortGoals,
   updateGoal,
-} from '../../src/records/goals'
+} from '../../src/api/goals'
 import { goalDetail, goalRecords } from '../books/goals/goalRecord'
 import {
   addGoal,
@@ -18,11 +18,11 @@ import {
   removeGoal,
   requireGoal,
 } from '../books/goals/goals'
-import { addedAs, serve } from '../http/serve'
+import { createdResponse, serve } from '../http/serve'
 
 export const goals = [
   serve(getGoals, ({ account }) => goalRecords(account)),
-  serve(createGoal, ({ account, body }) => addedAs(addGoal(account, body))),
+  serve(createGoal, ({ account, body }) => createdResponse(addGoal(account, body))),
   serve(sortGoals, ({ account, body }) => orderGoals(account, body)),
   serve(getGoalConflicts, ({ account, target_ids, goal_id }) =>
     conflictsOf(account, (target_ids ?? '').split(','), goal_id),

@@ -1,4 +1,4 @@
-import { daysBetween } from '../../src/records/days'
+import { daysBetween } from '../../src/api/days'
 import {
   answerSurvey,
   dismissSurvey,
@@ -8,14 +8,14 @@ import {
   getHomeTrend,
   type Survey,
   type SurveyResponse,
-} from '../../src/records/home'
+} from '../../src/api/home'
 import { userOf } from '../accounts/users'
 import { configurationSummary } from '../books/allocation/allocation'
 import { homeStats } from '../books/home/homeStats'
 import { homeTrend } from '../books/home/homeTrend'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { readRecords } from '../input/body'
-import { fail } from '../input/refusal'
 
 /** Asked of everybody once. */
 const survey: Survey = {

@@ -12,7 +12,7 @@ import {
   parseHoldingPictures,
   parseStatement,
   parseTradePictures,
-} from '../../src/records/imports'
+} from '../../src/api/imports'
 import { readTradePictures } from '../books/bulk/pictureTrades'
 import { readStatement } from '../books/bulk/statement'
 import { parseEAccount, readFileBody } from '../books/imports/eAccount'
@@ -20,10 +20,10 @@ import { exportRecord, requireExport } from '../books/imports/exportFiles'
 import { deliverExport, exportSheets } from '../books/imports/exports'
 import { confirmImport, importRecord } from '../books/imports/importRecords'
 import { readHoldingPictures } from '../books/imports/pictureHoldings'
-import { sealedQuery } from '../files/sealedFiles'
+import { signedQuery } from '../files/signedUrls'
 import { textsOfUploads } from '../files/uploads'
 import { serve, serveAfter } from '../http/serve'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import { newestPrice } from '../market/prices'
 import { readSheets, writeSheets } from '../spreadsheets/workbooks'
 
@@ -70,7 +70,7 @@ export const imports = [
   ),
   serve(getExportFile, ({ account, id }) => exportRecord(requireExport(account, id))),
   serve(getExportDownload, ({ account, id }, { origin }) => {
-    const query = sealedQuery(requireExport(account, id), account.clock.now().getTime())
+    const query = signedQuery(requireExport(account, id), account.clock.now().getTime())
     return { url: `${origin}/api/v1/export/files/${id}/file?${query}` }
   }),
 ]

@@ -1,4 +1,4 @@
-import type { Served } from '../http/serve'
+import type { ServedEndpoint } from '../http/serve'
 import { account } from './account'
 import { allocation } from './allocation'
 import { assetHistory } from './assetHistory'
@@ -28,7 +28,7 @@ import { trades } from './trades'
 import { valuations } from './valuations'
 
 /** Every call of the app that this backend answers, in any order. */
-export const served: Served[] = [
+export const served: ServedEndpoint[] = [
   ...account,
   ...messages,
   ...operator,

@@ -11,13 +11,13 @@ import {
   resetIndexMembers,
   updateIndexMembers,
   updateIndexPreference,
-} from '../../src/records/indexes'
+} from '../../src/api/indexes'
 import type { Account } from '../accounts/account'
 import { indexAnalysis } from '../books/indexes/analysis'
 import { addMembers, candidatesFor, requireIndex, resetMembers, setMembers } from '../books/indexes/members'
 import { changeView, indexOverview, orderIndexes } from '../books/indexes/overview'
 import { serve } from '../http/serve'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import { indexes as supported } from '../market/indexes'
 import { latestLevel } from '../market/indexLevels'
 

@@ -19,7 +19,7 @@ import {
   surrenderInsurancePolicy,
   updateInsurancePolicy,
   updateInsuranceSubject,
-} from '../../src/records/insurance'
+} from '../../src/api/insurance'
 import type { Account } from '../accounts/account'
 import { attachmentRecords, removeFile, requireFile } from '../books/insurance/attachments'
 import { insuranceSummary, policyList } from '../books/insurance/overview'
@@ -35,7 +35,7 @@ import { requirePolicy } from '../books/insurance/policyBook'
 import { policyRecord } from '../books/insurance/policyRecord'
 import { readPolicyTexts } from '../books/insurance/policyTexts'
 import { addSubject, removeSubject, renameSubject, subjectRecords } from '../books/insurance/subjects'
-import { sealedQuery } from '../files/sealedFiles'
+import { signedQuery } from '../files/signedUrls'
 import { textsOfUploads } from '../files/uploads'
 import { serve, serveAfter } from '../http/serve'
 import { oneOf } from '../input/body'
@@ -82,7 +82,7 @@ export const insurance = [
   serve(getPolicyAttachments, ({ account, id }) => attachmentRecords(account, id)),
   serve(deletePolicyAttachment, ({ account, id }) => removeFile(account, id)),
   serve(getPolicyAttachmentDownload, ({ account, id }, { origin }) => {
-    const query = sealedQuery(requireFile(account, id), account.clock.now().getTime())
+    const query = signedQuery(requireFile(account, id), account.clock.now().getTime())
     return { url: `${origin}/api/v1/insurance/attachments/${id}/file?${query}` }
   }),
 

@@ -18,7 +18,7 @@ import {
   updateLiability,
   updateLiabilityTransaction,
   updateRepaymentPlan,
-} from '../../src/records/liabilities'
+} from '../../src/api/liabilities'
 import {
   addLiability,
   changeLiability,
@@ -36,21 +36,21 @@ import {
 } from '../books/liabilities/liabilities'
 import { balanceSheet, liabilitySummary } from '../books/liabilities/netWorth'
 import { planOf, planRecord, requirePlan, resumePlan, savePlan } from '../books/liabilities/repaymentPlans'
-import { addedAs, serve } from '../http/serve'
+import { createdResponse, serve } from '../http/serve'
 
 export const liabilities = [
   serve(getLiabilities, ({ account }) => liabilityRecords(account)),
   serve(getLiabilitySummary, ({ account }) => liabilitySummary(account)),
   serve(getLiability, ({ account, id }) => liabilityRecord(account, requireLiability(account, id))),
-  serve(createLiability, ({ account, body }) => addedAs(addLiability(account, body))),
+  serve(createLiability, ({ account, body }) => createdResponse(addLiability(account, body))),
   serve(updateLiability, ({ account, id, body }) => changeLiability(account, id, body)),
   serve(deleteLiability, ({ account, id }) => removeLiability(account, id)),
   serve(closeLiability, ({ account, id }) => settle(account, id)),
-  serve(adjustLiability, ({ account, id, body }) => addedAs(correct(account, id, body))),
+  serve(adjustLiability, ({ account, id, body }) => createdResponse(correct(account, id, body))),
 
   serve(getLiabilityTransactions, ({ account, id }) => movementRecords(account, id)),
   serve(createLiabilityTransaction, ({ account, id, body }) =>
-    addedAs(repay(account, id, readRepayment(account, body))),
+    createdResponse(repay(account, id, readRepayment(account, body))),
   ),
   serve(updateLiabilityTransaction, ({ account, id, body }) => changeMovement(account, id, body)),
   serve(deleteLiabilityTransaction, ({ account, id }) => removeMovement(account, id)),
@@ -59,7 +59,7 @@ export const liabilities = [
     const plan = planOf(account, id)
     return plan ? planRecord(plan) : null
   }),
-  serve(createRepaymentPlan, ({ account, id, body }) => addedAs(savePlan(account, id, body))),
+  serve(createRepaymentPlan, ({ account, id, body }) => createdResponse(savePlan(account, id, body))),
   serve(updateRepaymentPlan, ({ account, id, body }) => {
     const plan = requirePlan(account, id)
     savePlan(account, plan.liability_id, body, plan)

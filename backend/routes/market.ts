@@ -1,4 +1,4 @@
-import { isDate, toDate, toDay } from '../../src/records/days'
+import { isDate, toDate, toDay } from '../../src/api/days'
 import {
   checkTradingDay,
   createPriceAnchor,
@@ -13,8 +13,8 @@ import {
   getPriceOn,
   savePriceAnchors,
   updatePriceAnchor,
-} from '../../src/records/market'
-import { round } from '../../src/records/numbers'
+} from '../../src/api/market'
+import { round } from '../../src/api/numbers'
 import { isOperator } from '../accounts/users'
 import { requireHolding } from '../books/holding'
 import {
@@ -30,8 +30,8 @@ import {
 import { anchorRecord } from '../books/market/anchors'
 import { dailyQuotes } from '../books/market/dailyQuotes'
 import { serve, serveAnyone } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber } from '../input/body'
-import { fail } from '../input/refusal'
 import { isTradingDay, tradingDayAfter, tradingDayBefore } from '../market/calendar'
 import { exchangeRate, isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'

@@ -1,5 +1,5 @@
-import { newestFirst } from '../../src/records/days'
-import { done, post } from '../../src/records/endpoint'
+import { newestFirst } from '../../src/api/days'
+import { noContent, post } from '../../src/api/endpoint'
 import {
   checkVersion,
   dismissNotificationPopup,
@@ -11,15 +11,15 @@ import {
   markAllNotificationsRead,
   markNotificationRead,
   type Notification,
-} from '../../src/records/messages'
+} from '../../src/api/messages'
 import type { Account } from '../accounts/account'
 import { markRead } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { inEnvelope, serve, serveAnyone } from '../http/serve'
+import { fail } from '../input/apiError'
 import { readNumber } from '../input/body'
-import { fail } from '../input/refusal'
-import type { Collections } from '../kept/collections'
 import { checkInstalled } from '../operator/versions'
+import type { Collections } from '../schema/collections'
 
 /** What the service tells its users, and what their apps tell the service. */
 export const messages = [
@@ -64,7 +64,7 @@ export const messages = [
 
   // Telemetry, which nobody evaluates here.
   ...(['events/batch', 'session/start', 'session/end', 'perf/batch'] as const).map((path) =>
-    serveAnyone(post(`/analytics/${path}`, done), () => {}),
+    serveAnyone(post(`/analytics/${path}`, noContent), () => {}),
   ),
 ]
 

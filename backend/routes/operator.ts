@@ -11,7 +11,7 @@ import {
   triggerAdminTask,
   updateAdminVersion,
   versionPlatforms,
-} from '../../src/records/operator'
+} from '../../src/api/operator'
 import { forOperators, serve } from '../http/serve'
 import { oneOf, readDate, readNumber } from '../input/body'
 import { isActive, runRecord, runsOf } from '../operator/runLog'

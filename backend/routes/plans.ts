@@ -14,7 +14,7 @@ import {
   revokePlanRecord,
   updatePlan,
   type RecurringPlan,
-} from '../../src/records/plans'
+} from '../../src/api/plans'
 import type { Account } from '../accounts/account'
 import {
   correctExecution,
@@ -28,7 +28,7 @@ import {
 } from '../books/plans/corrections'
 import { planRecord } from '../books/plans/planRecord'
 import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../books/plans/plans'
-import { addedAs, serve } from '../http/serve'
+import { createdResponse, serve } from '../http/serve'
 import { findInstrument } from '../market/instruments'
 
 /** In the order in which they were made, each with its executions counted. */
@@ -58,7 +58,7 @@ export const plans = [
     }))
     return { items: named, total: found.length }
   }),
-  serve(createPlan, ({ account, asset_id, body }) => addedAs(addPlan(account, asset_id, body))),
+  serve(createPlan, ({ account, asset_id, body }) => createdResponse(addPlan(account, asset_id, body))),
   serve(previewPlanDate, ({ account, plan_id, asset_id, ...schedule }) => {
     const plan = plan_id ? requirePlan(account, plan_id) : { asset_id }
     return { next_execute_date: nextDate(account, readSchedule(schedule), plan) }

@@ -15,7 +15,7 @@ import {
   updatePortfolioDisplay,
   type NamedHolding,
   type PortfolioXirrConfig,
-} from '../../src/records/portfolios'
+} from '../../src/api/portfolios'
 import type { Account } from '../accounts/account'
 import { removeHoldings } from '../books/assets/removal'
 import { defaultDisplay } from '../books/display'
@@ -30,12 +30,12 @@ import {
 } from '../books/portfolios/portfolioRecord'
 import { readTagData, tagDetails } from '../books/tags/tags'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber, readOrder, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
-import type { Holding } from '../kept/assets'
-import type { StoredPortfolio } from '../kept/portfolios'
 import { isCurrency } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
+import type { Holding } from '../schema/assets'
+import type { StoredPortfolio } from '../schema/portfolios'
 
 const record = (account: Account, portfolio: StoredPortfolio) =>
   portfolioRecord(account, portfolio, tagDetails(account))

@@ -7,13 +7,13 @@ import {
   getProfitQuarters,
   getProfitTrend,
   getProfitYears,
-} from '../../src/records/profit'
+} from '../../src/api/profit'
 import { dayDetail } from '../books/profit/dayDetail'
 import { maintenanceReport, profitOverview, profitTrend } from '../books/profit/overview'
 import { profitMonth, profitMonths, profitQuarters, profitYears } from '../books/profit/periods'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber } from '../input/body'
-import { fail } from '../input/refusal'
 
 function within(value: unknown, [lowest, highest]: [number, number], name: string): number {
   const number = readNumber(value, name)

@@ -8,7 +8,7 @@ import {
   getUpdateStatus,
   getXirrAssets,
   getXirrPortfolios,
-} from '../../src/records/profitRanks'
+} from '../../src/api/profitRanks'
 import { mainCurrency } from '../books/display'
 import {
   annualReturn,

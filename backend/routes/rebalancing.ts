@@ -7,7 +7,7 @@ import {
   getRebalancePlans,
   savePlanTargets,
   updateRebalancePlan,
-} from '../../src/records/rebalancing'
+} from '../../src/api/rebalancing'
 import {
   addRebalancePlan,
   changeRebalancePlan,

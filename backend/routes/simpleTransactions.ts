@@ -4,7 +4,7 @@ import {
   deleteSimpleTransaction,
   previewRecurringHistory,
   updateSimpleTransaction,
-} from '../../src/records/simpleTransactions'
+} from '../../src/api/simpleTransactions'
 import { recurringHistory } from '../books/bulk/recurringHistory'
 import { changeSimple, findDuplicates, recordBatch, removeSimple } from '../books/bulk/simpleEntries'
 import { serve } from '../http/serve'

@@ -11,15 +11,15 @@ import {
   updateTagType,
   type TagType,
   type TagValue,
-} from '../../src/records/tags'
+} from '../../src/api/tags'
 import type { Account } from '../accounts/account'
 import { requireHolding } from '../books/holding'
 import { findHoldings } from '../books/tags/tagFilter'
 import { readTagData } from '../books/tags/tags'
 import { isSystemType, listTagTypes, orderOf } from '../books/tags/tagTypes'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readOrder, readRecords, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
 
 function requireOwnType(account: Account, id: string): TagType {
   if (isSystemType(id)) fail(403, '系统标签不能修改')

@@ -1,4 +1,4 @@
-import { newestFirst } from '../../src/records/days'
+import { newestFirst } from '../../src/api/days'
 import {
   createPendingTransaction,
   createTransaction,
@@ -19,11 +19,11 @@ import {
   updatePendingTransaction,
   updateTransaction,
   type FeeItem,
-} from '../../src/records/trades'
+} from '../../src/api/trades'
 import type { Account } from '../accounts/account'
 import { recordSources } from '../books/assets/assetRecord'
 import { requireCashAccount } from '../books/cash/cash'
-import { settledIn } from '../books/display'
+import { settlementCurrency } from '../books/display'
 import { requireHolding } from '../books/holding'
 import { statedAmount } from '../books/trades/amounts'
 import {
@@ -47,10 +47,10 @@ import {
   transactionRecord,
 } from '../books/trades/transactionRecord'
 import { serve } from '../http/serve'
+import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../input/body'
-import { fail } from '../input/refusal'
-import type { Holding } from '../kept/assets'
-import type { Entry, StoredPending } from '../kept/trades'
+import type { Holding } from '../schema/assets'
+import type { Entry, StoredPending } from '../schema/trades'
 
 export const trades = [
   serve(findSameDay, ({ account, ...trade }) => ({ duplicate: findDuplicate(account, trade) })),
@@ -200,7 +200,7 @@ function readPending(account: Account, holding: Holding, body: Body): Partial<St
   const { linked_asset_id: payer, cash_account_id: cash } = body
   if (payer !== undefined) fields.linked_asset_id = readPayer(account, holding, payer)
   if (cash !== undefined)
-    fields.cash_account_id = cash ? requireCashAccount(account, cash, settledIn(holding)).id : null
+    fields.cash_account_id = cash ? requireCashAccount(account, cash, settlementCurrency(holding)).id : null
   return fields
 }
 

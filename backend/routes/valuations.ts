@@ -7,7 +7,7 @@ import {
   getValuations,
   getValuationSummary,
   updateValuation,
-} from '../../src/records/valuations'
+} from '../../src/api/valuations'
 import {
   addValuation,
   addValue,

@@ -1,10 +1,10 @@
-import { shiftDays, toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
+import { shiftDays, toDate, toDay } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
 import { bookCash, ensureCashAccount } from '../books/cash/cash'
 import { requireChart, saveCategory } from '../books/charts/charts'
 import { applyTemplate } from '../books/charts/templates'
-import { settleDue } from '../books/due'
+import { bookDueEntries } from '../books/due'
 import { addThread } from '../books/feedback/threads'
 import { addGoal, changeGoal, linkMembers } from '../books/goals/goals'
 import { addPremiums } from '../books/insurance/payments'
@@ -17,12 +17,12 @@ import { addPlan } from '../books/plans/plans'
 import { addRebalancePlan } from '../books/rebalancing/plans'
 import { addValuation, addValue } from '../books/valuations/valuations'
 import type { Body } from '../input/body'
-import type { Holding } from '../kept/assets'
-import type { StoredThread } from '../kept/feedback'
 import { isTradingDay, tradingDayAfter } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
 import { putVisit } from '../operator/statistics'
+import type { Holding } from '../schema/assets'
+import type { StoredThread } from '../schema/feedback'
 import { monthsBefore } from './household'
 import { sampleInsured, samplePolicies } from './policies'
 
@@ -134,7 +134,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
     const next_execute_date = status === 'active' ? start_date : null
     account.put('recurring_plans', plan.id, { ...plan, status, next_execute_date })
   }
-  settleDue(account)
+  bookDueEntries(account)
 }
 
 /** A mortgage that is paid back month by month, a card, and a car that is paid for. */
@@ -160,7 +160,7 @@ function saveDebts(account: Account) {
   monthly(borrow(38, home), 7182.4)
   monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
   borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
-  settleDue(account)
+  bookDueEntries(account)
 }
 
 /** A home and a car, valued now and then; estimates like these don't count in the total. */

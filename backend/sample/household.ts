@@ -1,5 +1,5 @@
-import type { CustomAssetPayload } from '../../src/records/catalogue'
-import { shiftMonths } from '../../src/records/days'
+import type { CustomAssetPayload } from '../../src/api/catalogue'
+import { shiftMonths } from '../../src/api/days'
 import type { Body } from '../input/body'
 
 /** How the household buys one listed instrument. */

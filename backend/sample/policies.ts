@@ -1,4 +1,4 @@
-import type { PolicyPayload, SubjectType } from '../../src/records/insurance'
+import type { PolicyPayload, SubjectType } from '../../src/api/insurance'
 
 /** How far a date of a policy lies from today. */
 export interface SamplePolicy extends Partial<

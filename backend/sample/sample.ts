@@ -1,21 +1,21 @@
-import { oldestFirst, shiftDays, toDate, toDay } from '../../src/records/days'
-import { round } from '../../src/records/numbers'
-import type { TagType } from '../../src/records/tags'
+import { oldestFirst, shiftDays, toDate, toDay } from '../../src/api/days'
+import { round } from '../../src/api/numbers'
+import type { TagType } from '../../src/api/tags'
 import type { Account } from '../accounts/account'
 import { createHolding } from '../books/assets/creation'
 import { defaultDisplay } from '../books/display'
-import { settleDue } from '../books/due'
+import { bookDueEntries } from '../books/due'
 import { isBaseline } from '../books/entryEffects'
 import { remindAfter } from '../books/messages/reminders'
 import { readEntry } from '../books/trades/readEntry'
 import { recordEntry } from '../books/trades/recording'
 import type { Body } from '../input/body'
-import type { Holding } from '../kept/assets'
-import type { StoredPortfolio } from '../kept/portfolios'
 import { tradingDayUpTo } from '../market/calendar'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument, type Instrument } from '../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
+import type { Holding } from '../schema/assets'
+import type { StoredPortfolio } from '../schema/portfolios'
 import { saveBelongings } from './belongings'
 import {
   monthsBefore,
@@ -60,7 +60,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
 /** What they were reminded of in the last month; what mattered is read. */
 function saveMessages(account: Account) {
   remindAfter(account, shiftDays(account.today, -30))
-  settleDue(account)
+  bookDueEntries(account)
   for (const message of account.list('notifications')) {
     if (message.type === 'important' && message.action_type === 'open_page')
       account.put('notifications', String(message.id), { ...message, is_read: true })

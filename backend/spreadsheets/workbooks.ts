@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process'
 import { join } from 'node:path'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import type { SheetRows } from './readWorkbook'
 import type { Answer, Question } from './workbookProcess'
 import type { Sheet } from './writeWorkbook'

@@ -1,6 +1,6 @@
 import { utils } from '@e965/xlsx'
 import { strToU8, zipSync } from 'fflate'
-import { toDay } from '../../src/records/days'
+import { toDay } from '../../src/api/days'
 
 /** What a column holds; without a kind it holds texts. */
 export type ColumnKind = 'text' | 'date' | 'money' | 'number'

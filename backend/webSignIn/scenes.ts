@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { fail } from '../input/refusal'
+import { fail } from '../input/apiError'
 import type { Clock } from '../market/clock'
 
 const lifetime = 5 * 60_000

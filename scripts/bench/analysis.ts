@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { startWalk } from '../../tests/journeys/support'
+import { startJourney } from '../../tests/journeys/support'
 import { median, type Row } from './table'
 
 const runs = 5
@@ -31,7 +31,7 @@ async function openAnalysis(page: Page): Promise<number> {
 
 /** The sample household's profits, beside the same from the device's copy. */
 export async function benchAnalysis(): Promise<Row[]> {
-  const walk = await startWalk()
+  const walk = await startJourney()
   const { page } = walk
   // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
   await page.addInitScript('globalThis.__name = (named) => named')

@@ -12,7 +12,7 @@ import { recordEntry } from '../../backend/books/trades/recording'
 import { createClock } from '../../backend/market/clock'
 import { fillSampleHousehold } from '../../backend/sample/sample'
 import { openStore } from '../../backend/storage/store'
-import { shiftDays } from '../../src/records/days'
+import { shiftDays } from '../../src/api/days'
 import type { Row } from './table'
 
 const today = '2026-06-30'

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { startWalk } from '../../tests/journeys/support'
+import { startJourney } from '../../tests/journeys/support'
 import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
@@ -42,7 +42,7 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
 /** Ten years of daily values: the first chart after a tap, and a finger drawn across it. */
 export async function benchCharts(): Promise<Row[]> {
   const { address, server } = await servePage('chart-page')
-  const walk = await startWalk()
+  const walk = await startJourney()
   const app: Drawing[] = []
   const bare: Drawing[] = []
   for (let run = 0; run < runs; run++) {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { pageTable } from '../../src/pageTable'
-import { startWalk } from '../../tests/journeys/support'
+import { startJourney } from '../../tests/journeys/support'
 import { median, type Row } from './table'
 
 /** The first page of each area that users open: each area's code comes at once. */
@@ -26,7 +26,7 @@ function open(page: Page, path: string): Promise<number> {
 
 /** A tapped page at four times slowed CPU; its code is there, as it is soon after the start. */
 export async function benchPages(): Promise<Row[]> {
-  const walk = await startWalk()
+  const walk = await startJourney()
   const { page } = walk
   // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
   await page.addInitScript('globalThis.__name = (named) => named')

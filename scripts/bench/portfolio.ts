@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { createBackend } from '../../backend/app'
-import { startWalk, type Walk } from '../../tests/journeys/support'
+import { startJourney, type Journey } from '../../tests/journeys/support'
 import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
@@ -93,7 +93,7 @@ async function scrollThrough(page: Page): Promise<number> {
   )
 }
 
-async function measure(walk: Walk, bareAddress: string) {
+async function measure(walk: Journey, bareAddress: string) {
   const { page } = walk
   // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
   await page.addInitScript('globalThis.__name = (named) => named')
@@ -123,7 +123,7 @@ export async function benchPortfolio(): Promise<Row[]> {
   const { address, server } = await servePage('cards-page', await fill(file))
   const results: Awaited<ReturnType<typeof measure>>[] = []
   for (let run = 0; run < runs; run++) {
-    const walk = await startWalk({ file, sampleAccount: false })
+    const walk = await startJourney({ file, sampleAccount: false })
     results.push(await measure(walk, address))
     await walk.end()
   }

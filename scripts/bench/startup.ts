@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { startWalk, type Walk } from '../../tests/journeys/support'
+import { startJourney, type Journey } from '../../tests/journeys/support'
 import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
@@ -69,7 +69,7 @@ async function measureStart(page: Page, address: string, readyWhen: string): Pro
 /** From a cold start until the home tab can be tapped, beside a bare page of the same framework. */
 export async function benchStartup(): Promise<Row[]> {
   const bare = await servePage('bare')
-  const walk = await startWalk()
+  const walk = await startJourney()
   await walk.page.addInitScript(watchStart)
   const app: Start[] = []
   const nothing: Start[] = []
@@ -119,7 +119,7 @@ export async function benchStartup(): Promise<Row[]> {
 }
 
 /** Until a signed-in user reads what they own. The bare page is opened in between: a machine isn't always as quick. */
-async function measureTotal({ page, address, signIn }: Walk, bareAddress: string) {
+async function measureTotal({ page, address, signIn }: Journey, bareAddress: string) {
   const bare: number[] = []
   const fromCopy: number[] = []
   const fromBackend: number[] = []

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 import { useUserStore } from '@/stores/user'
 import { formatAmount, formatSignedMoney, type Figure } from '@/utils/format'
 

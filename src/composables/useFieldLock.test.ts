@@ -6,16 +6,16 @@ import BaseSheet from '@/components/controls/base-sheet/base-sheet.vue'
 import CenterDialog from '@/components/controls/center-dialog/center-dialog.vue'
 import CustomNavbar from '@/components/controls/custom-navbar/custom-navbar.vue'
 import { setTransport } from '@/platform/http'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { openPage } from '../../tests/openPage'
 import { useLeaveLater } from './useLeaveLater'
-import { useWrite } from './useWrite'
+import { useMutation } from './useMutation'
 
 let app: VueWrapper
 beforeEach(() => {
   setActivePinia(createPinia())
   setTransport(() => new Response('{}'))
-  expectComplaints('[Write]')
+  expectConsole('[Write]')
 })
 afterEach(() => {
   app.unmount()
@@ -24,13 +24,13 @@ afterEach(() => {
 })
 
 /** A page with a field in its bar, one of its own, one in a sheet and in a dialog; what asks opens later. */
-async function openForm(how: Parameters<typeof useWrite>[0]) {
+async function openForm(how: Parameters<typeof useMutation>[0]) {
   const asks = shallowRef(false)
-  let form!: ReturnType<typeof useWrite>
+  let form!: ReturnType<typeof useMutation>
   let leaveLater!: ReturnType<typeof useLeaveLater>
   const field = (name: string) => h('input', { name })
   const page = defineComponent(() => {
-    form = useWrite(how)
+    form = useMutation(how)
     leaveLater = useLeaveLater(500)
     return () => [
       h(CustomNavbar, { title: '目标' }, { right: () => field('bar') }),
@@ -66,7 +66,7 @@ test.each([
       new Promise<void>((resolve, reject) => {
         answer = end === 'stored' ? resolve : () => reject(Object.assign(new Error(), { statusCode: 422 }))
       })
-    const written = form.write({ name: '这个目标', send })
+    const written = form.mutate({ name: '这个目标', send })
     asks.value = true
     await flushPromises()
     expect(free()).toEqual(meanwhile)

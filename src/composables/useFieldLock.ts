@@ -1,6 +1,6 @@
-import { findPage, type PageLife } from '@/platform/pageLife'
+import { findPage, type PageLifecycle } from '@/platform/pageLifecycle'
 
-const partsOf = (page: PageLife | undefined, parts: string) => [
+const partsOf = (page: PageLifecycle | undefined, parts: string) => [
   ...(page?.scroller.value?.closest('.page')?.querySelectorAll(parts) ?? []),
 ]
 
@@ -13,7 +13,7 @@ function free(part: Element) {
 }
 
 /** Whoever leaves a sheet while it is saved goes on with what lies below. */
-export const freePage = (page: PageLife | undefined) =>
+export const freePage = (page: PageLifecycle | undefined) =>
   partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(free)
 
 /**

@@ -18,7 +18,7 @@ test('whoever leaves a sheet while it is saved and opens it for another record c
     useFormSheet({
       fill: ({ name, note }: Named) => ({ name, note }),
       latest: () => new Promise<Named>((resolve) => (answer = resolve)),
-      job: (form, { id }) => ({
+      mutation: (form, { id }) => ({
         name: '这项',
         draft: form,
         send: async () => void written.push({ id, ...form }),
@@ -52,14 +52,14 @@ test('a save that comes before the answer by which the form proposes something w
     useFormSheet({
       fill: (amount: string) => ({ amount }),
       settled: () => arrived,
-      job: ({ amount }) => ({ name: '这笔', send: async () => void written.push([amount, payer]) }),
+      mutation: ({ amount }) => ({ name: '这笔', send: async () => void written.push([amount, payer]) }),
       onSaved: () => {},
     }),
   )
   sheet.open('100')
   const saving = sheet.save()
   await flushPromises()
-  expect([sheet.isWriting, written]).toEqual([true, []])
+  expect([sheet.isSaving, written]).toEqual([true, []])
   payer = '现金账户'
   arrive()
   await saving

@@ -1,5 +1,5 @@
 import { onBeforeUnmount } from 'vue'
-import { onShow, usePage } from '@/platform/pageLife'
+import { onShow, usePage } from '@/platform/pageLifecycle'
 import { closePage } from '@/platform/pages'
 import { useFieldLock } from './useFieldLock'
 

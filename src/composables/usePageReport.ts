@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { findPage, onHide, onLoad, onShow } from '@/platform/pageLife'
+import { findPage, onHide, onLoad, onShow } from '@/platform/pageLifecycle'
 import { analytics } from '@/utils/analytics'
 
 interface Options {

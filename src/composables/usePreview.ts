@@ -21,13 +21,13 @@ export function usePreview<Draft, Result>(options: {
 }) {
   const shown = shallowRef<Shown<Draft, Result>>()
   const isOpen = shallowRef(false)
-  const isAsking = shallowRef(false)
+  const isFetching = shallowRef(false)
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
   async function open(): Promise<void> {
-    if (isAsking.value) return
-    isAsking.value = true
+    if (isFetching.value) return
+    isFetching.value = true
     try {
       await options.settled?.()
       const filled = await options.draft()
@@ -41,11 +41,11 @@ export function usePreview<Draft, Result>(options: {
       console.error('[Preview]', failure)
       if (!isLeft) showToast({ title: serverReason(failure) || '预览失败，请重试' })
     } finally {
-      isAsking.value = false
+      isFetching.value = false
     }
   }
 
-  return { shown, isOpen, isAsking, open }
+  return { shown, isOpen, isFetching, open }
 }
 
 function freeze<T>(value: T): T {

@@ -1,12 +1,12 @@
-import { saveSetting } from '@/records/account'
+import { saveSetting } from '@/api/account'
 import { call } from '@/utils/call'
-import { useChoices, type ChoiceOptions } from './useChoices'
+import { useOptimisticChoices, type ChoiceOptions } from './useOptimisticChoices'
 import { useSettings } from './useSettings'
 
 /** Small preferences that the server keeps for the user. */
 export function useSettingChoices() {
   const settings = useSettings()
-  const { waiting, choose, isSaving } = useChoices()
+  const { waiting, choose, isSaving } = useOptimisticChoices()
 
   /** Undefined while the server has told nothing, and for what was never set. */
   function valueOf(key: string): unknown {
@@ -26,10 +26,10 @@ export function useSettingChoices() {
         ...options,
         name: key,
         value,
-        send: (once) => call(saveSetting, { body: { key, value } }, once),
-        onStored() {
+        send: (context) => call(saveSetting, { body: { key, value } }, context),
+        onSuccess() {
           keep({ [key]: value })
-          options.onStored?.()
+          options.onSuccess?.()
         },
       }),
     keep,

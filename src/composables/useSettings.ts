@@ -1,5 +1,5 @@
-import { useAnswer } from '@/composables/useAnswer'
-import { getSettings } from '@/records/account'
+import { getSettings } from '@/api/account'
+import { useQuery } from '@/composables/useQuery'
 
 /** All preferences that the server keeps for the user: one answer for whoever needs one of them. */
-export const useSettings = () => useAnswer(getSettings, () => ({}), { freshFor: 60_000 })
+export const useSettings = () => useQuery(getSettings, () => ({}), { staleTime: 60_000 })

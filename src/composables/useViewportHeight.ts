@@ -1,5 +1,5 @@
 import { onScopeDispose, readonly, shallowRef, watch } from 'vue'
-import { onReady, usePage } from '@/platform/pageLife'
+import { onReady, usePage } from '@/platform/pageLifecycle'
 import { windowInfo } from '@/platform/window'
 
 /**

@@ -1,5 +1,5 @@
 import { computed, type ComputedRef } from 'vue'
-import { whenShown, type PageLife } from '@/platform/pageLife'
+import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useUserStore } from '@/stores/user'
 import { resolveUserId } from '@/utils/storage'
@@ -11,7 +11,7 @@ export function usePnlColorScheme(): ComputedRef<'green-up' | undefined> {
 }
 
 /** A behaviour of every page: the first one to show asks the server how its user wants rises and falls. */
-export function pnlColorMixin(life: PageLife): void {
+export function pnlColorMixin(life: PageLifecycle): void {
   whenShown(life, () => {
     usePnlColorStore()
       .ensureSynced(resolveUserId(useUserStore().userInfo))

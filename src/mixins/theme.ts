@@ -1,8 +1,8 @@
-import { whenShown, type PageLife } from '@/platform/pageLife'
+import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 import { useThemeStore } from '@/stores/theme'
 
 /** A behaviour of every page: the native colours are painted again whenever it shows. */
-export function themeMixin(life: PageLife): void {
+export function themeMixin(life: PageLifecycle): void {
   whenShown(life, () => {
     try {
       useThemeStore().applyNativeTheme()

@@ -15,7 +15,7 @@ interface Entry {
 
 const entries = shallowReactive<Entry[]>([])
 
-export function takeBackPress(handler: BackHandler, page?: number): () => void {
+export function interceptBackPress(handler: BackHandler, page?: number): () => void {
   const entry: Entry = { handler, page }
   entries.push(entry)
   return () => {
@@ -25,15 +25,15 @@ export function takeBackPress(handler: BackHandler, page?: number): () => void {
 }
 
 /** Everybody who is visible and would be asked, newest last. */
-export function backPressTakers(topPage: number | undefined): BackHandler[] {
+export function backPressHandlers(topPage: number | undefined): BackHandler[] {
   return entries
     .filter((entry) => entry.page === undefined || entry.page === topPage)
     .map((entry) => entry.handler)
 }
 
 /** Offers the press, newest first; true when somebody took it. */
-export function offerBackPress(topPage: number | undefined): boolean {
-  return backPressTakers(topPage)
+export function dispatchBackPress(topPage: number | undefined): boolean {
+  return backPressHandlers(topPage)
     .reverse()
     .some((takes) => takes() === true)
 }

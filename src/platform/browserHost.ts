@@ -1,4 +1,4 @@
-import { dropFile, keepFile, readFile } from './files'
+import { deleteFile, readFile, storeFile } from './files'
 import type { PhoneHost, PickedFile } from './host'
 
 const notAvailable = async (what: string): Promise<never> => {
@@ -20,7 +20,7 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
     input.multiple = count > 1
     input.addEventListener('change', () => {
       const files = [...(input.files ?? [])]
-      resolve(files.map((file) => ({ path: keepFile(file), name: file.name, size: file.size })))
+      resolve(files.map((file) => ({ path: storeFile(file), name: file.name, size: file.size })))
     })
     input.addEventListener('cancel', () => reject({ errMsg: 'choose:fail cancel' }))
     input.click()
@@ -41,7 +41,7 @@ async function lightened(picked: PickedFile): Promise<PickedFile> {
     const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)))
     const sides = { width: Math.round(width * scale), height: Math.round(height * scale) }
     const copy = await encodeJpeg(picked.path, { ...sides, quality: 0.8 })
-    dropFile(picked.path)
+    deleteFile(picked.path)
     return { ...copy, name: picked.name }
   } catch {
     return picked
@@ -84,8 +84,8 @@ export const browserHost: PhoneHost = {
   async scanCode() {
     const [picture] = await pick('image/*', 1)
     if (!picture) throw { errMsg: 'scanCode:fail cancel' }
-    const { readCode } = await import('./codeReader')
-    return readCode(picture.path).finally(() => dropFile(picture.path))
+    const { readQrCode } = await import('./qrCode')
+    return readQrCode(picture.path).finally(() => deleteFile(picture.path))
   },
   async openAddress(address) {
     const opened = window.open(address, '_blank', 'noopener,noreferrer')

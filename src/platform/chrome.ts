@@ -50,7 +50,7 @@ export function hideTabBarRedDot(index: number): void {
 /** Colours the ground behind the content of the page on top. */
 export function setPageBackground(color: string): void {
   document.documentElement.style.backgroundColor = color
-  const scroller = topPage.value?.life.scroller.value
+  const scroller = topPage.value?.lifecycle.scroller.value
   if (scroller) scroller.style.backgroundColor = color
 }
 

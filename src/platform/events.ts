@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
-import type { ChartDraft } from '@/records/charts'
+import type { ChartDraft } from '@/api/charts'
 
 /** The named events of the app with what they carry. */
 export interface AppEvents {
@@ -36,13 +36,13 @@ export function emitEvent<Name extends keyof AppEvents>(
   name: Name,
   ...[payload]: undefined extends AppEvents[Name] ? [] : [AppEvents[Name]]
 ): boolean {
-  let isTaken = false
+  let isSubmitDisabled = false
   for (const listener of [...(listeners.get(name) ?? [])]) {
     try {
-      if ((listener as Listener<Name>)(payload as AppEvents[Name]) !== false) isTaken = true
+      if ((listener as Listener<Name>)(payload as AppEvents[Name]) !== false) isSubmitDisabled = true
     } catch (error) {
       console.error(`[Events] "${name}" listener failed:`, error)
     }
   }
-  return isTaken
+  return isSubmitDisabled
 }

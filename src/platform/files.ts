@@ -6,7 +6,7 @@
 const files = new Map<string, Blob>()
 let count = 0
 
-export function keepFile(file: Blob): string {
+export function storeFile(file: Blob): string {
   const reference = `file:${++count}`
   files.set(reference, file)
   return reference
@@ -16,7 +16,7 @@ export async function readFile(reference: string): Promise<Blob | undefined> {
   return files.get(reference)
 }
 
-export function dropFile(reference: string): void {
+export function deleteFile(reference: string): void {
   const address = addresses.get(reference)
   if (address) URL.revokeObjectURL(address)
   addresses.delete(reference)

@@ -1,4 +1,4 @@
-import { keepFile, readFile } from './files'
+import { readFile, storeFile } from './files'
 
 export interface HttpCall {
   url: string
@@ -11,10 +11,10 @@ export interface HttpCall {
   /** The call goes on when the app is closed meanwhile; browsers take only short bodies for it. */
   outlivesApp?: boolean
   /** Nobody waits for the answer yet. */
-  isAhead?: boolean
+  isPrefetch?: boolean
 }
 
-export interface HttpAnswer {
+export interface HttpResponse {
   statusCode: number
   data: unknown
   /** By name in lower case. */
@@ -35,7 +35,7 @@ export interface HttpRecord {
   statusCode?: number
   errMsg?: string
   data?: unknown
-  isAhead?: boolean
+  isPrefetch?: boolean
 }
 
 type Transport = (request: Request) => Response | Promise<Response>
@@ -61,7 +61,7 @@ export const statusOf = (failure: unknown) =>
   (failure as { statusCode?: number } | null | undefined)?.statusCode
 
 /** Every status is an answer; only a missing answer rejects, with an `HttpFailure`. */
-export function httpRequest(call: HttpCall): Promise<HttpAnswer> {
+export function httpRequest(call: HttpCall): Promise<HttpResponse> {
   const method = (call.method ?? 'GET').toUpperCase()
   const isRead = method === 'GET' || method === 'HEAD'
   const url = isRead ? withQuery(call.url, call.data) : call.url
@@ -83,7 +83,7 @@ export interface Upload {
 }
 
 /** Posts one file as a multipart field, behind its form fields. */
-export async function uploadFile(upload: Upload): Promise<HttpAnswer> {
+export async function uploadFile(upload: Upload): Promise<HttpResponse> {
   const file = await readFile(upload.filePath)
   if (!file) throw { errMsg: 'uploadFile:fail file not found' } satisfies HttpFailure
   const form = new FormData()
@@ -123,7 +123,7 @@ export async function downloadFile({
     const response = await transport(
       new Request(new URL(url, location.href), { headers, signal: abort.signal }),
     )
-    return { statusCode: response.status, path: keepFile(await response.blob()) }
+    return { statusCode: response.status, path: storeFile(await response.blob()) }
   } catch {
     throw { errMsg: `request:fail ${abort.signal.aborted ? 'timeout' : 'no answer'}` } satisfies HttpFailure
   } finally {
@@ -134,9 +134,9 @@ export async function downloadFile({
 async function send(
   url: string,
   init: RequestInit,
-  { timeout = defaultTimeout, isAhead }: Pick<HttpCall, 'timeout' | 'isAhead'>,
+  { timeout = defaultTimeout, isPrefetch }: Pick<HttpCall, 'timeout' | 'isPrefetch'>,
   way = transport,
-): Promise<HttpAnswer> {
+): Promise<HttpResponse> {
   const startedAt = Date.now()
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), timeout)
@@ -146,7 +146,7 @@ async function send(
       method: init.method ?? 'GET',
       startedAt,
       duration: Date.now() - startedAt,
-      isAhead,
+      isPrefetch,
       ...outcome,
     }
     for (const observer of observers) observer(record)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { expectComplaints } from '../../tests/complaints'
-import { takeBackPress } from './backPress'
+import { expectConsole } from '../../tests/expectConsole'
+import { interceptBackPress } from './backPress'
 import { memoryHistory, type PageHistory } from './pageHistory'
 import {
   afterNavigation,
@@ -50,7 +50,7 @@ test('pages below the top stay alive, and one route can be on the stack twice', 
 
   await navigateBack(2)
   expect(top()).toBe(first)
-  expect(first.life.visible.value).toBe(true)
+  expect(first.lifecycle.visible.value).toBe(true)
   await navigateBack(9)
   expect(top()).toBe(home)
   expect(livePages.value).toEqual([home])
@@ -97,7 +97,7 @@ test.each([
 ])(
   'a back press while a page loads leads to the page it was asked from, also when it %s',
   async (_, code) => {
-    expectComplaints('[Pages]')
+    expectConsole('[Pages]')
     const { arrive, userGoes } = slowPages()
     await openFirstPage('home')
     await navigateTo('detail')
@@ -156,8 +156,8 @@ test('a tab keeps its page until a relaunch makes all of them anew', async () =>
 test('show and hide tell each page what it needs to know', async () => {
   const said: string[] = []
   const home = top()
-  home.life.on.show.add(() => said.push('home shows'))
-  home.life.on.hide.add(() => said.push('home hides'))
+  home.lifecycle.on.show.add(() => said.push('home shows'))
+  home.lifecycle.on.hide.add(() => said.push('home hides'))
   await navigateTo('detail')
   await redirectTo('settings')
   await navigateBack()
@@ -230,7 +230,7 @@ test('the newest open sheet takes the back press, then the page closes', async (
   await navigateTo('detail')
   const closed: string[] = []
   const sheet = (name: string, page = top().id) => {
-    const stop = takeBackPress(() => {
+    const stop = interceptBackPress(() => {
       closed.push(name)
       stop()
       return true

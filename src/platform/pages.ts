@@ -1,7 +1,7 @@
 import { computed, markRaw, nextTick, shallowReactive, shallowRef, watch, type Component } from 'vue'
-import { backPressTakers, offerBackPress } from './backPress'
+import { backPressHandlers, dispatchBackPress } from './backPress'
 import { browserHistory, type HistoryStep, type PageHistory } from './pageHistory'
-import { createPageLife, type PageLife } from './pageLife'
+import { createPageLifecycle, type PageLifecycle } from './pageLifecycle'
 import { formatQuery, readTarget, type Query, type QueryInput } from './query'
 
 export interface Route {
@@ -25,7 +25,7 @@ export interface PageEntry {
   route: Route
   query: Query
   component: Component
-  life: PageLife
+  lifecycle: PageLifecycle
 }
 
 export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
@@ -95,7 +95,7 @@ export function installPages(options: PagesOptions): void {
   pages.stack = []
   stopWatching()
   stopWatching = watch(
-    () => backPressTakers(topPage.value?.id),
+    () => backPressHandlers(topPage.value?.id),
     () => void enqueue(keepSpareStep),
   )
 }
@@ -176,7 +176,7 @@ export function returnTo(url: string): Promise<boolean> {
 
 /** The user pressed back: closes an open sheet, lets the page handle it, or closes the page. */
 export async function pressBack(): Promise<void> {
-  if (!offerBackPress(topPage.value?.id)) await closePage()
+  if (!dispatchBackPress(topPage.value?.id)) await closePage()
 }
 
 /** Closes the top page. If there is none below, e.g. after opening a link, shows the first tab. */
@@ -307,7 +307,7 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
     isFetchingPage.value = false
   }
   const id = ++pageCount
-  return { id, route, query, component: markRaw(component), life: createPageLife(id, route, query) }
+  return { id, route, query, component: markRaw(component), lifecycle: createPageLifecycle(id, route, query) }
 }
 
 /** Shows a new stack, and closes the pages that are no longer on it. Tabs stay mounted, except after `reLaunch`. */
@@ -319,8 +319,8 @@ function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
   pages.live = [...new Set([...kept, ...stack])]
   pages.stack = stack
   if (before === top) return
-  if (before && pages.live.includes(before)) before.life.hide()
-  top?.life.show()
+  if (before && pages.live.includes(before)) before.lifecycle.hide()
+  top?.lifecycle.show()
 }
 
 /**
@@ -328,7 +328,7 @@ function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
  * entry above it catches the back press, which then closes the sheet.
  */
 async function keepSpareStep(): Promise<void> {
-  const isNeeded = depth === 0 && backPressTakers(topPage.value?.id).length > 0
+  const isNeeded = depth === 0 && backPressHandlers(topPage.value?.id).length > 0
   const step = history.current()
   if (!isNeeded) await dropSpareStep()
   else if (!hasSpareStep && step) {
@@ -354,14 +354,14 @@ async function follow(isDrawn: boolean): Promise<void> {
   }
   if (hasSpareStep) {
     hasSpareStep = false
-    if (!offerBackPress(topPage.value?.id)) return history.leave()
+    if (!dispatchBackPress(topPage.value?.id)) return history.leave()
     // Wait until the sheet has closed: if it stays open, it needs a new spare entry.
     await nextTick()
     return keepSpareStep()
   }
   const steps = step.depth - depth
   if (!steps) return
-  if (steps < 0 && offerBackPress(topPage.value?.id)) {
+  if (steps < 0 && dispatchBackPress(topPage.value?.id)) {
     await history.go(-steps)
     return
   }

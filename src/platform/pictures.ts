@@ -1,4 +1,4 @@
-import { fileAddress, keepFile, readFile } from './files'
+import { fileAddress, readFile, storeFile } from './files'
 
 export interface PictureInfo {
   width: number
@@ -45,7 +45,7 @@ export async function encodeJpeg(
     canvas.toBlob(resolve, 'image/jpeg', options.quality),
   )
   if (!blob) throw { errMsg: 'encodeJpeg:fail' }
-  return { path: keepFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
+  return { path: storeFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
 }
 
 /** The picture's colours, made smaller where its longer side has more pixels than that. */

@@ -1,18 +1,18 @@
 import { defineStore } from 'pinia'
 import { reactive, toRefs } from 'vue'
-import { getSettings } from '@/records/account'
-import { getChartData, getCharts, type ChartData, type ChartDefinition } from '@/records/charts'
-import type { AnswerOf, Endpoint } from '@/records/endpoint'
-import { getHomeStats, getHomeTrend, type HomeStats, type HomeTrendData } from '@/records/home'
+import { getSettings } from '@/api/account'
+import { getChartData, getCharts, type ChartData, type ChartDefinition } from '@/api/charts'
+import type { Endpoint, ResponseOf } from '@/api/endpoint'
+import { getHomeStats, getHomeTrend, type HomeStats, type HomeTrendData } from '@/api/home'
 import {
-  changeAnswer,
-  expireAnswers,
-  forgetAnswers,
+  clearQueryCache,
   isFresh,
-  keptAnswer,
-  putAnswer,
-  questionOf,
-} from '@/utils/answers'
+  markQueriesStale,
+  queryEntry,
+  queryKey,
+  setQueryData,
+  updateQueryData,
+} from '@/utils/queryCache'
 import { useUserStore } from './user'
 
 interface DrawnChart {
@@ -26,7 +26,7 @@ const isExpired = (answer: Parameters<typeof isFresh>[0]) => !isFresh(answer, 5 
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
   const answerTo = <Answer>({ path }: Endpoint, asked: object, name = path) =>
-    keptAnswer<Answer>(questionOf(user.ledgerOwner, name, asked), path)
+    queryEntry<Answer>(queryKey(user.ledgerOwner, name, asked), path)
   const stats = () => answerTo<HomeStats>(getHomeStats, {})
   const trend = (time_range: string) => answerTo<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')
   const charts = (tag_value_id: string) =>
@@ -34,32 +34,32 @@ export const useChartCacheStore = defineStore('chartCache', () => {
       getCharts,
       tag_value_id === 'all' ? { filter_type: 'all' } : { filter_type: 'tag', tag_value_id },
     )
-  const settings = () => answerTo<AnswerOf<typeof getSettings>>(getSettings, {})
+  const settings = () => answerTo<ResponseOf<typeof getSettings>>(getSettings, {})
   const chart = (id: string) => answerTo<DrawnChart>(getChartData, { id })
 
   const homeData = reactive({
     trendTimeRange: '6m',
     isDemoMode: false,
     get assetGoal() {
-      return Number(settings().answer.value?.settings.asset_goal_amount) || 0
+      return Number(settings().data.value?.settings.asset_goal_amount) || 0
     },
     get stats() {
-      return stats().answer.value ?? null
+      return stats().data.value ?? null
     },
     get trendData() {
-      return trend(this.trendTimeRange).answer.value ?? null
+      return trend(this.trendTimeRange).data.value ?? null
     },
     get timestamp() {
-      return stats().askedAt
+      return stats().requestedAt
     },
   })
   const analysisData = reactive({
     categoryId: 'all',
     get charts() {
-      return charts(this.categoryId).answer.value ?? []
+      return charts(this.categoryId).data.value ?? []
     },
     get timestamp() {
-      return charts(this.categoryId).askedAt
+      return charts(this.categoryId).requestedAt
     },
   })
   const getters = reactive({
@@ -79,31 +79,31 @@ export const useChartCacheStore = defineStore('chartCache', () => {
 
   function setHomeStats(figures: HomeStats | null, isDemoMode = false, at = Date.now()) {
     homeData.isDemoMode = isDemoMode
-    putAnswer(stats(), figures ?? undefined, at)
+    setQueryData(stats(), figures ?? undefined, at)
   }
   function setTrendData(data: HomeTrendData | null, range = homeData.trendTimeRange, at = Date.now()) {
     homeData.trendTimeRange = range
-    putAnswer(trend(range), data ?? undefined, at)
+    setQueryData(trend(range), data ?? undefined, at)
   }
   function setAnalysisCharts(list: ChartDefinition[], categoryId = 'all', at = Date.now()) {
     analysisData.categoryId = categoryId
-    putAnswer(charts(categoryId), list, at)
+    setQueryData(charts(categoryId), list, at)
   }
 
   return {
     homeData,
     analysisData,
     ...toRefs(getters),
-    getTrendDataByRange: (range: string) => trend(range).answer.value,
+    getTrendDataByRange: (range: string) => trend(range).data.value,
     isTrendRangeDataExpired: (range: string) => isExpired(trend(range)),
-    getChartDataById: (id: string) => chart(id).answer.value?.data,
+    getChartDataById: (id: string) => chart(id).data.value?.data,
     isChartDataExpired: (id: string) => isExpired(chart(id)),
-    getChartDisplayCurrencyById: (id: string) => chart(id).answer.value?.display_currency,
+    getChartDisplayCurrencyById: (id: string) => chart(id).data.value?.display_currency,
 
     setHomeStats,
     setTrendData,
     setAssetGoal: (asset_goal_amount: number) =>
-      changeAnswer(settings(), (known) => ({ settings: { ...known.settings, asset_goal_amount } })),
+      updateQueryData(settings(), (known) => ({ settings: { ...known.settings, asset_goal_amount } })),
     restoreHomeData(copy: Partial<typeof homeData>) {
       setHomeStats(copy.stats ?? null, copy.isDemoMode, copy.timestamp ?? 0)
       setTrendData(copy.trendData ?? null, copy.trendTimeRange ?? '6m', copy.timestamp ?? 0)
@@ -112,15 +112,15 @@ export const useChartCacheStore = defineStore('chartCache', () => {
     restoreAnalysisData: (copy: Partial<typeof analysisData>) =>
       setAnalysisCharts(copy.charts ?? [], copy.categoryId, copy.timestamp ?? 0),
     setChartData(id: string, data: ChartData, display_currency: string | null = null) {
-      putAnswer(chart(id), { data, display_currency })
+      setQueryData(chart(id), { data, display_currency })
     },
     invalidateChartData(id: string) {
-      chart(id).askedAt = 0
+      chart(id).requestedAt = 0
     },
-    invalidateAllChartData: expireAnswers,
-    clearHomeCache: forgetAnswers,
-    clearAnalysisCache: forgetAnswers,
-    clearAllCache: forgetAnswers,
-    forceRefresh: expireAnswers,
+    invalidateAllChartData: markQueriesStale,
+    clearHomeCache: clearQueryCache,
+    clearAnalysisCache: clearQueryCache,
+    clearAllCache: clearQueryCache,
+    forceRefresh: markQueriesStale,
   }
 })

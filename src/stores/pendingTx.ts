@@ -1,18 +1,18 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import { newestFirst } from '@/records/days'
-import { getPendingTransactions, type PendingTransaction } from '@/records/trades'
-import {
-  changeAnswer,
-  isFresh,
-  keptAnswer,
-  questionOf,
-  readmitAnswer,
-  settleAnswer,
-  type KeptAnswer,
-} from '@/utils/answers'
+import { newestFirst } from '@/api/days'
+import { getPendingTransactions, type PendingTransaction } from '@/api/trades'
 import { call, type CallOptions } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
+import {
+  fetchUntilCurrent,
+  isFresh,
+  queryEntry,
+  queryKey,
+  restoreQueryEntry,
+  updateQueryData,
+  type QueryEntry,
+} from '@/utils/queryCache'
 import { useUserStore } from './user'
 
 export interface RefreshResult {
@@ -25,7 +25,7 @@ export interface RefreshResult {
 }
 
 const unchanged: RefreshResult = { ok: true, fetched: false }
-const copy = lastAnswer<object, PendingTransaction[]>('pending trades')
+const copy = devicePersister<object, PendingTransaction[]>('pending trades')
 const { path } = getPendingTransactions
 
 /** Entries that can be completed first, then the latest. */
@@ -39,17 +39,17 @@ const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
 /** The signed-in user's trades that wait for their price: one answer for all who show or change it. */
 export const usePendingTxStore = defineStore('pendingTx', () => {
   const user = useUserStore()
-  const answer = computed<KeptAnswer<PendingTransaction[]>>(() =>
-    keptAnswer(questionOf(user.ledgerOwner, path, {}), path),
+  const answer = computed<QueryEntry<PendingTransaction[]>>(() =>
+    queryEntry(queryKey(user.ledgerOwner, path, {}), path),
   )
-  const items = computed(() => sorted(answer.value.answer.value))
-  const hasSnapshot = computed(() => answer.value.answer.value !== undefined)
+  const items = computed(() => sorted(answer.value.data.value))
+  const hasSnapshot = computed(() => answer.value.data.value !== undefined)
 
   /** What the device remembers stands until the service has answered. */
   function hydrate(): void {
     const { value: kept } = answer
-    readmitAnswer(kept)
-    if (user.ledgerOwner) kept.answer.value ??= copy.read({}, path)
+    restoreQueryEntry(kept)
+    if (user.ledgerOwner) kept.data.value ??= copy.read({}, path)
   }
 
   /** `quiet`: nobody asked for it, so nobody is told when it fails. */
@@ -58,7 +58,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     if (!user.isLoggedIn) return unchanged
     const { value: mine } = answer
     const display: CallOptions = quiet ? { errorDisplay: 'silent' } : {}
-    await settleAnswer(mine, () => call(getPendingTransactions, {}, display))
+    await fetchUntilCurrent(mine, () => call(getPendingTransactions, {}, display))
     if (mine !== answer.value) return { ok: true, fetched: true, discarded: true }
     const { value: error } = mine.failure
     if (error !== undefined) return { ok: false, fetched: true, error }
@@ -71,13 +71,13 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   }
 
   function reset(): void {
-    answer.value.answer.value = undefined
-    answer.value.askedAt = 0
+    answer.value.data.value = undefined
+    answer.value.requestedAt = 0
   }
 
   function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
     hydrate()
-    changeAnswer(answer.value, edit)
+    updateQueryData(answer.value, edit)
     if (hasSnapshot.value) copy.keep({}, items.value, path)
   }
 
@@ -85,8 +85,8 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     items,
     hydrated: computed(() => user.ledgerOwner !== ''),
     hydratedFor: computed(() => user.ledgerOwner),
-    loadedAt: computed(() => (hasSnapshot.value ? answer.value.answeredAt : 0)),
-    loading: computed(() => answer.value.isAsking.value),
+    loadedAt: computed(() => (hasSnapshot.value ? answer.value.receivedAt : 0)),
+    loading: computed(() => answer.value.isFetching.value),
     lastError: computed(() => answer.value.failure.value),
     hasSnapshot,
     navReadyCount: computed(() => items.value.filter((entry) => entry.nav_ready).length),

@@ -1,18 +1,18 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UserProfile } from '@/api/account'
+import { saveSetting } from '@/api/account'
+import { deleteAsset } from '@/api/assets'
+import type { PendingTransaction } from '@/api/trades'
 import { onEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
 import { readItem, storageKeys, writeItem } from '@/platform/storage'
-import type { UserProfile } from '@/records/account'
-import { saveSetting } from '@/records/account'
-import { deleteAsset } from '@/records/assets'
-import type { PendingTransaction } from '@/records/trades'
 import { analytics } from '@/utils/analytics'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { clearQueryCache } from '@/utils/queryCache'
 import { settingsApi } from '@/utils/settings'
 import { readSwrCache, writeSwrCache } from '@/utils/swrCache'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { useChartCacheStore } from './chartCache'
 import { usePendingTxStore } from './pendingTx'
 import { usePnlColorStore } from './pnlColor'
@@ -28,8 +28,8 @@ let calls: string[]
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  forgetAnswers()
-  expectComplaints('[Pages]', '[Settings]', '[pnlColor]', '[theme]')
+  clearQueryCache()
+  expectConsole('[Pages]', '[Settings]', '[pnlColor]', '[theme]')
   answers = {}
   calls = []
   setTransport(async (request) => {

@@ -1,15 +1,15 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { getMe, type UserProfile } from '@/api/account'
+import type { Currency } from '@/api/market'
 import { emitEvent } from '@/platform/events'
 import { reLaunch } from '@/platform/pages'
 import { onItemChangedElsewhere } from '@/platform/storage'
-import { getMe, type UserProfile } from '@/records/account'
-import type { Currency } from '@/records/market'
 import { analytics } from '@/utils/analytics'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
 import { supportedCurrencies } from '@/utils/currency'
+import { clearQueryCache } from '@/utils/queryCache'
 import { beginSession, connectSession } from '@/utils/request'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
 import { clearUserSwrCaches } from '@/utils/swrCache'
@@ -84,7 +84,7 @@ export const useUserStore = defineStore('user', () => {
     if (before && now && before !== now) {
       try {
         analytics.clearQueue()
-        forgetAnswers()
+        clearQueryCache()
         emitEvent('auth:user-switch')
       } catch (error) {
         console.warn('切换用户时清除运行时缓存失败:', error)
@@ -144,7 +144,7 @@ export const useUserStore = defineStore('user', () => {
     try {
       clearUserSwrCaches(former)
       analytics.clearQueue()
-      forgetAnswers()
+      clearQueryCache()
     } catch (error) {
       console.warn('清除缓存失败:', error)
     }

@@ -1,4 +1,4 @@
-import { onUncaughtError } from '@/platform/appLife'
+import { onUncaughtError } from '@/platform/appLifecycle'
 import { phoneHost } from '@/platform/host'
 import { observeHttp } from '@/platform/http'
 import { topPage } from '@/platform/pages'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { enveloped, get, jsonBody, list, noContent, nullable, post, record } from '@/api/endpoint'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { done, get, list, orNone, post, record, sealed, sends } from '@/records/endpoint'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { call } from './call'
 
 interface Fund {
@@ -14,16 +14,16 @@ const getFund = get('/funds/:id', record<Fund>('id'))
 const getSettings = get('/settings', record<{ mode?: string }>())
 const getFunds = get('/funds/', list<Fund>())
 const getCharts = get('/charts', list<Fund>('list'))
-const getTasks = get('/admin/tasks', sealed(orNone(list<Fund>())))
-const getEntry = get('/entry', orNone(record<Fund>('id')))
-const save = post('/funds/', record<Fund>('id'), sends<{ name: string }, { from?: string }>())
-const confirm = post('/confirm', done)
-const publish = post('/admin/versions', sealed(done))
+const getTasks = get('/admin/tasks', enveloped(nullable(list<Fund>())))
+const getEntry = get('/entry', nullable(record<Fund>('id')))
+const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { from?: string }>())
+const confirm = post('/confirm', noContent)
+const publish = post('/admin/versions', enveloped(noContent))
 
 let answer: unknown
 let asked: Request[]
 beforeEach(() => {
-  expectComplaints('[Request]', '[toast:error]')
+  expectConsole('[Request]', '[toast:error]')
   hideToast()
   asked = []
   setTransport(async (request) => {

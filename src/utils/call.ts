@@ -1,40 +1,40 @@
+import type { Endpoint, RequestOf, ResponseOf, ResponseShape } from '@/api/endpoint'
 import { statusOf } from '@/platform/http'
-import type { AnswerOf, Endpoint, GivenTo, Mark } from '@/records/endpoint'
-import { announceWrite } from './answers'
-import type { Ground } from './ground'
+import type { BaseVersion } from './ledgerVersion'
+import { invalidateQueries } from './queryCache'
 import {
-  keepsIdempotencyKeys,
   request,
   showServerError,
+  supportsIdempotencyKeys,
   tellTransportFailure,
   type RequestOptions,
 } from './request'
 
 export interface CallOptions extends Pick<
   RequestOptions,
-  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isAhead'
+  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isPrefetch'
 > {
-  /** Names one entry: however often it is sent, a backend that keeps keys stores it once. */
+  /** The idempotency key: however often the entry is sent, a backend that supports keys stores it once. */
   key?: string
-  /** What this write starts from; whoever has written since makes the service refuse it. Holds for one call. */
-  ground?: Ground
+  /** The ledger version that this write is based on: the service refuses it once others have written. For one call. */
+  baseVersion?: BaseVersion
 }
 
 /** So long somebody looks at a button that waits for its answer, in milliseconds. */
-export const patience = 20_000
+export const interactiveTimeout = 20_000
 /** For a call whose user waits, and hears from whoever makes it how it ended. */
-export const quietly = { errorDisplay: 'silent', timeout: patience } as const
+export const silentErrors = { errorDisplay: 'silent', timeout: interactiveTimeout } as const
 /** Many rows at once take longer, and their user knows. */
-export const forManyRows = 60_000
+export const bulkTimeout = 60_000
 /** For a call that has pictures read: on a busy day that takes minutes. */
-export const forPictures = { errorDisplay: 'silent', timeout: 150_000 } as const
+export const pictureReadingOptions = { errorDisplay: 'silent', timeout: 150_000 } as const
 /** Pictures whose reading got no answer are not to blame. */
-export const stillReading = '还没有等到结果，请稍后重试'
+export const pictureReadingTimeout = '还没有等到结果，请稍后重试'
 
 type Arguments<E> =
-  object extends GivenTo<E>
-    ? [given?: GivenTo<E>, options?: CallOptions]
-    : [given: GivenTo<E>, options?: CallOptions]
+  object extends RequestOf<E>
+    ? [given?: RequestOf<E>, options?: CallOptions]
+    : [given: RequestOf<E>, options?: CallOptions]
 
 /**
  * The way to the backend. Resolves with what the endpoint promises, out of whatever envelope it came in; rejects with
@@ -44,52 +44,52 @@ type Arguments<E> =
 export async function call<E extends Endpoint>(
   endpoint: E,
   ...[given, options = {}]: Arguments<E>
-): Promise<AnswerOf<E>> {
-  const { key, ground, ...display } = options
+): Promise<ResponseOf<E>> {
+  const { key, baseVersion, ...display } = options
   const { body, ...rest } = (given ?? {}) as Record<string, unknown>
   const { url, params } = addressOf(endpoint.path, rest)
-  const isWrite = endpoint.method !== 'GET' && !endpoint.asksOnly
-  const isKept = isWrite && key !== undefined && keepsIdempotencyKeys()
+  const isWrite = endpoint.method !== 'GET' && !endpoint.isReadOnly
+  const isKept = isWrite && key !== undefined && supportsIdempotencyKeys()
   const question: RequestOptions = {
     url,
     params,
     method: endpoint.method,
     data: body,
-    idempotent: endpoint.asksOnly || isKept,
+    idempotent: endpoint.isReadOnly || isKept,
     header: {
       ...(isKept && { 'Idempotency-Key': key }),
-      ...(isWrite && ground?.state && { 'If-Ledger-State': ground.state }),
+      ...(isWrite && baseVersion?.version && { 'If-Ledger-State': baseVersion.version }),
     },
     ...display,
   }
   try {
-    const answer = readAnswer(endpoint.mark, await request(question), isWrite, question)
-    if (isWrite && ground) ground.state = undefined
+    const answer = unwrapResponse(endpoint.response, await request(question), isWrite, question)
+    if (isWrite && baseVersion) baseVersion.version = undefined
     // What lies below a record goes without it.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
-    if (isWrite) announceWrite(endpoint.path, body, isDeletion && rest.id)
-    return answer as AnswerOf<E>
+    if (isWrite) invalidateQueries(endpoint.path, body, isDeletion && rest.id)
+    return answer as ResponseOf<E>
   } catch (failure) {
     // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
-    if (isWrite && (isUnclear(failure) || isOvertaken(failure))) announceWrite(endpoint.path, body)
+    if (isWrite && (isOutcomeUnknown(failure) || isConflict(failure))) invalidateQueries(endpoint.path, body)
     throw failure
   }
 }
 
 /** A write that ended like this may be stored, or not: nobody knows. */
-export function isUnclear(failure: unknown): boolean {
+export function isOutcomeUnknown(failure: unknown): boolean {
   const statusCode = statusOf(failure)
   return statusCode === undefined || statusCode >= 500
 }
 
 /** The key of this write belongs to another one, which was stored under it. */
-export function isKeyTaken(failure: unknown): boolean {
+export function isIdempotencyKeyReused(failure: unknown): boolean {
   const { data } = (failure ?? {}) as { data?: { detail?: { key_taken?: boolean } } }
   return data?.detail?.key_taken === true
 }
 
 /** Others have changed what the write was about. */
-const isOvertaken = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
+const isConflict = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
 
 /** Ids fill the path, everything else is the query. */
 function addressOf(path: string, given: Record<string, unknown>) {
@@ -108,17 +108,22 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
 
 /** Bare or in an envelope with `data`; records with a `data` or `code` of their own are known by their mark. */
-function readAnswer(mark: Mark, body: unknown, isWrite: boolean, question: RequestOptions): unknown {
+function unwrapResponse(
+  mark: ResponseShape,
+  body: unknown,
+  isWrite: boolean,
+  question: RequestOptions,
+): unknown {
   const isText = typeof body === 'string' && body !== ''
   // A page of some network on the way, not a word of the backend.
   if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
   const code = isObject(body) ? body.code : undefined
   const refusal = { statusCode: 200, data: body }
-  if (mark.sealed && code !== 0) throw failed(refusal, question)
+  if (mark.enveloped && code !== 0) throw failed(refusal, question)
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
-  const isSealed = mark.sealed || typeof envelope?.code === 'number'
+  const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
-  const found = recognise(mark, content) ?? recognise(mark, other)
+  const found = matchResponse(mark, content) ?? matchResponse(mark, other)
   if (found !== undefined) return found
   const isRefused = typeof code === 'number' && code !== 0
   if (!isRefused && mark.optional && isNothing(content)) return null
@@ -131,7 +136,7 @@ const isNothing = (value: unknown) =>
   value === null || value === undefined || value === '' || (isObject(value) && !Object.keys(value).length)
 
 /** What the mark promises, or undefined when this isn't it. */
-export function recognise({ kind, member }: Mark, body: unknown): unknown {
+export function matchResponse({ kind, member }: ResponseShape, body: unknown): unknown {
   if (kind === 'list') {
     if (Array.isArray(body)) return body
     const inner = member && isObject(body) ? body[member] : undefined

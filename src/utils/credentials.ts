@@ -1,4 +1,4 @@
-import type { UserProfile } from '@/records/account'
+import type { UserProfile } from '@/api/account'
 import { storage } from './storage'
 
 /** The access token and the profile of who is signed in; a token alone signs in, a profile alone doesn't. */

@@ -1,4 +1,4 @@
-import { currencySymbols, type Currency } from '@/records/market'
+import { currencySymbols, type Currency } from '@/api/market'
 
 /** The words that money is named by. */
 

@@ -1,4 +1,4 @@
-import { makesOld } from './answers'
+import { invalidates } from './queryCache'
 import { storage } from './storage'
 
 /** When this device last changed the figures behind the analysis views. */
@@ -12,7 +12,7 @@ export function invalidatesAnalysisData(
   body?: unknown,
 ): boolean {
   const path = address.replace(/^https?:\/\/[^/]*/, '').replace(/^\/?(api\/v\d+\/)?/, '/')
-  return isWrite(method) && !/\/preview\b/.test(path) && makesOld(path, body, '/analysis/')
+  return isWrite(method) && !/\/preview\b/.test(path) && invalidates(path, body, '/analysis/')
 }
 
 export const markAnalysisDataChanged = () => storage.keep('analysis_data_dirty_at', Date.now())

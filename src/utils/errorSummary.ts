@@ -1,4 +1,4 @@
-import type { UncaughtError } from '@/platform/appLife'
+import type { UncaughtError } from '@/platform/appLifecycle'
 import type { HttpRecord } from '@/platform/http'
 
 /** What telemetry is told of an error: enough to find it, nothing of what the user typed or owns. */

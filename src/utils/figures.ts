@@ -1,4 +1,4 @@
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 
 /** Something was answered or chosen; 0 and false count as well. */
 export const isGiven = <Value>(value: Value): value is Exclude<Value, null | undefined | ''> =>

@@ -1,5 +1,5 @@
-import { dayInChina } from '@/records/days'
-import { round } from '@/records/numbers'
+import { dayInChina } from '@/api/days'
+import { round } from '@/api/numbers'
 import { getCurrencySymbol } from './currency'
 import { getTodayString } from './serviceDay'
 

@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { keepFile } from '@/platform/files'
+import { storeFile } from '@/platform/files'
 import { installPhoneHost, phoneHost, type PickedFile, type SystemInfo } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import {
   chooseAlbumImages,
   compressImageByPlatform,
@@ -20,7 +20,7 @@ import {
 vi.mock('@/platform/pictures')
 
 const host = phoneHost()
-const picture = (size = 10, type = 'image/png') => keepFile(new Blob(['x'.repeat(size)], { type }))
+const picture = (size = 10, type = 'image/png') => storeFile(new Blob(['x'.repeat(size)], { type }))
 const picked = (name: string, size = 10): PickedFile => ({ path: picture(1), name, size })
 const offer = (...files: PickedFile[]) =>
   installPhoneHost({
@@ -32,7 +32,7 @@ const offer = (...files: PickedFile[]) =>
 function drawPictures(width: number, height: number, pixelsPerByte = 1) {
   vi.mocked(pictureInfo).mockResolvedValue({ width, height, size: 1, type: 'png' })
   vi.mocked(encodeJpeg).mockImplementation(async (_path, copy) => ({
-    path: keepFile(new Blob(['x'], { type: 'image/jpeg' })),
+    path: storeFile(new Blob(['x'], { type: 'image/jpeg' })),
     size: Math.round((copy.width * copy.height) / pixelsPerByte),
   }))
 }
@@ -114,7 +114,7 @@ describe('shrinking', () => {
   it('gives up above the hard limit, and sends the picture itself when nothing can be drawn', async () => {
     drawPictures(700, 900)
     await expect(compressImageToBudget('file')).rejects.toThrow('图片压缩后仍然过大，请选择内容更少的截图')
-    expectComplaints('[image]')
+    expectConsole('[image]')
     vi.mocked(encodeJpeg).mockRejectedValue({ errMsg: 'encodeJpeg:fail' })
     expect(await compressImageToBudget('file')).toEqual({ compressedPath: 'file', size: 0 })
     vi.useFakeTimers()
@@ -179,7 +179,7 @@ describe('uploading', () => {
 })
 
 it('reads files and data addresses as base64', async () => {
-  expect(await readImageAsBase64(keepFile(new Blob(['abc'])))).toBe('YWJj')
+  expect(await readImageAsBase64(storeFile(new Blob(['abc'])))).toBe('YWJj')
   expect(await readImageAsBase64('data:image/png;base64,QQ==')).toBe('QQ==')
   await expect(readImageAsBase64('data:image/png')).rejects.toThrow('图片数据格式不正确')
   await expect(readImageAsBase64('gone')).rejects.toThrow('访问文件失败')

@@ -1,9 +1,9 @@
-import { readFile, readFileAsBase64, dropFile } from '@/platform/files'
+import { getFeedbackUpload, type UploadTicket } from '@/api/feedback'
+import { getVisionUpload } from '@/api/messages'
+import { deleteFile, readFile, readFileAsBase64 } from '@/platform/files'
 import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile } from '@/platform/http'
 import { encodeJpeg, pictureInfo } from '@/platform/pictures'
-import { getFeedbackUpload, type UploadTicket } from '@/records/feedback'
-import { getVisionUpload } from '@/records/messages'
 import { call } from './call'
 
 /** Sizes in bytes, sides in pixels. */
@@ -77,7 +77,7 @@ export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promi
   const chosen = await phoneHost().choosePictures({ count, onChosen })
   const files = chosen.slice(0, count)
   const rest = chosen.slice(count)
-  for (const { path } of rest) dropFile(path)
+  for (const { path } of rest) deleteFile(path)
   const sizes = await Promise.all(files.map(getPickedFileSize))
   const types = files.map((file) => getImageExtension(file.name || file.path))
   if (types.some((type) => type !== '' && !acceptedTypes.includes(type)))
@@ -117,7 +117,7 @@ export async function compressImageToBudget(
   const shorter = Math.min(info.width, info.height)
   let copy: { path: string; size: number } | undefined
   for (let step = 0; step < mostSteps; step += stepsTo(budget, copy.size)) {
-    if (copy) dropFile(copy.path)
+    if (copy) deleteFile(copy.path)
     // Shrinking stops where the text would become illegible.
     while (step && shorter * imageLimits.RESIZE_STEP ** step < imageLimits.MIN_SHORT_SIDE) step--
     const scale = imageLimits.RESIZE_STEP ** step

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readNumber, withGroups, withoutGroups } from './numberInput'
+import { groupThousands, readNumber, ungroupThousands } from './numberInput'
 
 test.each([
   ['12.5', 12.5],
@@ -39,7 +39,7 @@ test.each([
   ['12，5元', '12.5'],
   ['5万', '5万'],
   ['12.5', '12.5'],
-])('%j is pasted as %j', (pasted, typed) => expect(withoutGroups(pasted)).toBe(typed))
+])('%j is pasted as %j', (pasted, typed) => expect(ungroupThousands(pasted)).toBe(typed))
 
 test.each([
   ['1500000.00', '1,500,000.00'],
@@ -49,4 +49,4 @@ test.each([
   ['', ''],
   ['5万', '5万'],
   ['1.2.3', '1.2.3'],
-])('%j is read as %j', (typed, read) => expect(withGroups(typed)).toBe(read))
+])('%j is read as %j', (typed, read) => expect(groupThousands(typed)).toBe(read))

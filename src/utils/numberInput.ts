@@ -1,4 +1,4 @@
-import { largestFigure } from '@/records/numbers'
+import { largestFigure } from '@/api/numbers'
 
 /**
  * The one reader of typed numbers: whole or not at all. A unit may stand behind the number ("12 元");
@@ -20,10 +20,10 @@ export function readNumber(value: unknown): number | undefined {
 }
 
 /** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
-export const numberIn = (value: unknown): number => readNumber(value) ?? 0
+export const numberOrZero = (value: unknown): number => readNumber(value) ?? 0
 
 /** "1500000.00" as it is read best, "1,500,000.00". Anything but a plain number stays as it is. */
-export function withGroups(text: string): string {
+export function groupThousands(text: string): string {
   const [, whole, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []
   return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
 }
@@ -32,7 +32,7 @@ export function withGroups(text: string): string {
  * An amount as banks write it, pasted or typed: "¥100,000.00" is kept as 100000.00, and "12,5", where the comma can part no
  * thousands, as 12.5. Anything else stays as it is: "1,2345" may have been 12345.
  */
-export function withoutGroups(text: string): string {
+export function ungroupThousands(text: string): string {
   const [, figure] = /^\s*[¥￥$€£]?\s*([+-]?\d[\d,，]*(?:\.\d+)?)\s*元?\s*$/.exec(text) ?? []
   const plain = figure?.replace(/，/g, ',')
   if (plain && /^[+-]?([1-9]\d{0,2}(,\d{3})+|\d+)(\.|$)/.test(plain)) return plain.replace(/,/g, '')
@@ -40,6 +40,6 @@ export function withoutGroups(text: string): string {
 }
 
 /** For `@click` of a field of figures: a nought is typed over, since beside it a 5 would become 50. */
-export function selectNought({ target }: Event): void {
+export function selectZero({ target }: Event): void {
   if (target instanceof HTMLInputElement && /^0(\.0*)?$/.test(target.value)) target.select()
 }

@@ -34,8 +34,8 @@ async function records() {
 test('calls that start within three seconds belong to the page', async () => {
   sampler.startPagePerf('/a')
   const shown = Date.now()
-  const call = (from: number, to: number, url = '/assets', isAhead = false) =>
-    sampler.recordPagePerfApi(shown + from, shown + to, { url, isAhead })
+  const call = (from: number, to: number, url = '/assets', isPrefetch = false) =>
+    sampler.recordPagePerfApi(shown + from, shown + to, { url, isPrefetch })
   call(-5, 10)
   call(100, 600)
   call(400, 1900)

@@ -91,7 +91,7 @@ export function initPagePerf(options: { getContext: Context; config?: Partial<Pa
   beforeNavigation(() => (lastNavigationTime = Date.now()))
   setInterval(flushPagePerf, config.flushInterval * 1000)
   watch(
-    () => (topPage.value?.life.visible.value ? topPage.value : undefined),
+    () => (topPage.value?.lifecycle.visible.value ? topPage.value : undefined),
     (page) => (arrival = page && arrive()),
     { immediate: true, flush: 'sync' },
   )
@@ -141,9 +141,9 @@ export function startPagePerf(pagePath: string): void {
 export function recordPagePerfApi(
   start: number,
   end: number,
-  call: { url: string; isAhead?: boolean },
+  call: { url: string; isPrefetch?: boolean },
 ): void {
-  if (!started || !config.enabled || call.isAhead || isTelemetryAddress(call.url)) return
+  if (!started || !config.enabled || call.isPrefetch || isTelemetryAddress(call.url)) return
   const page = [arrival, open].find((known) => known && start >= known.showTs)
   if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }

@@ -3,7 +3,7 @@ import { watch } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { saveToken } from './credentials'
 import { invalidatesAnalysisData, readAnalysisDirtyAt } from './dataInvalidation'
 import { beginSession, connectSession, request, type RequestOptions } from './request'
@@ -38,7 +38,7 @@ watch(
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.now() + (elapsed += 60_000) })
-  expectComplaints('[Request]', '[client-error]', '[toast:error]')
+  expectConsole('[Request]', '[client-error]', '[toast:error]')
   calls = []
   said = []
   body = { ok: true }

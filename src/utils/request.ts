@@ -1,7 +1,7 @@
 import { API_BASE_URL } from '@/config'
 import { emitEvent } from '@/platform/events'
 import { phoneHost } from '@/platform/host'
-import { httpRequest, type HttpAnswer, type HttpFailure } from '@/platform/http'
+import { httpRequest, type HttpFailure, type HttpResponse } from '@/platform/http'
 import { getToken } from './credentials'
 import { invalidatesAnalysisData, isWrite, markAnalysisDataChanged } from './dataInvalidation'
 import { getDeviceHeaders } from './device'
@@ -11,8 +11,8 @@ import {
   showClientErrorToast,
   showSystemErrorModal,
 } from './errorCode'
-import { hearLedgerState, ledger } from './ground'
-import { hearServiceTime } from './serviceDay'
+import { ledgerVersion, trackLedgerVersion } from './ledgerVersion'
+import { syncServerClock } from './serviceDay'
 import { messageOf, showError } from './toast'
 
 export interface RequestOptions {
@@ -34,7 +34,7 @@ export interface RequestOptions {
   /** The sign-in calls take their own 401. */
   skipAuthHandler?: boolean
   /** Nobody waits for the answer yet. */
-  isAhead?: boolean
+  isPrefetch?: boolean
 }
 
 /** What a call without an answer rejects with. */
@@ -73,15 +73,15 @@ export function connectSession(functions: Session): void {
 
 export function beginSession(): void {
   sessionNumber += 1
-  ledger.state = ledger.known = undefined
+  ledgerVersion.latest = ledgerVersion.handled = undefined
 }
 
 /** The backend has said that it stores an entry once, however often it is sent under one key. */
-let keepsKeys = false
-export const keepsIdempotencyKeys = () => keepsKeys
+let supportsKeys = false
+export const supportsIdempotencyKeys = () => supportsKeys
 
 /** The phone has no network, and nothing goes out: what is not even tried needs no doubt about its end. */
-export async function isCutOff(): Promise<boolean> {
+export async function isOffline(): Promise<boolean> {
   if (phoneHost().networkType() !== 'none') return false
   // A backend on the same machine needs none.
   const health = { url: `${API_BASE_URL}/health`, timeout: 2000 }
@@ -105,7 +105,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     method: options.method ?? 'GET',
     headers: headersOf(options),
     data: options.data,
-    isAhead: options.isAhead,
+    isPrefetch: options.isPrefetch,
   }
   // A call without a token, such as a sign-in, belongs to no session that could end.
   const isOutdated = () => !isCurrent() && 'Authorization' in call.headers
@@ -119,9 +119,9 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     const answer = 'statusCode' in outcome ? outcome : undefined
     // An error page of a gateway on the way says nothing of the backend.
     if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
-      keepsKeys = answer.headers['idempotency-keys'] === 'kept'
-      hearServiceTime(answer.headers.date)
-      hearLedgerState(answer.headers['ledger-state'])
+      supportsKeys = answer.headers['idempotency-keys'] === 'kept'
+      syncServerClock(answer.headers.date)
+      trackLedgerVersion(answer.headers['ledger-state'])
     }
     if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
     const delay = backOffStep * (attempt + 1)
@@ -209,7 +209,7 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
-function settle<T>(answer: HttpAnswer, options: RequestOptions, isCurrent: boolean): T {
+function settle<T>(answer: HttpResponse, options: RequestOptions, isCurrent: boolean): T {
   const { statusCode, data } = answer
   if (statusCode >= 200 && statusCode < 300) {
     if (invalidatesAnalysisData(options.method, options.url, options.data)) markAnalysisDataChanged()

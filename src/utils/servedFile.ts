@@ -1,5 +1,5 @@
 import { API_BASE_URL } from '@/config'
-import { dropFile } from '@/platform/files'
+import { deleteFile } from '@/platform/files'
 import { phoneHost } from '@/platform/host'
 import { downloadFile } from '@/platform/http'
 import { getToken } from '@/utils/credentials'
@@ -58,6 +58,6 @@ async function openDownloaded(url: string, headers: Record<string, string>, name
         throw new Error('文件已下载，但无法打开：格式不支持', { cause: failure })
       })
   } finally {
-    dropFile(path)
+    deleteFile(path)
   }
 }

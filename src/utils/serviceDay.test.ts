@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
-import { getTodayString, hearServiceTime, noticeDay } from './serviceDay'
+import { checkForNewDay, getTodayString, syncServerClock } from './serviceDay'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T15:00:00Z') }))
 afterEach(() => {
-  hearServiceTime(new Date().toUTCString())
+  syncServerClock(new Date().toUTCString())
   vi.useRealTimers()
 })
 
@@ -14,7 +14,7 @@ test.each([
   ['a clock that is a year ahead', 'Wed, 31 Dec 2025 15:00:00 GMT', '2025-12-31'],
   ['a service that tells no time', undefined, '2026-12-31'],
 ])('with %s the day is that of the service', (_, time, day) => {
-  hearServiceTime(time)
+  syncServerClock(time)
   expect(getTodayString()).toBe(day)
 })
 
@@ -22,6 +22,6 @@ test('what was worked out with the day follows when the app comes back after mid
   const year = computed(() => getTodayString().slice(0, 4))
   expect(year.value).toBe('2026')
   vi.setSystemTime(new Date('2026-12-31T23:00:00Z'))
-  noticeDay()
+  checkForNewDay()
   expect(year.value).toBe('2027')
 })

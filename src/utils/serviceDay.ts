@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { dayInChina } from '@/records/days'
+import { dayInChina } from '@/api/days'
 
 /**
  * The day by which the books go: China's, by the service's clock. Neither the phone's time zone nor a clock that was
@@ -26,14 +26,14 @@ export function getTodayString(): string {
 }
 
 /** Looks whether another day has begun, such as when the app comes back to the front. */
-export function noticeDay(): void {
+export function checkForNewDay(): void {
   known.value = getTodayString()
 }
 
 /** Each answer says when it was given. */
-export function hearServiceTime(time: string | undefined): void {
+export function syncServerClock(time: string | undefined): void {
   const difference = Date.parse(time ?? '') - Date.now()
   if (Number.isNaN(difference)) return
   ahead = Math.abs(difference) < tolerance ? 0 : difference
-  noticeDay()
+  checkForNewDay()
 }

@@ -1,7 +1,7 @@
-import { getSetting, removeSetting, saveSetting, saveSettings, type UserSetting } from '@/records/account'
-import { expireAnswers, keptAnswer, questionOf, settleAnswer } from './answers'
+import { getSetting, removeSetting, saveSetting, saveSettings, type UserSetting } from '@/api/account'
 import { call } from './call'
 import { getStoredUser } from './credentials'
+import { fetchUntilCurrent, markQueriesStale, queryEntry, queryKey } from './queryCache'
 import { resolveUserId } from './storage'
 
 async function attempt(what: string, save: () => Promise<void>): Promise<boolean> {
@@ -18,10 +18,10 @@ async function attempt(what: string, save: () => Promise<void>): Promise<boolean
 export const settingsApi = {
   /** Asked once, until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
-    const question = questionOf(resolveUserId(getStoredUser()), getSetting.path, { key })
-    const setting = keptAnswer<UserSetting>(question, getSetting.path)
-    if (!useCache || !setting.askedAt) await settleAnswer(setting, () => call(getSetting, { key }))
-    return (setting.answer.value?.value ?? fallback) as T | null
+    const question = queryKey(resolveUserId(getStoredUser()), getSetting.path, { key })
+    const setting = queryEntry<UserSetting>(question, getSetting.path)
+    if (!useCache || !setting.requestedAt) await fetchUntilCurrent(setting, () => call(getSetting, { key }))
+    return (setting.data.value?.value ?? fallback) as T | null
   },
 
   set: (key: string, value: unknown) =>
@@ -29,7 +29,7 @@ export const settingsApi = {
   setBatch: (settings: Record<string, unknown>) =>
     attempt(`set ${Object.keys(settings).join(', ')}`, () => call(saveSettings, { body: { settings } })),
   delete: (key: string) => attempt(`delete ${key}`, () => call(removeSetting, { key })),
-  clearCache: expireAnswers,
+  clearCache: markQueriesStale,
 
   async getAssetGoal(): Promise<number> {
     return Number(await settingsApi.get('asset_goal_amount', 0)) || 0

@@ -3,13 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { storageKeys, writeItem } from '@/platform/storage'
 import { unsentHomeSettings } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../tests/complaints'
+import { expectConsole } from '../../tests/expectConsole'
 import { storage } from './storage'
 
 beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
-  expectComplaints('[storage]')
+  expectConsole('[storage]')
 })
 
 test('on a full device copies of answers make room, and a choice without room still holds', () => {

@@ -1,7 +1,7 @@
+import type { UserProfile } from '@/api/account'
+import type { IndustryStandard } from '@/api/allocation'
+import type { ProfitMetric } from '@/api/profit'
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
-import type { UserProfile } from '@/records/account'
-import type { IndustryStandard } from '@/records/allocation'
-import type { ProfitMetric } from '@/records/profit'
 
 /** Whom data belongs to: a profile, or the id alone. */
 export type User = { id?: unknown; user_id?: unknown } | string | null | undefined
@@ -125,7 +125,7 @@ export function userScopedKey(key: string, user: User): string {
 }
 
 /** The server has what these keep. */
-export const isCopy = (key: string) => key.includes('_cache')
+export const isCacheKey = (key: string) => key.includes('_cache')
 
 /** Typed access to the device's storage; data of one user is read and written with that user. */
 export const storage = {
@@ -138,7 +138,7 @@ export const storage = {
     try {
       writeItem(name, value)
     } catch {
-      storageKeys().filter(isCopy).forEach(removeItem)
+      storageKeys().filter(isCacheKey).forEach(removeItem)
       try {
         writeItem(name, value)
       } catch (cause) {

@@ -1,5 +1,5 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
-import { isCopy, resolveUserId, userScopedKey, type User } from './storage'
+import { isCacheKey, resolveUserId, userScopedKey, type User } from './storage'
 
 /** A copy of a server's answer, shown at once while a fresh one is on its way. */
 interface SwrCacheEntry<T = unknown> {
@@ -40,10 +40,10 @@ export function removeSwrCache(key: string, user: User): void {
 }
 
 /** Under which an answer's copy lies: with the path of its endpoint, which tells the writes that make it old. */
-export const copyKey = (name: string, path: string) => `answer_cache:${name}@${path}`
+export const persistedQueryKey = (name: string, path: string) => `answer_cache:${name}@${path}`
 
 /** What a write made old isn't shown on the next start either, however soon that comes. */
-export function removeCopies(isOld: (path: string) => boolean): void {
+export function removePersistedQueries(isOld: (path: string) => boolean): void {
   for (const key of storageKeys()) {
     const path = /^answer_cache:[^@]*@(.*)::/.exec(key)?.[1]
     if (path && isOld(path)) guarded(key, '移除缓存失败', () => removeItem(key))
@@ -54,6 +54,6 @@ export function removeCopies(isOld: (path: string) => boolean): void {
 export function clearUserSwrCaches(user: User): void {
   const owner = resolveUserId(user)
   const end = `::${owner}`
-  const copies = storageKeys().filter((key) => owner && isCopy(key) && key.endsWith(end))
+  const copies = storageKeys().filter((key) => owner && isCacheKey(key) && key.endsWith(end))
   copies.forEach((key) => removeSwrCache(key.slice(0, -end.length), user))
 }

@@ -1,13 +1,13 @@
 import { afterEach, expect, test } from 'vitest'
-import { code, samplePhone, startWalk, type Walk } from './support'
+import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const newPhone = '13911112222'
 
 test('a new user signs in by code, changes a setting, finds it again, and signs out', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open } = walk
 
   await open('pages/my/my')
@@ -54,7 +54,7 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
 
 /** The user fills a form, and learns on saving that the sign-in has expired. */
 async function expireInForm() {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.open('pages/portfolio/portfolio')
   await walk.page.getByRole('button', { name: '新建组合' }).click()
@@ -93,7 +93,7 @@ test('who leaves the sign-in page starts at home, and finds no way to what lay b
 })
 
 test('a password opens the account as well, and a wrong one says so', async () => {
-  walk = await startWalk({ dark: true })
+  walk = await startJourney({ dark: true })
   const { page, open, address } = walk
   await walk.signIn(newPhone)
   await page.evaluate(
@@ -127,7 +127,7 @@ test('a password opens the account as well, and a wrong one says so', async () =
 })
 
 test('a web page is left in one step, however far the user read on in it', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open } = walk
   await page.route('https://help.example.com/**', (route) => {
     const { pathname, searchParams } = new URL(route.request().url())

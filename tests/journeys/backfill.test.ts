@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
 import { drawList } from './drawList'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 interface Saved {
   type: string
@@ -10,18 +10,18 @@ interface Saved {
 }
 
 /** A new user with a fund that was added as it stood. */
-async function addFund({ page, signIn, open }: Walk, identity: string): Promise<string> {
+async function addFund({ page, signIn, open }: Journey, identity: string): Promise<string> {
   await signIn(identity)
   await open('pages/home/home')
   const portfolio = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
   const fund = { portfolio_id: portfolio.id, system_asset_id: 'a-980101-otc', quantity: 1000 }
   return (await ask<{ id: string }>(page, '/assets/', fund)).id
 }
-const boughtOf = async ({ page }: Walk, id: string) =>
+const boughtOf = async ({ page }: Journey, id: string) =>
   (await ask<Saved[]>(page, `/transactions/?asset_id=${id}&limit=500`)).filter(({ type }) => type === 'buy')
 
 test('a regular buy of the past and a typed one are there once, also when the answer was lost', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /simple-transactions/batch$' })
+  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /simple-transactions/batch$' })
   const { page } = walk
   try {
     const id = await addFund(walk, '13900002626')
@@ -64,7 +64,7 @@ test('a regular buy of the past and a typed one are there once, also when the an
 })
 
 test('what is stored after its page was left isn’t offered again as unsaved', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
+  const walk = await startJourney({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
   const { page } = walk
   try {
     const id = await addFund(walk, '13900002628')
@@ -97,7 +97,7 @@ test('what is stored after its page was left isn’t offered again as unsaved', 
 const lost = 'once lose /simple-transactions/batch$'
 
 test('a statement of 200 rows with twelve duplicates and three broken ones ends with the right ones booked', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
+  const walk = await startJourney({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
   const { page } = walk
   try {
     const id = await addFund(walk, '13900002627')
@@ -142,7 +142,7 @@ test('a statement of 200 rows with twelve duplicates and three broken ones ends 
 })
 
 test('trades are read from a screenshot, completed and imported', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {
     const id = await addFund(walk, '13900002628')

@@ -1,14 +1,14 @@
 import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const accountPage = 'subpages/cash/account'
 
 test('a user keeps cash, sees trades move it, and corrects it', async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()

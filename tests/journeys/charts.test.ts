@@ -1,15 +1,15 @@
 import type { Server } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { servePage } from '../../scripts/bench/servedPage'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 let served: { address: string; server: Server }
-let walk: Walk
+let walk: Journey
 beforeAll(async () => {
   served = await servePage('chart-page')
 })
 beforeEach(async () => {
-  walk = await startWalk()
+  walk = await startJourney()
 })
 afterEach(() => walk.end())
 afterAll(() => served.server.close())

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 const operatorPhone = '13900139000'
 
 test('an operator runs a task to its end, answers a user, and publishes a version that their phone announces', async () => {
-  const walk = await startWalk()
+  const walk = await startJourney()
   try {
     const { page, address } = walk
     const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()

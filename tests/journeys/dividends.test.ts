@@ -1,20 +1,20 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset } from '../../src/records/assets'
+import type { Asset } from '../../src/api/assets'
 import type {
   DividendAnalysis,
   DividendBrief,
   DividendForecast,
   DividendRecord,
-} from '../../src/records/dividends'
+} from '../../src/api/dividends'
 import { ask, cents } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let page: Page
 
 beforeEach(async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn()
 })

@@ -1,7 +1,7 @@
-import type { Walk } from './support'
+import type { Journey } from './support'
 
 /** A list of another app as a picture, row by row. */
-export async function drawList({ page }: Walk, rows: string[][]): Promise<Buffer> {
+export async function drawList({ page }: Journey, rows: string[][]): Promise<Buffer> {
   const lines = rows.map(
     (row) => `<tr>${row.map((cell) => `<td style="padding: 10px 6px">${cell}</td>`).join('')}</tr>`,
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { OperatorListItem, OperatorThread } from '@/records/feedback'
-import { code, startWalk } from './support'
+import type { OperatorListItem, OperatorThread } from '@/api/feedback'
+import { code, startJourney } from './support'
 
 const operatorPhone = '13900139000'
 
@@ -42,7 +42,7 @@ function heavyPicture(): Buffer {
 }
 
 test('a feedback with three pictures is sent, answered, read from its message, and answered again', async () => {
-  const walk = await startWalk()
+  const walk = await startJourney()
   const { page, address } = walk
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   try {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 /** The delivered app has no gallery: for this journey the app is built as developers see it. */
 let appFolder: string
@@ -19,7 +19,7 @@ beforeAll(async () => {
 })
 afterAll(() => rm(appFolder, { recursive: true, force: true }))
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 /** Rises and falls have the colours that investors know, pale or not. */
@@ -79,7 +79,7 @@ const stands = () =>
 
 test('every control has a name and readable text, in light and dark', async () => {
   // Tall enough for a whole section: only what is on screen is looked at.
-  walk = await startWalk({ appFolder, height: 12_000 })
+  walk = await startJourney({ appFolder, height: 12_000 })
   const { page } = walk
   await walk.signIn()
   await page.evaluate(() => localStorage.setItem('app_theme', JSON.stringify('system')))

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 test('a goal over two portfolios and one asset is set, counts each asset once, and is reached', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   try {
     await walk.signIn()
     const { page } = walk

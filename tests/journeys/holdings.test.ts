@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let page: Page
 let portfolio: string
 beforeEach(async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn('13900000005')
   portfolio = (await ask<{ id: string }>(page, '/portfolios/', { name: '新账本' })).id

@@ -1,9 +1,9 @@
 import type { Locator } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
-import { code, samplePhone, startWalk, type Walk } from './support'
+import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const homeTab = 'pages/home/home'
@@ -20,7 +20,7 @@ interface Trend {
 }
 
 test('a visitor looks at a demo, signs in from there, and finds their own figures', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open } = walk
   await open(homeTab)
   const home = page.locator(`[data-page="${homeTab}"]`)
@@ -37,7 +37,7 @@ test('a visitor looks at a demo, signs in from there, and finds their own figure
 })
 
 test('the home tab adds up what the portfolios hold, and stays readable without a network', async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   const { page, open } = walk
   await walk.signIn()
   await open(homeTab)
@@ -97,7 +97,7 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
 })
 
 test('a user arranges the home tab, hides amounts, and finds it so after a restart', async () => {
-  walk = await startWalk({ dark: true })
+  walk = await startJourney({ dark: true })
   const { page, open } = walk
   await walk.signIn()
   await open(homeTab)
@@ -135,7 +135,7 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
 })
 
 test('the total stands there before the app runs, as the app will draw it and only where it may', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page } = walk
   const home = page.locator(`[data-page="${homeTab}"]`)
   const figure = home.locator('.hero-figure')

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { ask } from './books'
 import { drawList } from './drawList'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 interface Held {
   name: string
@@ -11,17 +11,17 @@ interface Held {
   original_currency: string
   portfolio_id: string
 }
-const holdings = ({ page }: Walk, portfolio: string) =>
+const holdings = ({ page }: Journey, portfolio: string) =>
   ask<Held[]>(page, `/assets/?portfolio_id=${portfolio}`)
 
-async function choose({ page }: Walk, button: RegExp, name: string, buffer: Buffer) {
+async function choose({ page }: Journey, button: RegExp, name: string, buffer: Buffer) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: button }).click()
   await (await chooser).setFiles({ name, mimeType: '', buffer })
 }
 
 test('an oversized, a renamed and a broken file are told apart; one with 60 funds ends in the right holdings', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
+  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
   const { page } = walk
   try {
     await walk.signIn('13900002727')
@@ -72,7 +72,7 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
 })
 
 test('an export opens from the page though its answer was lost, and later from its one message', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays: 'once lose /export/data$' })
+  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /export/data$' })
   const { page } = walk
   const openFile = async () => {
     const download = page.waitForEvent('download')
@@ -105,7 +105,7 @@ const brokersList = [
 ]
 
 test('holdings of a picture wait through a restart, and are imported with what was put right', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {
     await walk.signIn('13900002728')

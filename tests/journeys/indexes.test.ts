@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { IndexAnalysis } from '../../src/records/indexes'
+import type { IndexAnalysis } from '../../src/api/indexes'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 test('what an index has cost follows from its trades, also once an asset was taken out of it', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   try {
     await walk.signIn()
     const { page } = walk

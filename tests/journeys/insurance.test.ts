@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { HomeStats } from '@/records/home'
-import type { PolicyList } from '@/records/insurance'
+import type { HomeStats } from '@/api/home'
+import type { PolicyList } from '@/api/insurance'
 
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 const group = (page: Page, name: string) => page.getByRole('group', { name, exact: true })
 const type = (page: Page, name: string, text: string) => group(page, name).getByRole('textbox').fill(text)
@@ -27,7 +27,7 @@ async function insured(page: Page, ...names: string[]) {
 }
 
 test('a family keeps its policies, pays a premium, counts a cash value and keeps the papers', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   const confirm = (name: string) =>
     page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
@@ -121,7 +121,7 @@ const drawnList = `<body style="margin:0;padding:16px;font:24px sans-serif">
     .join('')}`
 
 test('two policies are read from a picture, put right and imported once, with whom they insure', async () => {
-  const walk = await startWalk({ today: '2026-12-22' })
+  const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {
     const album = await page.context().newPage()

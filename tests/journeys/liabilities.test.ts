@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-const owed = async ({ page }: Walk) => {
+const owed = async ({ page }: Journey) => {
   const [debt] = await ask<{ outstanding_amount: number; status: string }[]>(page, '/liabilities/')
   const sheet = await ask<{ total_liability: number }>(page, '/analysis/balance-sheet-overview?days=30')
   expect(sheet.total_liability).toBe(debt?.outstanding_amount)
@@ -17,7 +17,7 @@ test('a mortgage is paid back month by month, corrected and settled, and home kn
   const file = join(folder, 'data.db')
   const identity = '13900002828'
   try {
-    let walk = await startWalk({ today: '2026-12-22', file })
+    let walk = await startJourney({ today: '2026-12-22', file })
     await walk.signIn(identity)
     let { page } = walk
     await walk.open('subpages/liability/manage/manage')
@@ -37,7 +37,7 @@ test('a mortgage is paid back month by month, corrected and settled, and home kn
     await walk.end()
 
     // A year later twelve instalments are paid, each with the interest of its month.
-    walk = await startWalk({ today: '2027-12-22', file })
+    walk = await startJourney({ today: '2027-12-22', file })
     await walk.signIn(identity)
     page = walk.page
     expect(Math.round((await owed(walk)) ?? 0)).toBe(984_978)

@@ -2,17 +2,17 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { HomeStats } from '@/records/home'
-import type { DailyQuotes } from '@/records/market'
+import type { HomeStats } from '@/api/home'
+import type { DailyQuotes } from '@/api/market'
 import { operatorPhone } from '../../backend/accounts/users'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 test('today’s quotes open from the tools, and at a weekend gain what the home tab does', async () => {
-  walk = await startWalk({ today: '2026-12-26' })
+  walk = await startJourney({ today: '2026-12-26' })
   const { page } = walk
   await walk.signIn()
   await walk.open('subpages/common/feature-center/feature-center')
@@ -35,7 +35,7 @@ test('today’s quotes open from the tools, and at a weekend gain what the home 
 test('prices of a whole portfolio are awaited at once; the one that is reached turns up on top, with a message', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-anchors-'))
   const start = async (today: string) => {
-    walk = await startWalk({ today, file: join(folder, 'data.db') })
+    walk = await startJourney({ today, file: join(folder, 'data.db') })
     await walk.signIn()
     await walk.open('subpages/monitor/price-anchor/index')
   }

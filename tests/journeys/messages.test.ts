@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { createBackend } from '../../backend/app'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-'))
-let walk: Walk
+let walk: Journey
 afterEach(async () => {
   await walk.end()
   rmSync(folder, { recursive: true })
@@ -15,7 +15,7 @@ afterEach(async () => {
 test('a month later the app tells what happened on which day, and leads there', async () => {
   const file = join(folder, 'books.db')
   createBackend({ file, today: '2026-12-18', sampleAccount: true }).close()
-  walk = await startWalk({ file, today: '2027-01-19' })
+  walk = await startJourney({ file, today: '2027-01-19' })
   const { page } = walk
   const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()

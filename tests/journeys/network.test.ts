@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const portfolioTab = 'pages/portfolio/portfolio'
@@ -27,7 +27,7 @@ function count(method: string, path: string): () => number {
 }
 
 test('without a network the app says so, goes on, and loads what was missing when it is back', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   const reads = count('GET', '/portfolios/')
   const tabsAreThere = walk.page.waitForResponse(/\/portfolio-.{8}\.js/)
@@ -52,7 +52,7 @@ test('without a network the app says so, goes on, and loads what was missing whe
 })
 
 test('an entry that found no network stays on screen, can be saved later, and is stored once', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.open(portfolioTab)
   const keys = new Set<string | undefined>()
@@ -77,7 +77,7 @@ test('an entry that found no network stays on screen, can be saved later, and is
 
 test('a deposit that got no answer and is put right then is in the books once', async () => {
   const losses = Array(4).fill('once lose /cash/entries$').join(', ')
-  walk = await startWalk({ badDays: losses })
+  walk = await startJourney({ badDays: losses })
   await walk.signIn()
   await walk.open('subpages/cash/account')
   const sheet = walk.page.getByRole('dialog')
@@ -100,7 +100,7 @@ test('a deposit that got no answer and is put right then is in the books once', 
 })
 
 test('an app that could not load the page it was opened at shows home, and opens that page later', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   const ways: string[] = []
   await walk.page.route('**/assets/my-*.js', (call) => {
@@ -117,7 +117,7 @@ test('an app that could not load the page it was opened at shows home, and opens
 })
 
 test('an expired sign-in asks once for a new one, whatever was loading', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
   await walk.open(portfolioTab)
@@ -128,7 +128,7 @@ test('an expired sign-in asks once for a new one, whatever was loading', async (
 })
 
 test('where a newer app has replaced the files of an open one, a new start is offered, and opens the page', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.open(myTab)
   const { page: phone } = walk

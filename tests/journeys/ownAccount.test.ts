@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
-import { code, samplePhone, startWalk, type Walk } from './support'
+import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const ownPhone = '13911112222'
@@ -15,7 +15,7 @@ async function typeCode() {
 }
 
 test('a user gives their account a face, joins it with another one, and chooses a password', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open } = walk
   await walk.signIn(ownPhone)
   await open('pages/my/my')
@@ -56,7 +56,7 @@ test('a user gives their account a face, joins it with another one, and chooses 
 })
 
 test('whoever deletes their account leaves nothing on the phone, pictures of drafts included', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open } = walk
   await walk.signIn()
   await open('pages/home/home')
@@ -92,7 +92,7 @@ test('whoever deletes their account leaves nothing on the phone, pictures of dra
 })
 
 test('a computer is signed in by the code on its screen', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page, open, address } = walk
   const computer = await (await page.context().browser()!.newContext({ locale: 'zh-CN' })).newPage()
   await computer.goto(`${address}/web-login`)

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let page: Page
 afterEach(() => walk.end())
 
@@ -12,7 +12,7 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const chart = (name: string) => shown().locator('.chart-card').filter({ hasText: name })
 
 test('a chart is made, changed, given a target and put on the home tab, and is still there after a reload', async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn()
   await walk.open('subpages/analysis/wizard/wizard')
@@ -68,7 +68,7 @@ test('what is said of a template can neither run, nor lie over the page, nor lea
     `<a href="//evil.example/">四</a><a href="/\\evil.example">五</a><a href="file:///etc/passwd" onclick="${run}">六</a>`,
     `<a href="/subpages/common/webview/webview?url=javascript:${run}">七</a>`,
   ]
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn()
   await page.route('**/api/v1/chart-templates/', async (route) => {

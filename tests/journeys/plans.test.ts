@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset } from '../../src/records/assets'
-import type { RecurringRecordPage } from '../../src/records/plans'
+import type { Asset } from '../../src/api/assets'
+import type { RecurringRecordPage } from '../../src/api/plans'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 let folder: string
-let walk: Walk
+let walk: Journey
 let page: Page
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'velmora-plans-'))))
 afterEach(async () => {
@@ -19,7 +19,7 @@ afterEach(async () => {
 
 /** The same household on another day. */
 async function openOn(today: string, path: string) {
-  walk = await startWalk({ today, file: join(folder, 'plans.db') })
+  walk = await startJourney({ today, file: join(folder, 'plans.db') })
   page = walk.page
   await walk.signIn()
   await walk.open(path)

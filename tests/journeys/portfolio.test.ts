@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let folder: string
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ async function addCustomAsset(page: Page, name: string, fill: () => Promise<void
 
 test('a new user keeps a portfolio of custom holdings', async () => {
   const settings = { file: join(folder, 'books.db'), sampleAccount: false }
-  walk = await startWalk(settings)
+  walk = await startJourney(settings)
   let { page } = walk
   await walk.signIn(user)
   await walk.open(tab)
@@ -85,7 +85,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
   await walk.end()
 
-  walk = await startWalk(settings)
+  walk = await startJourney(settings)
   page = walk.page
   // Two days later the only portfolio may stand without a list.
   await page.clock.install({ time: Date.now() + 2 * 86_400_000 })
@@ -109,7 +109,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
 })
 
 test('a portfolio and its holdings take tags, a listed one also a price to be told of', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   const { page } = walk
   await walk.signIn()
   await walk.open(tab)

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 beforeEach(async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   await walk.signIn()
 })
 afterEach(() => walk.end())

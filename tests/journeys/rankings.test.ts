@@ -1,11 +1,11 @@
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startWalk({ today: '2026-12-22' })
+  walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn()
 })

@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
 const today = '2026-12-22'
-let walk: Walk
+let walk: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startWalk({ today })
+  walk = await startJourney({ today })
   page = walk.page
   await walk.signIn('13900000009')
 })

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
-import { code, startWalk, type Walk } from './support'
+import { code, startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 afterEach(() => walk.end())
 
 const homeTab = 'pages/home/home'
@@ -22,7 +22,7 @@ const back = () => walk.page.goBack()
 const isOnTop = (path: string) => page(path).waitFor()
 
 test('pages below the top keep what was typed and how far they were scrolled', async () => {
-  walk = await startWalk({ height: 520 })
+  walk = await startJourney({ height: 520 })
   await walk.open(myTab)
   const scroller = page(myTab).locator('.page-scroller')
   await scroller.evaluate((element) => element.scrollTo({ top: 30 }))
@@ -45,7 +45,7 @@ test('pages below the top keep what was typed and how far they were scrolled', a
 })
 
 test('what one types into stays above the keyboard, and above the button that rises with it', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   const [holding] = await ask<{ id: string }[]>(walk.page, '/assets/')
   const record = 'subpages/transaction/record/record'
@@ -71,7 +71,7 @@ test('what one types into stays above the keyboard, and above the button that ri
 })
 
 test('the last field of a sheet comes above the keyboard, too', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.open('subpages/liability/manage/manage')
   await press('添加')
@@ -89,7 +89,7 @@ test('the last field of a sheet comes above the keyboard, too', async () => {
 })
 
 test('the one sign on the number pad of an iPhone is the point, also where that is a comma', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   const typed = []
   for (const phone of ['ios', 'android']) {
@@ -105,7 +105,7 @@ test('the one sign on the number pad of an iPhone is the point, also where that 
 })
 
 test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.open(settings)
   await isOnTop(signInPage)
   await press('返回')
@@ -135,7 +135,7 @@ test('a signed-out user is led to the sign-in page, and from then on everywhere'
 })
 
 test('a reload or another address leaves the way back as it was', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   await walk.open(portfolioTab)
   await press('打开组合 养老定投')
@@ -152,7 +152,7 @@ test('a reload or another address leaves the way back as it was', async () => {
 })
 
 test('back and Escape close what is open; back leaves the app when nothing is', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.signIn()
   const before = walk.page.url()
   await walk.open(portfolioTab)
@@ -183,7 +183,7 @@ test('back and Escape close what is open; back leaves the app when nothing is', 
 })
 
 test('who taps twice deletes once, and opens nothing that lay below', async () => {
-  walk = await startWalk()
+  walk = await startJourney()
   await walk.page.emulateMedia({ reducedMotion: 'no-preference' })
   await walk.signIn()
   await walk.open('pages/portfolio/portfolio')

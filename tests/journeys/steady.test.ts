@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 /** Answers come late, and not together: each card of a page waits for its own. */
 const badDays =
@@ -41,7 +41,7 @@ function watchTexts() {
 }
 
 test('what one reads stands still while the rest of a page arrives, from the very first start on', async () => {
-  const walk = await startWalk({ today: '2026-12-22', badDays })
+  const walk = await startJourney({ today: '2026-12-22', badDays })
   try {
     const { page } = walk
     await page.addInitScript(watchTexts)

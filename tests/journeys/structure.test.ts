@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
 import { pageTable } from '../../src/pageTable'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 /** By what screen readers find their way in a page. */
 const rules = [
@@ -13,7 +13,7 @@ const rules = [
 ]
 
 test('every page has one main part, one heading with words, and sound lists', async () => {
-  const walk = await startWalk({ today: '2026-12-22', height: 1000 })
+  const walk = await startJourney({ today: '2026-12-22', height: 1000 })
   try {
     const { page } = walk
     await walk.signIn()

@@ -9,7 +9,7 @@ import { findBrowser } from '../../scripts/browser'
 export const samplePhone = '13800138000'
 export const code = '123456'
 
-export interface Walk {
+export interface Journey {
   page: Page
   /** Where the app stands, without a trailing slash. */
   address: string
@@ -20,7 +20,7 @@ export interface Walk {
   end(): Promise<void>
 }
 
-interface WalkOptions extends Partial<BackendOptions> {
+interface JourneyOptions extends Partial<BackendOptions> {
   dark?: boolean
   width?: number
   height?: number
@@ -53,7 +53,7 @@ export async function closeBrowser(): Promise<void> {
 }
 
 /** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
-export async function startWalk(options: WalkOptions = {}): Promise<Walk> {
+export async function startJourney(options: JourneyOptions = {}): Promise<Journey> {
   const { dark, width = 390, height = 844, zone = 'Asia/Shanghai', phoneTime, ...settings } = options
   const backend = createBackend({
     file: ':memory:',

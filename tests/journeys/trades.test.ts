@@ -4,13 +4,13 @@ import { join } from 'node:path'
 import type { Locator, Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
-import { startWalk, type Walk } from './support'
+import { startJourney, type Journey } from './support'
 
-let walk: Walk
+let walk: Journey
 let page: Page
 
-async function begin(options: Parameters<typeof startWalk>[0] = {}) {
-  walk = await startWalk({ today: '2026-12-22', ...options })
+async function begin(options: Parameters<typeof startJourney>[0] = {}) {
+  walk = await startJourney({ today: '2026-12-22', ...options })
   page = walk.page
   await walk.signIn()
   await walk.open('pages/home/home')

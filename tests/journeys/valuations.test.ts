@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
-import { startWalk } from './support'
+import { startJourney } from './support'
 
 test('a flat is valued, counted in the total, valued again, and gone with all its values', async () => {
-  const walk = await startWalk({ today: '2026-12-23', sampleAccount: false })
+  const walk = await startJourney({ today: '2026-12-23', sampleAccount: false })
   const { page } = walk
   const total = async () => (await ask<{ totalAssets?: number }>(page, '/assets/home-stats')).totalAssets ?? 0
   const field = (name: string) => page.getByRole('group', { name }).getByRole('textbox')

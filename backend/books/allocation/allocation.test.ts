@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { AllocationSlice, ContributionDetail, ContributionView } from '../../../src/records/allocation'
-import { sum } from '../../../src/records/numbers'
+import type { AllocationSlice, ContributionDetail, ContributionView } from '../../../src/api/allocation'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import { findInstrument } from '../../market/instruments'

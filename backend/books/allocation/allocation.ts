@@ -3,9 +3,9 @@ import type {
   EquityLookThrough,
   EquitySummary,
   IndustryStandard,
-} from '../../../src/records/allocation'
-import type { ConfigurationSummary } from '../../../src/records/home'
-import { round } from '../../../src/records/numbers'
+} from '../../../src/api/allocation'
+import type { ConfigurationSummary } from '../../../src/api/home'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import type { Total } from '../totals'

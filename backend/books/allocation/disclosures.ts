@@ -1,5 +1,5 @@
-import type { FundHoldings, IndexDetail } from '../../../src/records/allocation'
-import { sum } from '../../../src/records/numbers'
+import type { FundHoldings, IndexDetail } from '../../../src/api/allocation'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fundReport, indexContents } from '../../market/fundContents'
 import { findIndex } from '../../market/indexes'

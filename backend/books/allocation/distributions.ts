@@ -1,5 +1,5 @@
-import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../src/records/allocation'
-import { round } from '../../../src/records/numbers'
+import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../src/api/allocation'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { unclassified } from '../charts/parts'
 import { mainCurrency } from '../display'

@@ -1,11 +1,11 @@
-import type { ConcentrationReport, IndustryStandard, TopStock } from '../../../src/records/allocation'
-import { sum } from '../../../src/records/numbers'
+import type { ConcentrationReport, IndustryStandard, TopStock } from '../../../src/api/allocation'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { apportion } from '../../market/apportion'
 import { findCompany, type Company } from '../../market/companies'
 import { fundReport, indexContents, type Contents } from '../../market/fundContents'
 import { indexOf, type Index } from '../../market/indexes'
 import type { Instrument } from '../../market/instruments'
-import { shareOut } from '../../market/shareOut'
 import { groupBy } from '../groupBy'
 import type { Total } from '../totals'
 import { largestFirst, partOf, totalOf, type Owned } from './owned'
@@ -69,8 +69,8 @@ function exposuresOf(equity: Equity, weights: Contents['weights']): Exposure[] {
   const { value } = equity.owned
   const parts = byIndustry(weights)
   const percents = parts.map(({ weight }) => weight)
-  const cny = shareOut(value.cny, percents, 100)
-  const display = value.display === value.cny ? cny : shareOut(value.display, percents, 100)
+  const cny = apportion(value.cny, percents, 100)
+  const display = value.display === value.cny ? cny : apportion(value.display, percents, 100)
   return parts.map(({ company, weight }, place) => {
     const value = { cny: cny[place]!, display: display[place]! }
     return { equity, company, weight, value }

@@ -5,9 +5,9 @@ import type {
   ContributionRow,
   ContributionView,
   IndustryStandard,
-} from '../../../src/records/allocation'
-import { daysBetween } from '../../../src/records/days'
-import { sum } from '../../../src/records/numbers'
+} from '../../../src/api/allocation'
+import { daysBetween } from '../../../src/api/days'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
 import { mainCurrency } from '../display'

@@ -1,11 +1,11 @@
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { findInstrument, type Instrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
 import { cashParts } from '../cash/cash'
-import { mainCurrency, showIn } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
+import { otherAssetClass, worthToday } from '../otherAsset'
+import { otherAssetsOf } from '../otherAssets'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { possessionClass, worthToday } from '../possession'
-import { possessionsOf } from '../possessions'
 import { sumOf, type Total } from '../totals'
 
 /** A holding, cash or whatever else counts in total assets, by the attributes that an allocation groups it by. */
@@ -28,7 +28,7 @@ export interface Owned {
 export function allOwned(
   account: Account,
   currency = mainCurrency(account),
-  possessions = possessionsOf(account),
+  possessions = otherAssetsOf(account),
 ): Owned[] {
   const { book, today } = account
   const portfolios = portfolioNames(account)
@@ -41,7 +41,7 @@ export function allOwned(
       instrument,
       name: book.nameOf(holding),
       portfolio: portfolios.get(holding.portfolio_id) ?? '',
-      value: { cny: value.cny, display: showIn(currency, value, holding, today) },
+      value: { cny: value.cny, display: toDisplayCurrency(currency, value, holding, today) },
       category: holding.custom_asset_category || instrument?.category || '',
       market: holding.custom_invest_market || instrument?.investMarket || '',
       risk: holding.custom_risk_level || instrument?.riskLevel || '',
@@ -64,7 +64,7 @@ export function allOwned(
     name: possession.name,
     portfolio: '',
     value: worthToday(possession, currency, today),
-    category: possessionClass,
+    category: otherAssetClass,
     market: '',
     risk: '',
   }))

@@ -1,11 +1,11 @@
-import { round } from '../../../src/records/numbers'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { readNumber, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
 
 /** Sets quantity, cost or profit of a listed holding to what the user knows to be right today. */
 export function alignHolding(account: Account, holding: Holding, body: Body): { id: string } {

@@ -1,15 +1,15 @@
-import type { Asset, ProfitStatus } from '../../../src/records/assets'
-import { daysBetween } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { RecurringPlan } from '../../../src/records/plans'
-import type { TagDetail } from '../../../src/records/tags'
+import type { Asset, ProfitStatus } from '../../../src/api/assets'
+import { daysBetween } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { RecurringPlan } from '../../../src/api/plans'
+import type { TagDetail } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
-import type { StoredPortfolio } from '../../kept/portfolios'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, moneyMarketYields } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
+import type { StoredPortfolio } from '../../schema/portfolios'
 import type { Book } from '../book'
-import { mainCurrency, showIn, splitProfit, tellsExchangeParts } from '../display'
+import { mainCurrency, showsFxProfit, splitProfit, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { planRecord } from '../plans/planRecord'
 import type { Money } from '../position'
@@ -36,7 +36,7 @@ export function recordSources(account: Account): RecordSources {
     today: account.today,
     now: account.clock.now().getTime(),
     currency: mainCurrency(account),
-    tellsExchangeParts: tellsExchangeParts(account),
+    tellsExchangeParts: showsFxProfit(account),
     portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
     plans: groupBy(
       account.list('recurring_plans').map((plan) => planRecord(account, plan)),
@@ -157,7 +157,7 @@ function tellValue(
   record.price_date = quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date)
   record.amount = value.cny
   record.original_amount = value.own
-  record.display_amount = showIn(currency, value, holding, today)
+  record.display_amount = toDisplayCurrency(currency, value, holding, today)
   record.display_currency = currency
   record.exchange_rate = rate
 }
@@ -171,7 +171,8 @@ function tellProfit(
 ): void {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
   const settled = (money: Money | undefined) => money && (holding.is_hk_connect ? money.cny : money.own)
-  const shown = (money: Money | undefined) => (money ? showIn(currency, money, holding, today) : undefined)
+  const shown = (money: Money | undefined) =>
+    money ? toDisplayCurrency(currency, money, holding, today) : undefined
   const moneyMarket = instrument && isMoneyMarketFund(instrument)
   const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
   // Interest of a deposit is its profit of the day.

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/records/assetHistory'
-import type { Asset } from '../../../src/records/assets'
+import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/api/assetHistory'
+import type { Asset } from '../../../src/api/assets'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** The sample household: funds, shares, gold, three currencies, sales, dividends in cash and in units. */

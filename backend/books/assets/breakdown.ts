@@ -1,13 +1,13 @@
-import type { DropFigures, FlowAnalysis } from '../../../src/records/assetHistory'
-import { round, sum } from '../../../src/records/numbers'
+import type { DropFigures, FlowAnalysis } from '../../../src/api/assetHistory'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
+import { fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { settledIn } from '../display'
-import { isBaseline, isBeginning } from '../entryEffects'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
+import { settlementCurrency } from '../display'
+import { isBaseline, isOpeningBaseline } from '../entryEffects'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import { valueHolding, type Valuation } from '../valuation'
@@ -37,7 +37,7 @@ function obstacle(
   if (flows.some((entry) => entry.is_simple)) return 'amounts_only'
   if (after.missing) return 'sold_too_much'
   const isWhole = Math.abs(after.quantity - before.quantity) <= before.quantity * 0.01
-  return entries.some(isBeginning) && !isWhole ? 'missing_buys' : undefined
+  return entries.some(isOpeningBaseline) && !isWhole ? 'missing_buys' : undefined
 }
 
 /**
@@ -51,7 +51,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
   const flows = entries.filter((entry) => !isBaseline(entry))
   const before = allFigures(account, holding)
   const after = valueHolding(withAllFigures(holding), flows, today)
-  const book_currency = settledIn(holding)
+  const book_currency = settlementCurrency(holding)
   const reason = obstacle(holding, { entries, flows }, { before, after })
   const hasAnchor = entries.some(isBaseline)
   const price = before.quote?.price

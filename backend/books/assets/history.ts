@@ -1,8 +1,7 @@
-import type { Caliber, HistoryDay, QuoteHistory } from '../../../src/records/assetHistory'
-import { shiftDays, toDate, toDay } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
+import type { Caliber, HistoryDay, QuoteHistory } from '../../../src/api/assetHistory'
+import { shiftDays, toDate, toDay } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { isTradingDay } from '../../market/calendar'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import {
@@ -12,6 +11,7 @@ import {
   moneyMarketYields,
   priceOn,
 } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
 import { pricedInstrument } from '../holding'
 import type { Money } from '../position'
 

@@ -1,8 +1,8 @@
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { readNumber, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { ToldProfits } from '../../kept/trades'
+import type { Holding } from '../../schema/assets'
+import type { ToldProfits } from '../../schema/trades'
 
 /**
  * What the user says that a custom asset has brought. Said with a correction, it goes when that is deleted; said for the

@@ -1,10 +1,10 @@
-import type { CashEntry, MoneyBack } from '../../../src/records/cash'
-import { sum } from '../../../src/records/numbers'
+import type { CashEntry, MoneyBack } from '../../../src/api/cash'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
 import { cashSettings } from '../cash/cash'
-import { settledIn } from '../display'
+import { settlementCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { removeMoney, unlinked } from '../trades/editing'
 
@@ -28,7 +28,7 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
       const payer = book.holding(half?.asset_id ?? '')
       if (!half || !payer || holdings.includes(payer)) return moved
       const direction = half.type === 'sell' ? 'out' : 'in'
-      return [...moved, { currency: settledIn(payer), direction, amount: half.original_amount ?? 0 }]
+      return [...moved, { currency: settlementCurrency(payer), direction, amount: half.original_amount ?? 0 }]
     })
   return [...groupBy(moves, ({ currency }) => currency)]
     .map(([currency, ofOne]) => ({

@@ -1,10 +1,10 @@
-import { toDate, toDay } from '../../../src/records/days'
-import type { StatementParseRow } from '../../../src/records/imports'
+import { toDate, toDay } from '../../../src/api/days'
+import type { StatementParseRow } from '../../../src/api/imports'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
 import { tradingDayAfter } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
 import { askedEntry, isSame, waysToKnow } from './simpleEntries'
 
 type ReadTrade = Pick<

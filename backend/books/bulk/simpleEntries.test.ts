@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
-import type { Holding } from '../../kept/assets'
+import type { Holding } from '../../schema/assets'
 import { createHolding } from '../assets/creation'
 import { openBook } from '../openBook'
 import { readEntry } from '../trades/readEntry'

@@ -1,19 +1,19 @@
-import { oldestFirst, toDate, toDay } from '../../../src/records/days'
-import { round, sum } from '../../../src/records/numbers'
+import { oldestFirst, toDate, toDay } from '../../../src/api/days'
+import { round, sum } from '../../../src/api/numbers'
 import type {
   BatchConflict,
   DuplicateHit,
   SimpleBatchResult,
   SkippedItem,
-} from '../../../src/records/simpleTransactions'
+} from '../../../src/api/simpleTransactions'
 import type { Account } from '../../accounts/account'
+import { ApiError, fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail, Refusal } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
 import { tradingDayAfter, tradingDayBefore } from '../../market/calendar'
 import { exchangeRate } from '../../market/currencies'
 import { publishedOn } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/written'
@@ -154,7 +154,7 @@ function recordedOn(
   return entries.slice(from, to).filter((known) => known.id !== id && known.linked_role !== 'counterpart')
 }
 
-const findSame = (account: Account, entry: Entry) =>
+const findDuplicate = (account: Account, entry: Entry) =>
   recordedOn(account, entry).find((known) => isSame(known, entry))
 
 /**
@@ -188,7 +188,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     const { date: tx_date, type: direction } = entry
     const ofDay = takenOn.get(tx_date) ?? []
     const inBatch = ofDay.some((known) => isSame(known, entry))
-    if (item.allow_duplicate !== true && (inBatch || findSame(account, entry))) {
+    if (item.allow_duplicate !== true && (inBatch || findDuplicate(account, entry))) {
       conflicts.push({ index, direction, tx_date })
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
@@ -198,7 +198,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     times.set(booked, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
     takenOn.set(tx_date, [...ofDay, entry])
   })
-  if (conflicts.length && !skips) throw new Refusal(409, '有重复的记录', { conflicts })
+  if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
   const booked = asTheyHappened(taken, times)
   saveAllChecked(account, booked)
   const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
@@ -303,7 +303,7 @@ export function changeSimple(account: Account, id: string, body: Body) {
   const known = body.direction === before.type ? { fee, sub_type } : { fee }
   const read = readItem(account, holding, { ...known, ...body })
   const entry = { ...read, id, create_time: before.create_time, update_time: read.create_time }
-  const same = findSame(account, entry)
+  const same = findDuplicate(account, entry)
   saveChecked(account, entry)
   return { duplicate_warning: same ? { direction: same.type, matched_date: same.date } : null }
 }

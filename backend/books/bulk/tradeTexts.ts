@@ -1,5 +1,5 @@
-import { isDate } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
+import { isDate } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
 import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
 import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'

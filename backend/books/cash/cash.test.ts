@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
-import type { Holding } from '../../kept/assets'
+import type { Holding } from '../../schema/assets'
 import { openStore, type Store } from '../../storage/store'
 import { createHolding } from '../assets/creation'
 import { removeHoldings } from '../assets/removal'

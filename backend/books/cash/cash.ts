@@ -1,9 +1,9 @@
-import type { CashAccount, CashEntry, CashSettings } from '../../../src/records/cash'
-import { round, sum } from '../../../src/records/numbers'
+import type { CashAccount, CashEntry, CashSettings } from '../../../src/api/cash'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { StoredCashAccount } from '../../kept/cash'
+import { fail } from '../../input/apiError'
 import { exchangeRate, isCurrency } from '../../market/currencies'
+import type { StoredCashAccount } from '../../schema/cash'
 import { fromCny, mainCurrency } from '../display'
 
 export type CashMove = Omit<CashEntry, 'id' | 'currency'>

@@ -1,8 +1,8 @@
-import type { CashEntry } from '../../../src/records/cash'
-import { oldestFirst } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { Shelf } from '../../accounts/shelf'
-import type { StoredCashAccount } from '../../kept/cash'
+import type { CashEntry } from '../../../src/api/cash'
+import { oldestFirst } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { UserRepository } from '../../accounts/userRepository'
+import type { StoredCashAccount } from '../../schema/cash'
 
 /** A day on which money moved, with what the account held after it. */
 export interface CashDay {
@@ -64,7 +64,7 @@ export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry
     .map((day) => ({ ...day, balance: (balance = round(balance + day.received - day.spent, 2)) }))
 }
 
-export function openCashBook(account: Shelf): CashBook {
+export function openCashBook(account: UserRepository): CashBook {
   let pages: Pages | undefined
 
   function read(): Pages {

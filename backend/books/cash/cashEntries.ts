@@ -4,12 +4,12 @@ import {
   type CashEntryFilter,
   type CashEntryYear,
   type CashFlows,
-} from '../../../src/records/cash'
-import { newestFirst } from '../../../src/records/days'
-import { round, sum } from '../../../src/records/numbers'
+} from '../../../src/api/cash'
+import { newestFirst } from '../../../src/api/days'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
 import { groupBy } from '../groupBy'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 

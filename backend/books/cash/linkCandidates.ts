@@ -1,8 +1,8 @@
-import type { CashLinkCandidate } from '../../../src/records/cash'
+import type { CashLinkCandidate } from '../../../src/api/cash'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { settledIn } from '../display'
+import { settlementCurrency } from '../display'
 
 /** The holdings whose trades can move cash, by the currency of the account that they would move. */
 export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
@@ -15,7 +15,7 @@ export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCa
         id: holding.id,
         name: book.nameOf(holding),
         code: instrument?.code ?? '',
-        currency: settledIn(holding),
+        currency: settlementCurrency(holding),
         portfolio_name: get('portfolios', holding.portfolio_id)?.name ?? '',
         is_cash_like: instrument ? isMoneyMarketFund(instrument) : holding.type === 'cash',
       }

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset } from '../../../src/records/assets'
+import type { Asset } from '../../../src/api/assets'
 import type {
   ChartData,
   ChartDataAnswer,
   ChartDefinition,
   ChartNode,
   ChartTemplate,
-} from '../../../src/records/charts'
-import type { Portfolio } from '../../../src/records/portfolios'
-import type { TagFilterAnswer, TagType } from '../../../src/records/tags'
+} from '../../../src/api/charts'
+import type { Portfolio } from '../../../src/api/portfolios'
+import type { TagFilterAnswer, TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** Two portfolios with deposits of known amounts: every share can be worked out by hand. */

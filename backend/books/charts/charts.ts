@@ -4,12 +4,12 @@ import type {
   ChartDefinition,
   ChartDraft,
   HierarchyLevel,
-} from '../../../src/records/charts'
-import { round, sum } from '../../../src/records/numbers'
+} from '../../../src/api/charts'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredChart, StoredCategory } from '../../kept/charts'
+import type { StoredChart, StoredCategory } from '../../schema/charts'
 import { knownValues } from '../tags/tagTypes'
 import { readIds, readScope, scopeOfToday } from './scope'
 

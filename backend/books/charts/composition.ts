@@ -1,6 +1,6 @@
-import type { ChartData, ChartNode, ChartSlice } from '../../../src/records/charts'
-import { ownedIn, shareOf } from '../../../src/records/numbers'
-import type { TagType } from '../../../src/records/tags'
+import type { ChartData, ChartNode, ChartSlice } from '../../../src/api/charts'
+import { shareOf, sumOfPositive } from '../../../src/api/numbers'
+import type { TagType } from '../../../src/api/tags'
 import { groupBy } from '../groupBy'
 import { sumOf, type Total } from '../totals'
 import { groupIn, unclassified, type ChartPart } from './parts'
@@ -11,7 +11,7 @@ import { groupIn, unclassified, type ChartPart } from './parts'
  */
 export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
   const parts = all.filter(({ value }) => value.cny >= 0)
-  const owned = ownedIn(parts.map(({ value }) => value.cny))
+  const owned = sumOfPositive(parts.map(({ value }) => value.cny))
   const nodesOf = (within: ChartPart[], [type, ...below]: TagType[]): ChartNode[] => {
     if (!type) return []
     const nodes = [...groupBy(within, (part) => groupIn(type, part))].map(([name, group]): ChartNode => {

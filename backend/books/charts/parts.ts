@@ -1,11 +1,11 @@
-import type { AssetScope } from '../../../src/records/scope'
-import type { TagType } from '../../../src/records/tags'
+import type { AssetScope } from '../../../src/api/scope'
+import type { TagType } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
 import { cashParts } from '../cash/cash'
-import { showIn } from '../display'
+import { toDisplayCurrency } from '../display'
+import { otherAssetClass, worthToday } from '../otherAsset'
+import { otherAssetsOf } from '../otherAssets'
 import type { Money } from '../position'
-import { possessionClass, worthToday } from '../possession'
-import { possessionsOf } from '../possessions'
 import { systemValueId, valueIdsOf } from '../tags/tagTypes'
 import { sumOf, type Total } from '../totals'
 import { portfoliosIn } from './scope'
@@ -34,7 +34,10 @@ export function chartParts(
     const portfolio = portfolios.get(holding.portfolio_id)
     if (!portfolio) return []
     const { value, position, cumulative } = book.valuation(holding)
-    const both = (money: Money) => ({ cny: money.cny, display: showIn(currency, money, holding, today) })
+    const both = (money: Money) => ({
+      cny: money.cny,
+      display: toDisplayCurrency(currency, money, holding, today),
+    })
     return [
       {
         keys: [holding.id],
@@ -52,10 +55,10 @@ export function chartParts(
     value: sumOf(accounts),
     valueIds: [inClass('现金类'), systemValueId('risk_level', '低风险')],
   }))
-  const others = possessionsOf(account).map((possession) => ({
+  const others = otherAssetsOf(account).map((possession) => ({
     keys: [possession.key],
     value: worthToday(possession, currency, today),
-    valueIds: [inClass(possessionClass)],
+    valueIds: [inClass(otherAssetClass)],
   }))
   return [...holdings, ...cash, ...others]
 }

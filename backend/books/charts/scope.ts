@@ -1,8 +1,8 @@
-import type { AssetScope } from '../../../src/records/scope'
+import type { AssetScope } from '../../../src/api/scope'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readRecords, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredPortfolio } from '../../kept/portfolios'
+import type { StoredPortfolio } from '../../schema/portfolios'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { knownValues } from '../tags/tagTypes'
 

@@ -1,6 +1,6 @@
-import type { ChartData, ChartTemplate, HierarchyLevel } from '../../../src/records/charts'
+import type { ChartData, ChartTemplate, HierarchyLevel } from '../../../src/api/charts'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
+import { fail } from '../../input/apiError'
 import { systemTypes, systemValueId } from '../tags/tagTypes'
 import { addChart, type Drawn } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'

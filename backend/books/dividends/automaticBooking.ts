@@ -1,11 +1,11 @@
-import { shiftDays } from '../../../src/records/days'
+import { shiftDays } from '../../../src/api/days'
 import type { Account } from '../../accounts/account'
-import { Refusal } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
+import { ApiError } from '../../input/apiError'
 import { dividendsBetween, priceOn, type DividendEvent } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
 import { pricedInstrument, unitsFor } from '../holding'
-import { tell } from '../messages/messages'
+import { sendNotification } from '../messages/messages'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
 import { dividendId, heldBefore, holdingDividends, paidWithin, receivedOf } from './holdingDividends'
@@ -68,7 +68,7 @@ function bookOnce(account: Account, holding: Holding, { exDate, payDate }: Divid
   try {
     return account.transaction(() => bookDividend(account, booking))
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error
+    if (!(error instanceof ApiError)) throw error
     return undefined
   }
 }
@@ -77,7 +77,7 @@ function notify(account: Account, holding: Holding, entry: Entry, paidOn: string
   if (account.setting('notify_dividend_auto_record') === false) return
   const name = account.book.nameOf(holding)
   const kind = entry.sub_type === 'reinvest' ? '红利再投' : '现金分红'
-  tell(account, {
+  sendNotification(account, {
     date: paidOn,
     about: `dividend ${holding.id}`,
     title: '分红已自动记账',

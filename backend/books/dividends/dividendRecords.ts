@@ -1,14 +1,14 @@
-import { newestFirst, toDay } from '../../../src/records/days'
-import type { DividendRecord, DividendRecordCreated } from '../../../src/records/dividends'
-import { round } from '../../../src/records/numbers'
+import { newestFirst, toDay } from '../../../src/api/days'
+import type { DividendRecord, DividendRecordCreated } from '../../../src/api/dividends'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { SaidDividend, SaidFigures } from '../../kept/dividends'
-import type { Entry } from '../../kept/trades'
 import { exchangeRate, isCurrency } from '../../market/currencies'
-import { settledIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import type { SaidDividend, SaidFigures } from '../../schema/dividends'
+import type { Entry } from '../../schema/trades'
+import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { moved, statedAmount, statedMoney } from '../trades/amounts'
 import { removeEntry } from '../trades/editing'
@@ -78,7 +78,7 @@ function arrived(account: Account, dividend: HoldingDividend, entry: Entry | und
     actual_currency: record?.actual_currency ?? null,
   }
   if (!entry || isClose(entry.original_amount ?? 0, receivedOf(account, dividend).own)) return typed
-  const settled = settledIn(holding)
+  const settled = settlementCurrency(holding)
   const { amount } = moved(holding, entry)
   return isClose(amount, statedAmount(holding, entry))
     ? { actual_amount: null, actual_currency: null }

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset } from '../../../src/records/assets'
-import type { CashAccount } from '../../../src/records/cash'
-import { shiftDays } from '../../../src/records/days'
+import type { Asset } from '../../../src/api/assets'
+import type { CashAccount } from '../../../src/api/cash'
+import { shiftDays } from '../../../src/api/days'
 import type {
   DividendAnalysis,
   DividendBrief,
@@ -13,9 +13,9 @@ import type {
   DividendHistory,
   DividendRecord,
   DividendTimelinePage,
-} from '../../../src/records/dividends'
-import { round, sum } from '../../../src/records/numbers'
-import type { Transaction } from '../../../src/records/trades'
+} from '../../../src/api/dividends'
+import { round, sum } from '../../../src/api/numbers'
+import type { Transaction } from '../../../src/api/trades'
 import { openStore } from '../../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
 import { yearOfPayments } from './forecast'

@@ -1,10 +1,10 @@
-import { newestFirst, shiftDays } from '../../../src/records/days'
-import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/records/dividends'
-import { round, sum } from '../../../src/records/numbers'
+import { newestFirst, shiftDays } from '../../../src/api/days'
+import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/api/dividends'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDateBefore } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, showIn } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { allDividends } from './holdingDividends'
@@ -42,7 +42,7 @@ function shares(account: Account): (dividend: HoldingDividend) => DividendShare 
     portfolio_name: names.get(holding.portfolio_id) ?? '',
     quantity,
     earned: due.cny,
-    display_earned: showIn(currency, due, holding, account.today),
+    display_earned: toDisplayCurrency(currency, due, holding, account.today),
     ratio: 100,
     settled_earned: holding.is_hk_connect ? due.cny : due.own,
     has_recorded: entry !== undefined,

@@ -1,11 +1,11 @@
-import { daysBetween, oldestFirst, shiftDays } from '../../../src/records/days'
-import type { DividendForecast, ForecastDividend } from '../../../src/records/dividends'
-import { round, sum } from '../../../src/records/numbers'
+import { daysBetween, oldestFirst, shiftDays } from '../../../src/api/days'
+import type { DividendForecast, ForecastDividend } from '../../../src/api/dividends'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { dividendsBetween } from '../../market/prices'
-import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { pricedInstrument } from '../holding'
 import { allDividends } from './holdingDividends'
@@ -73,7 +73,7 @@ export function dividendForecast(account: Account): DividendForecast {
         const { quantity, rate } = book.valuation(holding)
         const due = round(quantity * perUnit, 2)
         const both = { own: due, cny: round(due * rate, 2) }
-        return { cny: both.cny, shown: showIn(currency, both, holding, today) }
+        return { cny: both.cny, shown: toDisplayCurrency(currency, both, holding, today) }
       })
       return {
         asset_name: book.nameOf(first),

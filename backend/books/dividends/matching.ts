@@ -1,7 +1,7 @@
-import { daysBetween, toDay } from '../../../src/records/days'
-import type { Holding } from '../../kept/assets'
-import type { StoredDividend } from '../../kept/dividends'
-import type { Entry } from '../../kept/trades'
+import { daysBetween, toDay } from '../../../src/api/days'
+import type { Holding } from '../../schema/assets'
+import type { StoredDividend } from '../../schema/dividends'
+import type { Entry } from '../../schema/trades'
 import type { Money } from '../position'
 import { statedMoney } from '../trades/amounts'
 

@@ -9,12 +9,12 @@ import type {
   PastDividend,
   RankedDividends,
   RankedShare,
-} from '../../../src/records/dividends'
-import { sum } from '../../../src/records/numbers'
+} from '../../../src/api/dividends'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
+import { fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, showIn } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { assetOf, dividendEvents, percentOf } from './dividends'
@@ -114,7 +114,7 @@ function rankedShares(account: Account) {
   const names = portfolioNames(account)
   const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
   const shown = (dividends: HoldingDividend[]) =>
-    sum(dividends.map(({ due, holding }) => showIn(currency, due, holding, today)))
+    sum(dividends.map(({ due, holding }) => toDisplayCurrency(currency, due, holding, today)))
   return (own: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
     const { holding } = own[0]!
     const thisYear = own.filter(({ exDate }) => exDate.startsWith(today.slice(0, 4)))

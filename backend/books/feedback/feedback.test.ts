@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { FeedbackType } from '../../../src/records/feedback'
+import type { FeedbackType } from '../../../src/api/feedback'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openNewAccount } from '../../accounts/users'

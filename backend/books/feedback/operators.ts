@@ -3,13 +3,13 @@ import {
   type FeedbackAdminStats,
   type OperatorListItem,
   type OperatorThread,
-} from '../../../src/records/feedback'
+} from '../../../src/api/feedback'
 import type { Account } from '../../accounts/account'
 import type { Context } from '../../context'
+import { fail } from '../../input/apiError'
 import { oneOf, readText } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredThread } from '../../kept/feedback'
-import { markReadAbout, tell } from '../messages/messages'
+import type { StoredThread } from '../../schema/feedback'
+import { markReadAbout, sendNotification } from '../messages/messages'
 import { addReply, newestThreads, requireThread, threadRecord } from './threads'
 
 /** Everybody's feedback, for those who run the service. The route checks that they do. */
@@ -112,7 +112,7 @@ export function answerThread(context: Context, id: string, reply: unknown): void
   addReply(account, thread, 'admin', text)
   // The newest answer leads to all of them: whoever has read it has nothing left to read.
   markReadAbout(account, id)
-  tell(account, {
+  sendNotification(account, {
     date: account.today,
     title: '你的反馈有新回复',
     content: text.trim(),

@@ -1,15 +1,15 @@
-import { newestFirst } from '../../../src/records/days'
+import { newestFirst } from '../../../src/api/days'
 import {
   feedbackTypes,
   type FeedbackListItem,
   type FeedbackReply,
   type FeedbackThread,
-} from '../../../src/records/feedback'
+} from '../../../src/api/feedback'
 import type { Account } from '../../accounts/account'
 import type { Context } from '../../context'
+import { fail } from '../../input/apiError'
 import { oneOf, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredThread } from '../../kept/feedback'
+import type { StoredThread } from '../../schema/feedback'
 
 /** What a feedback begins with. */
 const unanswered = {

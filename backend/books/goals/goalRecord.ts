@@ -1,15 +1,15 @@
-import { daysBetween, toDay } from '../../../src/records/days'
-import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/records/goals'
-import { round, sum } from '../../../src/records/numbers'
+import { daysBetween, toDay } from '../../../src/api/days'
+import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/api/goals'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
-import type { StoredGoal } from '../../kept/goals'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
+import type { StoredGoal } from '../../schema/goals'
 import { annualReturn } from '../annualReturn'
-import { showIn } from '../display'
+import { toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
-import { once } from '../once'
+import { memoize } from '../memoize'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 import { positionBase, progressTo, rateOf } from '../rates'
@@ -24,7 +24,9 @@ export function goalRecords(account: Account): Goal[] {
 function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding[]): Goal {
   const { id, name, target_amount, target_currency, target_date } = goal
   const current = sum(
-    members.map((holding) => showIn(target_currency, book.valuation(holding).value, holding, today)),
+    members.map((holding) =>
+      toDisplayCurrency(target_currency, book.valuation(holding).value, holding, today),
+    ),
   )
   return {
     id,
@@ -84,7 +86,8 @@ function memberRecord(
   { target_amount, target_currency }: StoredGoal,
   { holding, figures }: Counted,
 ): GoalMember {
-  const shown = (money: Money | undefined) => money && showIn(target_currency, money, holding, today)
+  const shown = (money: Money | undefined) =>
+    money && toDisplayCurrency(target_currency, money, holding, today)
   const instrument = findInstrument(holding.system_asset_id)
   const { value, position, cumulative, interest, rate } = figures
   const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
@@ -136,12 +139,12 @@ function jointReturn(
   counted: Counted[],
 ): number | null {
   const parts = counted.map(({ figures }) => figures)
-  return once(account, `goal return ${id} ${currency}`, parts, () => {
+  return memoize(account, `goal return ${id} ${currency}`, parts, () => {
     if (parts.some(({ flows }) => !flows)) return null
     const flows = counted.flatMap(({ holding, figures }) =>
       [...figures.flows!, { date: account.today, ...figures.value }].map(({ date, ...money }) => ({
         date,
-        amount: showIn(currency, money, holding, date),
+        amount: toDisplayCurrency(currency, money, holding, date),
       })),
     )
     const rate = annualReturn(flows)

@@ -1,11 +1,11 @@
-import type { GoalConflict, GoalLink } from '../../../src/records/goals'
-import { round } from '../../../src/records/numbers'
+import type { GoalConflict, GoalLink } from '../../../src/api/goals'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readOrder, readRecords, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { StoredGoal } from '../../kept/goals'
 import { isCurrency } from '../../market/currencies'
+import type { Holding } from '../../schema/assets'
+import type { StoredGoal } from '../../schema/goals'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 
 export const requireGoal = (account: Account, id: unknown): StoredGoal =>

@@ -1,9 +1,9 @@
-import type { DistributionSlice, HomeStats, RankedAsset } from '../../../src/records/home'
-import { round } from '../../../src/records/numbers'
+import type { DistributionSlice, HomeStats, RankedAsset } from '../../../src/api/home'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { fromCny, mainCurrency, showIn, tellsExchangeParts } from '../display'
+import { fromCny, mainCurrency, showsFxProfit, toDisplayCurrency } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfolioRecord'
 import { ownProfit, pnlMode, worthOf } from '../totals'
@@ -18,7 +18,7 @@ export function homeStats(account: Account): HomeStats {
   const { daily, position, cumulative, original, interest, interestOriginal } = totals
   const ranked = rankedAssets(account, currency, wealth)
   const { X, Y } = totals.positionCoverage
-  const fx = tellsExchangeParts(account) ? totals.fx : undefined
+  const fx = showsFxProfit(account) ? totals.fx : undefined
   const counts = totals.cumulativeCounts
   const covered = counts.calibrated + counts.estimated
   return {
@@ -97,7 +97,7 @@ function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): 
         is_hk_connect: holding.is_hk_connect,
         is_custom: !instrument,
         amount: value.cny,
-        displayAmount: showIn(currency, value, holding, today),
+        displayAmount: toDisplayCurrency(currency, value, holding, today),
         percentage: shareOf(value.cny) * 100,
         portfolioNames: names.get(holding.portfolio_id) ?? '',
       }

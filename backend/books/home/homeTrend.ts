@@ -1,5 +1,5 @@
-import type { HomeTrendAnswer } from '../../../src/records/home'
-import { round } from '../../../src/records/numbers'
+import type { HomeTrendAnswer } from '../../../src/api/home'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import { owedOn } from '../liabilities/netWorth'

@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import type { ExportFile } from '../../../src/records/imports'
+import type { ExportFile } from '../../../src/api/imports'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { StoredExport } from '../../kept/files'
-import { tell } from '../messages/messages'
+import { fail } from '../../input/apiError'
+import type { StoredExport } from '../../schema/files'
+import { sendNotification } from '../messages/messages'
 
 const lifetime = 24 * 60 * 60 * 1000
 
@@ -25,7 +25,7 @@ export function keepExport(account: Account, name: string, content: Uint8Array, 
   }
   account.put('export_files', file.id, file)
   account.put('export_contents', file.id, { content: Buffer.from(content).toString('base64') })
-  tell(account, {
+  sendNotification(account, {
     date: account.today,
     title: '导出文件已生成',
     content: `${reason}可以直接在这里打开「${name}」，一天内有效，只有您本人可以打开。`,

@@ -1,14 +1,14 @@
-import type { CashEntryType } from '../../../src/records/cash'
-import { readCorrection } from '../../../src/records/corrections'
-import { oldestFirst } from '../../../src/records/days'
-import { policyTypes } from '../../../src/records/insurance'
-import { round } from '../../../src/records/numbers'
+import type { CashEntryType } from '../../../src/api/cash'
+import { readCorrection } from '../../../src/api/corrections'
+import { oldestFirst } from '../../../src/api/days'
+import { policyTypes } from '../../../src/api/insurance'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import type { ColumnKind, Sheet } from '../../spreadsheets/writeWorkbook'
 import { cashAccounts } from '../cash/cash'
 import { listCashEntries } from '../cash/cashEntries'
-import { mainCurrency, settledIn } from '../display'
+import { mainCurrency, settlementCurrency } from '../display'
 import { goalRecords } from '../goals/goalRecord'
 import { paymentRecords } from '../insurance/payments'
 import { policyRecords } from '../insurance/policyRecord'
@@ -105,7 +105,7 @@ export function todaySheets(account: Account): Sheet[] {
       ['币种', ({ holding }) => holding.original_currency],
       ['市值', ({ value }) => value.own, 'money'],
       ['市值（人民币）', ({ value }) => value.cny, 'money'],
-      ['收益币种', ({ holding }) => settledIn(holding)],
+      ['收益币种', ({ holding }) => settlementCurrency(holding)],
       ['持仓收益', ({ profit }) => profit, 'money'],
       ['累计收益', ({ allProfit }) => allProfit, 'money'],
       ['备注', ({ holding }) => holding.description],

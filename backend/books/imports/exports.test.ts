@@ -1,6 +1,6 @@
 import { read, utils, type WorkSheet } from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { openTestAccount } from '../../accounts/testAccount'
 import { writeWorkbook, type Sheet } from '../../spreadsheets/writeWorkbook'
 import { assetRecord, recordSources } from '../assets/assetRecord'
@@ -100,7 +100,7 @@ test('a workbook has the total of every day, however long ago the books began', 
 })
 
 test.each([true, false])('a workbook whose letter comes back waits for its owner: %s', async (isThere) => {
-  expectComplaints('An export could not be mailed')
+  expectConsole('An export could not be mailed')
   const account = openTestAccount()
   const user = { id: account.id, nick_name: '', avatar_url: '', bio: '', phone: '', email: '' }
   account.put('users', account.id, { ...user, open_id: '', apple_id: '', role: 'user', since: '2026-12-22' })

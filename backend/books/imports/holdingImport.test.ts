@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { readWorkbook } from '../../spreadsheets/readWorkbook'
 import { createHolding } from '../assets/creation'
-import { settleDue } from '../due'
+import { bookDueEntries } from '../due'
 import { setAnchor, watchedPrices } from '../market/anchorBook'
 import { dailyQuotes } from '../market/dailyQuotes'
 import { profitOfDay } from '../profit/periods'
@@ -246,12 +246,12 @@ test('a fund that the catalogue lacks is worth what the file says, and later wha
   // A newer file knows the fund, and what it is worth by then; whoever waits for that price hears of it.
   setAnchor(account, holding!, 'sell', { anchor_price: 1.65 })
   today = '2027-01-18'
-  settleDue(account)
+  bookDueEntries(account)
   const newer = row.map((cell) => (cell === '2026-12-21' ? '2027-01-14' : cell === 1.5 ? 1.7 : cell))
   const { items } = await parse(file([head, newer]))
   expect(items[0]).toMatchObject({ match_status: 'matched', duplicate_asset_id: holding!.id })
   expect(worth().slice(0, 3)).toEqual(['2027-01-14', 1.7, 255])
-  settleDue(account)
+  bookDueEntries(account)
   const reached = { triggered_at: '2027-01-14', current_price: 1.7, price_date: '2027-01-14' }
   expect(watchedPrices(account)).toMatchObject([reached])
   expect(account.list('notifications')).toMatchObject([{ title: '价格涨到卖出锚点' }])

@@ -117,10 +117,10 @@ function tableHeads(words: Word[]): Word[] {
   const above =
     headings.filter((heading) => heading.every((word) => middle(word) < middle(first))).at(-1) ?? []
   // Figures below them are the account's.
-  const isTaken = words.some(
+  const isSubmitDisabled = words.some(
     (one) => isCell(one) && middle(one) < first.box.y && above.some((head) => middle(head) < middle(one)),
   )
-  return isTaken ? [] : above
+  return isSubmitDisabled ? [] : above
 }
 
 function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {

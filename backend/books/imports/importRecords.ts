@@ -1,12 +1,12 @@
-import { timeInChina } from '../../../src/records/days'
-import type { ImportConfirmResult, ImportRecord } from '../../../src/records/imports'
-import { round } from '../../../src/records/numbers'
+import { timeInChina } from '../../../src/api/days'
+import type { ImportConfirmResult, ImportRecord } from '../../../src/api/imports'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { ApiError, fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail, Refusal } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { StoredImport } from '../../kept/imports'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
+import type { StoredImport } from '../../schema/imports'
 import { createHolding } from '../assets/creation'
 import { groupBy } from '../groupBy'
 
@@ -122,7 +122,7 @@ function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): strin
     )
     return ''
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error
+    if (!(error instanceof ApiError)) throw error
     return error.message
   }
 }

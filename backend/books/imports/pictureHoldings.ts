@@ -1,14 +1,14 @@
 import { createHash } from 'node:crypto'
-import type { VisionHolding, VisionParseResult } from '../../../src/records/imports'
-import { round } from '../../../src/records/numbers'
+import type { VisionHolding, VisionParseResult } from '../../../src/api/imports'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { ApiError } from '../../input/apiError'
 import type { Body } from '../../input/body'
-import { Refusal } from '../../input/refusal'
-import type { StoredImport } from '../../kept/imports'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote, type Quote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom, isProduct, type Figure } from '../../pictures/words'
+import type { StoredImport } from '../../schema/imports'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
 import { beginImport, heldAlready } from './importRecords'
 import { findNamed } from './namedInstrument'
@@ -41,7 +41,7 @@ export function readHoldingPictures(
   if (reason) {
     // Whoever left meanwhile looks for it in the history. What a refused call writes itself is taken back.
     queueMicrotask(() => note({ total_count: 0, status: 'failed' }))
-    throw new Refusal(422, refusals[reason], undefined, { 'x-vision-reject': reason })
+    throw new ApiError(422, refusals[reason], undefined, { 'x-vision-reject': reason })
   }
   const items = holdings.map((read, place) => {
     const item = holdingItem(read, place + 1, account.today)

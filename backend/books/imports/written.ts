@@ -1,5 +1,5 @@
-import { isDate, shiftDays } from '../../../src/records/days'
-import { readFigure } from '../../../src/records/numbers'
+import { isDate, shiftDays } from '../../../src/api/days'
+import { readFigure } from '../../../src/api/numbers'
 
 /** Signs in full width are the same signs, and longer dashes the same dash. */
 const plain = (text: string) =>

@@ -1,12 +1,12 @@
-import { oldestFirst } from '../../../src/records/days'
-import type { IndexAnalysis, IndexMember, IndexProfits, IndexTrade } from '../../../src/records/indexes'
-import { round } from '../../../src/records/numbers'
+import { oldestFirst } from '../../../src/api/days'
+import type { IndexAnalysis, IndexMember, IndexProfits, IndexTrade } from '../../../src/api/indexes'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import type { Index } from '../../market/indexes'
 import { levelsSince, tradingLevel } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { totalsOf, type Total, type Totals } from '../totals'
 import { rangeStart } from '../trend'
 import { costPoint, excludedBecause, investedBy } from './costPoint'
@@ -46,7 +46,7 @@ function tradesOf(
   const found: Trades = { trades: [], moved: [] }
   const amounts = (own: number, cny: number) => ({
     amount: round(cny, 2),
-    display_amount: round(showIn(currency, { own, cny }, holding, today), 2),
+    display_amount: round(toDisplayCurrency(currency, { own, cny }, holding, today), 2),
   })
   for (const entry of entries) {
     const { date, type } = entry
@@ -93,7 +93,7 @@ function countedFor(account: Account, index: Index, holdings: Holding[], currenc
     const member: IndexMember = {
       ...named,
       market_value: value.cny,
-      display_market_value: showIn(currency, value, holding, today),
+      display_market_value: toDisplayCurrency(currency, value, holding, today),
       cost_included: reason === undefined,
       cost_excluded_reason: reason ?? null,
       recorded_net_buy: investedBy(moved, 'amount'),
@@ -119,7 +119,7 @@ function profitsOf(
       return {
         asset_id: holding.id,
         cumulative_pnl: cumulative?.cny ?? null,
-        display_cumulative_pnl: cumulative ? showIn(currency, cumulative, holding, today) : null,
+        display_cumulative_pnl: cumulative ? toDisplayCurrency(currency, cumulative, holding, today) : null,
         enabled_cumulative: holding.enable_cumulative_pnl,
         included_cumulative: cumulative !== undefined,
       }

@@ -1,5 +1,5 @@
-import type { CostExcludedReason, IndexTrade } from '../../../src/records/indexes'
-import { round } from '../../../src/records/numbers'
+import type { CostExcludedReason, IndexTrade } from '../../../src/api/indexes'
+import { round } from '../../../src/api/numbers'
 
 type Traded = Pick<IndexTrade, 'direction' | 'amount' | 'point'>
 

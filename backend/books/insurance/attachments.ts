@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { attachmentLimits, type PolicyAttachment } from '../../../src/records/insurance'
+import { attachmentLimits, type PolicyAttachment } from '../../../src/api/insurance'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { StoredFile } from '../../kept/files'
+import { fail } from '../../input/apiError'
+import type { StoredFile } from '../../schema/files'
 import { requirePolicy } from './policyBook'
 
 const filesOf = (account: Account, policyId: string) =>

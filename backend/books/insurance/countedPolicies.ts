@@ -1,9 +1,9 @@
-import { dayInChina, shiftDays } from '../../../src/records/days'
+import { dayInChina, shiftDays } from '../../../src/api/days'
 import type { Account } from '../../accounts/account'
-import type { Possession } from '../possession'
+import type { OtherAsset } from '../otherAsset'
 
 /** The cash values that the user counts as assets. A cover that ends takes its cash value along. */
-export const countedPolicies = (account: Account): Possession[] =>
+export const countedPolicies = (account: Account): OtherAsset[] =>
   account
     .list('policies')
     .filter(({ counts_in_total }) => counts_in_total)

@@ -1,8 +1,8 @@
-import { shiftDays, shiftMonths } from '../../../src/records/days'
-import { periodsOf, premiumInterval } from '../../../src/records/insurance'
+import { shiftDays, shiftMonths } from '../../../src/api/days'
+import { periodsOf, premiumInterval } from '../../../src/api/insurance'
 import type { Account } from '../../accounts/account'
 import type { Context } from '../../context'
-import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
+import type { StoredPayment, StoredPolicy } from '../../schema/insurance'
 import { groupBy } from '../groupBy'
 import { isPremium } from './policyBook'
 

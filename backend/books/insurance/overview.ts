@@ -1,4 +1,4 @@
-import { oldestFirst } from '../../../src/records/days'
+import { oldestFirst } from '../../../src/api/days'
 import {
   policyTypes,
   withoutSubject,
@@ -8,8 +8,8 @@ import {
   type PolicyGroup,
   type PolicyList,
   type PolicyListView,
-} from '../../../src/records/insurance'
-import { sum } from '../../../src/records/numbers'
+} from '../../../src/api/insurance'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { inCny, nearDays, policyRecords, yearlyPremium } from './policyRecord'
 

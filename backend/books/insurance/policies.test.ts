@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { PolicyPayload } from '../../../src/records/insurance'
+import type { PolicyPayload } from '../../../src/api/insurance'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openTestAccount } from '../../accounts/testAccount'

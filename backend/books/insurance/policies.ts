@@ -3,12 +3,12 @@ import {
   premiumInterval,
   type PolicyType,
   type PremiumFrequency,
-} from '../../../src/records/insurance'
-import { round } from '../../../src/records/numbers'
+} from '../../../src/api/insurance'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { ApiError, fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail, Refusal } from '../../input/refusal'
-import type { StoredPolicy } from '../../kept/insurance'
+import type { StoredPolicy } from '../../schema/insurance'
 import { removePolicyFiles } from './attachments'
 import { dueDay } from './dueDays'
 import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy, valueOf } from './policyBook'
@@ -152,7 +152,7 @@ export function importPolicies(account: Account, body: Body): StoredPolicy[] {
     try {
       return account.transaction(() => addPolicy(account, item))
     } catch (error) {
-      if (error instanceof Refusal) return []
+      if (error instanceof ApiError) return []
       throw error
     }
   })

@@ -1,7 +1,7 @@
-import { periodsOf, type NewCashFlow } from '../../../src/records/insurance'
+import { periodsOf, type NewCashFlow } from '../../../src/api/insurance'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { DayWorth, StoredPolicy, StoredPayment } from '../../kept/insurance'
+import { fail } from '../../input/apiError'
+import type { DayWorth, StoredPolicy, StoredPayment } from '../../schema/insurance'
 
 export const requirePolicy = (account: Account, id: unknown): StoredPolicy =>
   account.get('policies', id) ?? fail(404, '保单不存在或已删除')

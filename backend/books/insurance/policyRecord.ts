@@ -1,14 +1,14 @@
-import { daysBetween } from '../../../src/records/days'
+import { daysBetween } from '../../../src/api/days'
 import {
   periodsOf,
   premiumInterval,
   type InsurancePolicy,
   type PolicySubject,
-} from '../../../src/records/insurance'
-import { round, sum } from '../../../src/records/numbers'
+} from '../../../src/api/insurance'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { StoredPayment, StoredPolicy } from '../../kept/insurance'
 import { exchangeRate } from '../../market/currencies'
+import type { StoredPayment, StoredPolicy } from '../../schema/insurance'
 import { groupBy } from '../groupBy'
 import { dueDay } from './dueDays'
 import { hasEnded, isPremium, valueOf } from './policyBook'

@@ -1,4 +1,4 @@
-import { isDate, shiftDays, shiftMonths } from '../../../src/records/days'
+import { isDate, shiftDays, shiftMonths } from '../../../src/api/days'
 import {
   periodsOf,
   type PolicyCurrency,
@@ -6,7 +6,7 @@ import {
   type PolicyRecognitionItem,
   type PolicyType,
   type PremiumFrequency,
-} from '../../../src/records/insurance'
+} from '../../../src/api/insurance'
 import type { PlacedText } from '../../pictures/placedText'
 import { simplified } from '../../pictures/simplified'
 

@@ -1,7 +1,7 @@
-import type { InsuranceSubject, PolicySubject, SubjectType } from '../../../src/records/insurance'
+import type { InsuranceSubject, PolicySubject, SubjectType } from '../../../src/api/insurance'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
 
 const types: SubjectType[] = ['person', 'vehicle', 'property', 'other']
 

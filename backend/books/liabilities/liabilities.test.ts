@@ -4,7 +4,7 @@ import { openTestAccount } from '../../accounts/testAccount'
 import type { Body } from '../../input/body'
 import { createHolding } from '../assets/creation'
 import { defaultDisplay } from '../display'
-import { settleDue } from '../due'
+import { bookDueEntries } from '../due'
 import { homeStats } from '../home/homeStats'
 import { homeTrend } from '../home/homeTrend'
 import { addPlan } from '../plans/plans'
@@ -50,7 +50,7 @@ const pay = (id: string, more: Body) =>
   account.transaction(() => repay(account, id, readRepayment(account, { txn_date: today, ...more })))
 const moveOn = (day: string) => {
   today = day
-  settleDue(account)
+  bookDueEntries(account)
 }
 const savings = () => {
   const portfolio = {

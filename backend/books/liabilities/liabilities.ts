@@ -1,16 +1,16 @@
-import { oldestFirst } from '../../../src/records/days'
+import { oldestFirst } from '../../../src/api/days'
 import type {
   Liability,
   LiabilityPayload,
   LiabilityTransaction,
   LiabilityType,
-} from '../../../src/records/liabilities'
-import { round } from '../../../src/records/numbers'
+} from '../../../src/api/liabilities'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredLiability, StoredMovement } from '../../kept/liabilities'
 import { exchangeRate, isCurrency } from '../../market/currencies'
+import type { StoredLiability, StoredMovement } from '../../schema/liabilities'
 import { fromCny, mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'

@@ -1,4 +1,4 @@
-import { round } from '../../../src/records/numbers'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'

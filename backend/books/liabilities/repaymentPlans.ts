@@ -1,10 +1,10 @@
-import { shiftMonths } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
+import { shiftMonths } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
+import { ApiError, fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail, Refusal } from '../../input/refusal'
-import type { StoredLiability, StoredRepaymentPlan } from '../../kept/liabilities'
-import { tell } from '../messages/messages'
+import type { StoredLiability, StoredRepaymentPlan } from '../../schema/liabilities'
+import { sendNotification } from '../messages/messages'
 import { requirePayer } from '../trades/payer'
 import { debtOf, monthlyInterest, movementsOf, repay, requireLiability } from './liabilities'
 
@@ -115,12 +115,12 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
     try {
       account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof ApiError)) throw error
       // The bank has its money all the same; only the asset's own books can't say where from.
       const hint = [remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
       repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
       const { id, name } = liability
-      tell(account, {
+      sendNotification(account, {
         date: txn_date,
         type: 'important',
         about: `payer ${id}`,

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
-import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
 import { priceOn } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
 import { createHolding } from '../assets/creation'
 import { editableAnchors, setAnchor, setAnchors, watchedPrices } from './anchorBook'
 

@@ -1,8 +1,8 @@
-import type { PriceAnchor } from '../../../src/records/market'
+import type { PriceAnchor } from '../../../src/api/market'
 import type { Account } from '../../accounts/account'
-import type { StoredAnchor } from '../../kept/market'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { newestPrice, pricesSince } from '../../market/prices'
+import type { StoredAnchor } from '../../schema/market'
 import { requireHolding } from '../holding'
 
 /** The first trading day since whose price crossed the anchor. One that lay beyond it from the start has to come back first. */

@@ -4,17 +4,17 @@ import {
   type DailyQuotes,
   type MarketCode,
   type QuoteConfidence,
-} from '../../../src/records/market'
-import { round, sum } from '../../../src/records/numbers'
+} from '../../../src/api/market'
+import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { tradingDateBefore, tradingDateUpTo } from '../../market/calendar'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import { accumulated, isMoneyMarketFund, newestPrice, priceOn, type Quote } from '../../market/prices'
 import { sessionOf } from '../../market/sessions'
-import { mainCurrency, settledIn, showIn, splitProfit } from '../display'
+import type { Holding } from '../../schema/assets'
+import { mainCurrency, settlementCurrency, splitProfit, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
@@ -110,7 +110,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     const gains = held.flatMap((each) => gainOf(each, course) ?? [])
     const gained = (read: (gain: Gain) => number) => (gains.length ? sum(gains.map(read)) : null)
 
-    const currencies = new Set(held.map(({ holding }) => settledIn(holding)))
+    const currencies = new Set(held.map(({ holding }) => settlementCurrency(holding)))
     const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
     const booked = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
     const portfolios = [...new Set(held.map(({ holding }) => names.get(holding.portfolio_id) ?? ''))]
@@ -140,7 +140,9 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       gain_book: gained(booked),
       // A market that was closed on that day shows its last one, which brought nothing on this.
       gain_display:
-        data_date === refDate ? gained((gain) => showIn(currency, gain, gain.holding, today)) : null,
+        data_date === refDate
+          ? gained((gain) => toDisplayCurrency(currency, gain, gain.holding, today))
+          : null,
       ...(tracked && {
         index_code: tracked.index.code,
         index_name: tracked.index.name,

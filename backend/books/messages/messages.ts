@@ -1,10 +1,10 @@
-import { momentInChina, shiftDays } from '../../../src/records/days'
-import type { Notification } from '../../../src/records/messages'
+import { momentInChina, shiftDays } from '../../../src/api/days'
+import type { Notification } from '../../../src/api/messages'
 import type { Account } from '../../accounts/account'
-import type { Collections } from '../../kept/collections'
-import type { Pile } from '../../kept/messages'
+import type { Collections } from '../../schema/collections'
+import type { NotificationDigest } from '../../schema/messages'
 
-export type News = Pick<Notification, 'title' | 'content'> & {
+export type NotificationDraft = Pick<Notification, 'title' | 'content'> & {
   /** The day it belongs to, which may have passed while nobody opened the app. */
   date: string
   type?: 'important' | 'normal'
@@ -21,11 +21,11 @@ const month = 31
 const freshDays = 3
 
 /** Writes a message to the user. Names of the user's own things stand in 「」, where the app can hide them. */
-export function tell(account: Account, news: News): void {
+export function sendNotification(account: Account, news: NotificationDraft): void {
   const { date, type = 'normal', page, params, about, title, content } = news
   const { today } = account
   const isLongPast = date < shiftDays(today, -month)
-  const pile = about !== undefined && isLongPast ? pileUp(account, about, date) : undefined
+  const pile = about !== undefined && isLongPast ? addToDigest(account, about, date) : undefined
   const id = pile?.id ?? nextId(account)
   account.put('notifications', String(id), {
     id,
@@ -39,7 +39,9 @@ export function tell(account: Account, news: News): void {
     create_time: momentOf(account, date),
     action_type: 'open_page',
     action_data: { page, params },
-    ...(pile && { pile: { about, since: pile.since, count: pile.count, told_on: today } as Pile }),
+    ...(pile && {
+      pile: { about, since: pile.since, count: pile.count, told_on: today } as NotificationDigest,
+    }),
   })
 }
 
@@ -67,7 +69,7 @@ function nextId(account: Account): number {
 }
 
 /** After a year away, a plan that ran every day has one message about its first eleven months. */
-function pileUp(account: Account, about: string, date: string) {
+function addToDigest(account: Account, about: string, date: string) {
   const { today } = account
   const former = account
     .list('notifications')

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import { shiftDays } from '../../../src/records/days'
+import { shiftDays } from '../../../src/api/days'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Body } from '../../input/body'
-import type { StoredAnchor } from '../../kept/market'
+import type { StoredAnchor } from '../../schema/market'
 import { createHolding } from '../assets/creation'
 import { automaticBooking } from '../dividends/automaticBooking'
-import { settleDue } from '../due'
+import { bookDueEntries } from '../due'
 import { addPolicy } from '../insurance/policies'
 import { addLiability, settle } from '../liabilities/liabilities'
 import { savePlan } from '../liabilities/repaymentPlans'
@@ -18,7 +18,7 @@ let account: Account
 beforeEach(() => {
   today = '2026-01-20'
   account = openTestAccount(() => today)
-  settleDue(account)
+  bookDueEntries(account)
 })
 
 const hold = (body: Body) => createHolding(account, { portfolio_id: 'p', ...body })
@@ -51,7 +51,7 @@ const wait = (more: Partial<StoredAnchor> = {}) => {
 function live(until: string, every = 1) {
   while (today < until) {
     today = [shiftDays(today, every), until].sort()[0]!
-    settleDue(account)
+    bookDueEntries(account)
   }
 }
 
@@ -153,11 +153,11 @@ test('who is reminded of a repayment hears whether it is recorded without them',
 
 test('what is entered in the evening is still told today, and once', () => {
   borrow('车贷', { repayment_day: 21, advance_days: 1 })
-  settleDue(account)
+  bookDueEntries(account)
   borrow('房贷', { repayment_day: 20, advance_days: 0 })
   deposit('定存', 100, { custom_maturity_date: today })
-  settleDue(account)
-  settleDue(account)
+  bookDueEntries(account)
+  bookDueEntries(account)
   live('2026-01-22')
   expect(days()).toEqual(['01-20 到期提醒', '01-20 还款提醒'])
 })
@@ -180,7 +180,7 @@ test("a message whose id the app can't ask for gets a number", () => {
   const text = { title: '分红已自动记账', content: '' }
   account.put('notifications', '1', { id: 1, ...text })
   account.put('notifications', 'v0f', { id: 'v0f', ...text })
-  settleDue(account)
+  bookDueEntries(account)
   expect(account.list('notifications').map(({ id }) => id)).toEqual([1, 2])
   expect(account.get('notifications', '2')).toMatchObject(text)
 })

@@ -1,15 +1,15 @@
-import { oldestFirst, shiftDays, shiftMonths } from '../../../src/records/days'
-import { currencySymbols, type Currency } from '../../../src/records/market'
+import { oldestFirst, shiftDays, shiftMonths } from '../../../src/api/days'
+import { currencySymbols, type Currency } from '../../../src/api/market'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { priceOn, publishedOn } from '../../market/prices'
 import { premiumsDue } from '../insurance/dueDays'
 import { listDebts } from '../liabilities/liabilities'
 import { reachedOn } from '../market/anchors'
-import { numberMessages, tell, type News } from './messages'
+import { numberMessages, sendNotification, type NotificationDraft } from './messages'
 
 /** Of one thing, a day brings one reminder. */
-type Reminder = News & { about: string }
+type Reminder = NotificationDraft & { about: string }
 
 /** Those of the days from the first to the last, both included. */
 type Source = (account: Account, from: string, to: string) => Reminder[]
@@ -30,7 +30,7 @@ export function remindUntil(account: Account, day: string): void {
       .flatMap((source) => source(account, until, day))
       .sort(oldestFirst(({ date }) => date))
       .filter(({ date, about }) => !done.has(`${date} ${about}`) && done.add(`${date} ${about}`))
-    for (const reminder of due) tell(account, { type: 'important', ...reminder })
+    for (const reminder of due) sendNotification(account, { type: 'important', ...reminder })
     const toldLast = due.filter(({ date }) => date === day).map(({ about }) => about)
     if (known && day === until && !toldLast.length) return
     const before = day === until ? told : []

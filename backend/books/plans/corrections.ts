@@ -1,12 +1,12 @@
-import { newestFirst } from '../../../src/records/days'
-import type { RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
+import { newestFirst } from '../../../src/api/days'
+import type { RecurringRecord, RecurringRecordPage } from '../../../src/api/plans'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredExecution } from '../../kept/plans'
-import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import type { StoredExecution } from '../../schema/plans'
+import type { Entry } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { changeEntry, removeEntry } from '../trades/editing'
 import { publishedNetValue } from '../trades/pending'
@@ -176,7 +176,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
     exchange_rate: confirmedRate(account, before),
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
   }
-  const isTaken = account
+  const isSubmitDisabled = account
     .list('plan_executions')
     .some(
       (other) =>
@@ -185,7 +185,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
         other.scheduled_date === scheduled_date &&
         statusOf(account, other) !== 'revoked',
     )
-  if (isTaken) fail(409, '该日期已有同一计划的定投记录')
+  if (isSubmitDisabled) fail(409, '该日期已有同一计划的定投记录')
   if (sameTrade(account, execution)) fail(409, '该日期已有同方向交易')
   const run = execute(account, execution)
   refuseFailure(run)

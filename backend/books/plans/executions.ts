@@ -1,16 +1,16 @@
-import { shiftDays } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { RecurringPlanType } from '../../../src/records/plans'
-import { formatPlanSchedule } from '../../../src/records/planSchedule'
+import { shiftDays } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { RecurringPlanType } from '../../../src/api/plans'
+import { formatPlanSchedule } from '../../../src/api/planSchedule'
 import type { Account } from '../../accounts/account'
-import { fail, Refusal } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { StoredExecution, StoredPlan } from '../../kept/plans'
-import type { Entry } from '../../kept/trades'
+import { ApiError, fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedOn } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
+import type { StoredExecution, StoredPlan } from '../../schema/plans'
+import type { Entry } from '../../schema/trades'
 import { calendarOf, requireHolding, unitsFor } from '../holding'
-import { tell } from '../messages/messages'
+import { sendNotification } from '../messages/messages'
 import { bookOrder, publishedNetValue } from '../trades/pending'
 import { previewEntry } from '../trades/preview'
 import { readEntry } from '../trades/readEntry'
@@ -108,7 +108,7 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
     if (create_time && payment) account.book.saveEntry({ ...payment, create_time })
     return { ...execution, status: 'executed', transaction_id: entry.id }
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error
+    if (!(error instanceof ApiError)) throw error
     return { ...execution, status: 'failed', failure_reason: error.message }
   }
 }
@@ -125,7 +125,7 @@ function runAndTell(account: Account, execution: StoredExecution): void {
   // Several plans of one holding may run on one day.
   const plan = account.get('recurring_plans', plan_id)
   const run = `「${name}」${scheduled_date} 的${plan ? formatPlanSchedule(plan) : ''}定投`
-  tell(account, {
+  sendNotification(account, {
     date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
     about: `${status} ${plan_id}`,
     ...(isDone

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Asset } from '../../../src/records/assets'
-import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/records/plans'
-import type { Portfolio } from '../../../src/records/portfolios'
-import type { Transaction } from '../../../src/records/trades'
+import type { Asset } from '../../../src/api/assets'
+import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/api/plans'
+import type { Portfolio } from '../../../src/api/portfolios'
+import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** What recurring plans do to the books as days go by, asked as the app asks. */

@@ -1,10 +1,10 @@
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { StoredPlan } from '../../kept/plans'
 import { exchangeRate } from '../../market/currencies'
-import { settledIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import type { StoredPlan } from '../../schema/plans'
+import { settlementCurrency } from '../display'
 import { calendarOf, requireHolding } from '../holding'
 import { readPayer } from '../trades/payer'
 import { isSameSchedule, nextExecution, openDay, type Schedule } from './schedule'
@@ -41,7 +41,7 @@ const isFollowing = ({ follows_payer, linked_asset_id: own }: Partial<StoredPlan
  * the currency that settled the holding before.
  */
 export function followPayer(account: Account, before: Holding, changed: Holding): void {
-  const hasOtherMoney = settledIn(before) !== settledIn(changed)
+  const hasOtherMoney = settlementCurrency(before) !== settlementCurrency(changed)
   if (before.linked_asset_id === changed.linked_asset_id && !hasOtherMoney) return
   for (const plan of account.list('recurring_plans')) {
     if (plan.asset_id !== changed.id) continue

@@ -1,7 +1,7 @@
-import { toDate, toDay, weekday } from '../../../src/records/days'
-import type { RecurringPlanPayload } from '../../../src/records/plans'
-import type { StoredPlan } from '../../kept/plans'
+import { toDate, toDay, weekday } from '../../../src/api/days'
+import type { RecurringPlanPayload } from '../../../src/api/plans'
 import { isTradingDay, tradingDayUpTo, tradingDayAfter, type Calendar } from '../../market/calendar'
+import type { StoredPlan } from '../../schema/plans'
 
 const fields = [
   'frequency',

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ProfitHistory } from '../../../src/records/assetHistory'
-import type { Asset } from '../../../src/records/assets'
-import type { HomeTrendAnswer } from '../../../src/records/home'
-import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
-import type { TagType } from '../../../src/records/tags'
+import type { ProfitHistory } from '../../../src/api/assetHistory'
+import type { Asset } from '../../../src/api/assets'
+import type { HomeTrendAnswer } from '../../../src/api/home'
+import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/api/portfolios'
+import type { TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** What is done to whole portfolios: their past, their order, and many of their holdings at once. */

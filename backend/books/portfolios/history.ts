@@ -1,13 +1,13 @@
-import { toDate, toDay } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { PortfolioDay, PortfolioDayHolding } from '../../../src/records/portfolios'
+import { toDate, toDay } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { PortfolioDay, PortfolioDayHolding } from '../../../src/api/portfolios'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
 import type { Book } from '../book'
-import { mainCurrency, showIn } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import type { Money } from '../position'
 import { marketOf } from '../valuation'
 import { holdingsOf } from './portfolioRecord'
@@ -86,7 +86,7 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
       if (!value?.own) continue
       day.assetCount++
       day.totalAmount += value.cny
-      day.display_amount += showIn(display_currency, value, holding, day.date)
+      day.display_amount += toDisplayCurrency(display_currency, value, holding, day.date)
     }
   }
   for (const day of days) {
@@ -122,7 +122,7 @@ export function heldOn(account: Account, portfolioId: string, date: string): Por
           quantity: holding.system_asset_id ? quantity : null,
           amount: value.cny,
           display_currency,
-          display_amount: showIn(display_currency, value, holding, date),
+          display_amount: toDisplayCurrency(display_currency, value, holding, date),
         },
       ]
     })

@@ -1,14 +1,14 @@
-import { ownedIn, round, shareOf } from '../../../src/records/numbers'
-import type { AssetTypeSummary, Portfolio } from '../../../src/records/portfolios'
-import type { TagDetail } from '../../../src/records/tags'
+import { round, shareOf, sumOfPositive } from '../../../src/api/numbers'
+import type { AssetTypeSummary, Portfolio } from '../../../src/api/portfolios'
+import type { TagDetail } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { StoredPortfolio } from '../../kept/portfolios'
+import { fail } from '../../input/apiError'
+import type { Holding } from '../../schema/assets'
+import type { StoredPortfolio } from '../../schema/portfolios'
 import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
-import { fromCny, mainCurrency, portfolioCurrency, showIn } from '../display'
-import { once } from '../once'
+import { fromCny, mainCurrency, portfolioCurrency, toDisplayCurrency } from '../display'
+import { memoize } from '../memoize'
 import { progressTo } from '../rates'
 import { chosenTags } from '../tags/tags'
 import { ownProfit, totalsOf, worthOf, type Totals } from '../totals'
@@ -141,7 +141,7 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
     const shown = { original_amount: display, original_currency: currency }
     return [{ type, amount, ...shown, asset_count: group.length }]
   })
-  const owned = ownedIn(kinds.map(({ amount }) => amount))
+  const owned = sumOfPositive(kinds.map(({ amount }) => amount))
   return kinds.map((kind) => ({ ...kind, percent: round(shareOf(kind.amount, owned), 1) }))
 }
 
@@ -157,7 +157,7 @@ export function portfolioReturn(
   const { book } = account
   const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const figures = listed.map((holding) => book.valuation(holding))
-  return once(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
+  return memoize(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
     workOutReturn(account, portfolio, listed, currency),
   )
 }
@@ -182,7 +182,7 @@ function workOutReturn(
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
     const { flows, value } = book.valuation(holding)
     for (const { date, ...money } of [...(flows ?? []), { date: today, ...value }]) {
-      byDate.set(date, (byDate.get(date) ?? 0) + showIn(currency, money, holding, date))
+      byDate.set(date, (byDate.get(date) ?? 0) + toDisplayCurrency(currency, money, holding, date))
     }
   }
   const rate = annualReturn([...byDate].map(([date, amount]) => ({ date, amount })))

@@ -1,15 +1,10 @@
-import { round, sum } from '../../../src/records/numbers'
-import type {
-  MaintenanceReport,
-  ProfitMetric,
-  ProfitOverview,
-  ProfitTrend,
-} from '../../../src/records/profit'
-import type { CoverageCounts } from '../../../src/records/profitRanks'
+import { round, sum } from '../../../src/api/numbers'
+import type { MaintenanceReport, ProfitMetric, ProfitOverview, ProfitTrend } from '../../../src/api/profit'
+import type { CoverageCounts } from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { mainCurrency, tellsExchangeParts } from '../display'
+import { mainCurrency, showsFxProfit } from '../display'
 import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { totalsOf, type Total } from '../totals'
@@ -34,7 +29,7 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
       cumulative_fx_pnl: part.cumulative ?? null,
     }
   })
-  const isSplit = tellsExchangeParts(account)
+  const isSplit = showsFxProfit(account)
   return {
     latest_date: totals.priceDate,
     total_pnl: position?.cny ?? null,

@@ -1,12 +1,12 @@
-import { daysInMonth } from '../../../src/records/days'
-import { round, sum } from '../../../src/records/numbers'
+import { daysInMonth } from '../../../src/api/days'
+import { round, sum } from '../../../src/api/numbers'
 import type {
   ProfitMonth,
   ProfitMonths,
   ProfitOfPeriod,
   ProfitQuarters,
   ProfitYears,
-} from '../../../src/records/profit'
+} from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'

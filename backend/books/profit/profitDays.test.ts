@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { sum } from '../../../src/records/numbers'
-import type { ProfitOfPeriod } from '../../../src/records/profit'
+import { sum } from '../../../src/api/numbers'
+import type { ProfitOfPeriod } from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openTestAccount } from '../../accounts/testAccount'

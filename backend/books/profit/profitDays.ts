@@ -1,8 +1,8 @@
-import { toDate, toDay } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { ProfitMetric } from '../../../src/records/profit'
+import { toDate, toDay } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { ProfitMetric } from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
+import type { Holding } from '../../schema/assets'
 import { fromCny, mainCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
@@ -163,7 +163,7 @@ function addUp(changes: Float64Array) {
 
 const converted = new WeakMap<Amounts, { currency: string; shown: Float64Array }>()
 
-/** As `showIn` has it, on each day at its exchange rate. */
+/** As `toDisplayCurrency` has it, on each day at its exchange rate. */
 function amountsIn(
   currency: string,
   amounts: Amounts,

@@ -1,18 +1,18 @@
-import type { RankedHolding } from '../../../src/records/profitRanks'
+import type { RankedHolding } from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, showIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 
-export type Shelf = ReturnType<typeof rankedHoldings>
+export type RankedHoldings = ReturnType<typeof rankedHoldings>
 
 /** Names and amounts of holdings as rankings show them; amounts of a past day at that day's exchange rates. */
 export function rankedHoldings(account: Account, date = account.today) {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
-  const shown = (money: Money, holding: Holding) => showIn(currency, money, holding, date)
+  const shown = (money: Money, holding: Holding) => toDisplayCurrency(currency, money, holding, date)
   return {
     currency,
     shown,

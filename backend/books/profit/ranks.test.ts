@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { sum } from '../../../src/records/numbers'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { fillSampleHousehold } from '../../sample/sample'

@@ -1,4 +1,4 @@
-import { sum } from '../../../src/records/numbers'
+import { sum } from '../../../src/api/numbers'
 import type {
   CumulativeAssetRow,
   HoldingAssetRow,
@@ -7,15 +7,15 @@ import type {
   RankedPortfolio,
   Ranking,
   XirrAssetRow,
-} from '../../../src/records/profitRanks'
+} from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
-import type { StoredPortfolio } from '../../kept/portfolios'
+import type { Holding } from '../../schema/assets'
+import type { StoredPortfolio } from '../../schema/portfolios'
 import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portfolioRecord'
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'
 import type { Valuation } from '../valuation'
-import { bestAndWorst, fraction, rankedHoldings, type Shelf } from './rankedHoldings'
+import { bestAndWorst, fraction, rankedHoldings, type RankedHoldings } from './rankedHoldings'
 
 type Figure = number | null
 
@@ -28,7 +28,7 @@ interface Whole<Figures> {
 /** What rankings are about: a holding's figures of that kind, and a portfolio's. */
 export interface Measure<Figures> {
   /** None where they aren't known. */
-  ofHolding(figures: Valuation, holding: Holding, shelf: Shelf): Figures | undefined
+  ofHolding(figures: Valuation, holding: Holding, ranked: RankedHoldings): Figures | undefined
   ofPortfolio(whole: Whole<Figures>, account: Account): Figures
   /** Decides between gain and loss. */
   figure(row: Figures): Figure
@@ -80,11 +80,16 @@ export const annualReturn: Measure<Own<XirrAssetRow>> = {
   figure: ({ xirr }) => xirr,
 }
 
-function measured<Figures>(account: Account, measure: Measure<Figures>, shelf: Shelf, holdings: Holding[]) {
+function measured<Figures>(
+  account: Account,
+  measure: Measure<Figures>,
+  ranked: RankedHoldings,
+  holdings: Holding[],
+) {
   return holdings.flatMap((holding) => {
     const figures = account.book.valuation(holding)
-    const own = measure.ofHolding(figures, holding, shelf)
-    return own ? [{ ...shelf.place(holding, figures.value), ...own }] : []
+    const own = measure.ofHolding(figures, holding, ranked)
+    return own ? [{ ...ranked.place(holding, figures.value), ...own }] : []
   })
 }
 

@@ -1,4 +1,4 @@
-import type { AssetUpdateStatus, TodayProfitRanking } from '../../../src/records/profitRanks'
+import type { AssetUpdateStatus, TodayProfitRanking } from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'

@@ -1,5 +1,5 @@
-import type { ProfitStatus } from '../../../src/records/assets'
-import type { UnmaintainedAssets } from '../../../src/records/profitRanks'
+import type { ProfitStatus } from '../../../src/api/assets'
+import type { UnmaintainedAssets } from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
 import { pricedInstrument } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
+import type { PlanLevel, PlanNode } from '../../../src/api/rebalancing'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'

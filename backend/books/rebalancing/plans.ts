@@ -1,4 +1,4 @@
-import { sum } from '../../../src/records/numbers'
+import { sum } from '../../../src/api/numbers'
 import type {
   PlanHealthLevel,
   PlanLevel,
@@ -6,11 +6,11 @@ import type {
   PlanNodeAsset,
   PlanTargets,
   RebalancePlan,
-} from '../../../src/records/rebalancing'
+} from '../../../src/api/rebalancing'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredRebalancePlan } from '../../kept/rebalancing'
+import type { StoredRebalancePlan } from '../../schema/rebalancing'
 import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
 import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency } from '../display'

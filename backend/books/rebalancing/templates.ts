@@ -1,4 +1,4 @@
-import type { PlanLevel, PlanTemplate } from '../../../src/records/rebalancing'
+import type { PlanLevel, PlanTemplate } from '../../../src/api/rebalancing'
 
 const byClass: PlanLevel[] = [
   { source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' },

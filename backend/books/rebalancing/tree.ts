@@ -1,8 +1,8 @@
-import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
-import { sum } from '../../../src/records/numbers'
-import type { PlanLevel, PlanNode } from '../../../src/records/rebalancing'
+import { assetClassNames, investMarkets, riskLevels } from '../../../src/api/assets'
+import { sum } from '../../../src/api/numbers'
+import type { PlanLevel, PlanNode } from '../../../src/api/rebalancing'
 import type { Account } from '../../accounts/account'
-import type { StoredRebalancePlan } from '../../kept/rebalancing'
+import type { StoredRebalancePlan } from '../../schema/rebalancing'
 import { partOf, totalOf, type Owned } from '../allocation/owned'
 import { groupBy } from '../groupBy'
 

@@ -1,11 +1,11 @@
-import type { TagFilterAnswer, TagFilterItem, TagPick } from '../../../src/records/tags'
+import type { TagFilterAnswer, TagFilterItem, TagPick } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
 import { readRecords, readText, type Body } from '../../input/body'
-import type { Holding } from '../../kept/assets'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
 import { allOwned } from '../allocation/owned'
 import { portfoliosIn, readScope } from '../charts/scope'
-import { mainCurrency, showIn } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { wealthOf } from '../wealth'
@@ -44,7 +44,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
         is_custom_asset: !instrument,
         portfolio_name: names.get(holding.portfolio_id) ?? '',
         market_value: value.cny,
-        display_amount: showIn(currency, value, holding, today),
+        display_amount: toDisplayCurrency(currency, value, holding, today),
         account_ratio: ratioOf(value.cny),
         type: holding.type,
         is_hk_connect: holding.is_hk_connect,

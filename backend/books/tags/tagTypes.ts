@@ -1,8 +1,8 @@
-import { assetClassNames, investMarkets, riskLevels } from '../../../src/records/assets'
-import type { TagType, TagValue } from '../../../src/records/tags'
+import { assetClassNames, investMarkets, riskLevels } from '../../../src/api/assets'
+import type { TagType, TagValue } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
 import { findInstrument, type Instrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
 
 /** What the system knows of a holding by itself; what its user said about it comes first. */
 const known: { id: string; name: string; color: string; values: readonly string[]; of: Attribute }[] = [

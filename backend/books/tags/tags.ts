@@ -1,6 +1,6 @@
-import type { TagChoice, TagDetail } from '../../../src/records/tags'
+import type { TagChoice, TagDetail } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
+import { fail } from '../../input/apiError'
 import { orderOf } from './tagTypes'
 
 /** Every tag of the user's as it is shown, by the id of its value, in the order that the user gave to their types. */

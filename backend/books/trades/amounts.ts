@@ -1,15 +1,15 @@
-import { round } from '../../../src/records/numbers'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
+import { round } from '../../../src/api/numbers'
 import { exchangeRate } from '../../market/currencies'
-import { isBeginning } from '../entryEffects'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
+import { isOpeningBaseline } from '../entryEffects'
 import type { Money } from '../position'
 
 const amountIn = (holding: Holding, entry: Entry) =>
   round((holding.is_hk_connect ? entry.amount : entry.original_amount) ?? 0, 2)
 
 /** Paid for with money from elsewhere: a buy, or the holding that the user began with. */
-export const isPaidFor = (entry: Entry) => entry.type === 'buy' || isBeginning(entry)
+export const isPaidFor = (entry: Entry) => entry.type === 'buy' || isOpeningBaseline(entry)
 
 /**
  * The money that a trade takes from its source or brings to it: what really moved, fees settled. A tiny sale may cost

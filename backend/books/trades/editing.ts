@@ -1,13 +1,13 @@
-import { daysBetween } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import type { BatchDeleted } from '../../../src/records/trades'
+import { daysBetween } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { BatchDeleted } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { readDate, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
-import { settledIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
+import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
@@ -91,7 +91,7 @@ function payBack(account: Account, holding: Holding, { paid_into, ...entry }: En
   const { book } = account
   const payer = book.holding(paid_into?.linked_asset_id ?? '')
   const cash = book.cash.accounts().find(({ id, enabled }) => enabled && id === paid_into?.cash_account_id)
-  const currency = payer ? settledIn(payer) : cash?.currency
+  const currency = payer ? settlementCurrency(payer) : cash?.currency
   if (!currency) return entry
   const funding = { linked_asset_id: payer?.id, cash_account_id: cash?.id }
   return withMoney(account, paidIn(holding, currency), entry, funding)
@@ -143,7 +143,13 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
   if (counterpart) {
     const payer = requireHolding(account, counterpart.asset_id)
-    const half = linkedHalf(account, paidIn(holding, settledIn(payer)), entry, payer.id, counterpart.id)
+    const half = linkedHalf(
+      account,
+      paidIn(holding, settlementCurrency(payer)),
+      entry,
+      payer.id,
+      counterpart.id,
+    )
     const times = { create_time: counterpart.create_time, update_time: entry.update_time }
     saveChecked(account, { ...half, ...times })
   }

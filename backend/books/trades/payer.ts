@@ -1,9 +1,9 @@
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
+import { fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
-import { settledIn } from '../display'
+import type { Holding } from '../../schema/assets'
+import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 
 /** An asset of the user's own whose money can pay in that currency. */
@@ -11,12 +11,12 @@ export function requirePayer(account: Account, id: unknown, currency: string): H
   const payer = requireHolding(account, id)
   const instrument = findInstrument(payer.system_asset_id)
   if (instrument && !isMoneyMarketFund(instrument)) fail(422, '只能关联货币基金或自定义资产')
-  if (settledIn(payer) !== currency) fail(422, '只能关联同币种的资产')
+  if (settlementCurrency(payer) !== currency) fail(422, '只能关联同币种的资产')
   return payer
 }
 
 /** The payer that somebody chose for a holding, as it is kept; null for none. */
 export function readPayer(account: Account, holding: Holding, id: unknown): string | null {
   if (id === holding.id) fail(422, '不能关联资产自己')
-  return id ? requirePayer(account, id, settledIn(holding)).id : null
+  return id ? requirePayer(account, id, settlementCurrency(holding)).id : null
 }

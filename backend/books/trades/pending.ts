@@ -1,12 +1,12 @@
-import { round } from '../../../src/records/numbers'
-import type { PendingTransaction } from '../../../src/records/trades'
+import { round } from '../../../src/api/numbers'
+import type { PendingTransaction } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
-import { Refusal } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry, StoredPendingRecord, StoredPending } from '../../kept/trades'
+import { ApiError } from '../../input/apiError'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { pricingDay, publishedPrice } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
+import type { Entry, StoredPendingRecord, StoredPending } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { previewEntry } from './preview'
@@ -124,7 +124,7 @@ export function settlePending(account: Account): void {
     try {
       account.transaction(() => convertPending(account, pending, 'auto'))
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof ApiError)) throw error
       if (pending.failure_reason === error.message) continue
       account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
     }

@@ -1,17 +1,17 @@
-import { readCorrection } from '../../../src/records/corrections'
-import { shiftDays } from '../../../src/records/days'
-import { round } from '../../../src/records/numbers'
-import { furthestAhead, type FeeDetail } from '../../../src/records/trades'
+import { readCorrection } from '../../../src/api/corrections'
+import { shiftDays } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import { furthestAhead, type FeeDetail } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { isBeginning } from '../entryEffects'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
+import { isOpeningBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
-import { followValue } from '../ledger'
+import { replayValue } from '../ledger'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
@@ -54,8 +54,8 @@ function withCorrection(
   // What the asset was added with was there before.
   const others = book
     .entries(holding.id)
-    .filter((entry) => entry.id !== before?.id && (entry.date <= date || isBeginning(entry)))
-  return { ...body, original_amount: round(total - followValue(others).value, 2), amount: undefined }
+    .filter((entry) => entry.id !== before?.id && (entry.date <= date || isOpeningBaseline(entry)))
+  return { ...body, original_amount: round(total - replayValue(others).value, 2), amount: undefined }
 }
 
 function readFeeDetail(value: unknown): FeeDetail | null {

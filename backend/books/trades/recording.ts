@@ -1,12 +1,12 @@
-import { round } from '../../../src/records/numbers'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/refusal'
-import type { Holding } from '../../kept/assets'
-import type { Entry } from '../../kept/trades'
+import { fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
+import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
 import { bookCash, requireCashAccount } from '../cash/cash'
-import { settledIn } from '../display'
+import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, moved } from './amounts'
@@ -59,7 +59,7 @@ export function withMoney(account: Account, holding: Holding, entry: Entry, fund
     }
   }
   if (!funding.cash_account_id) return entry
-  const cash = requireCashAccount(account, funding.cash_account_id, settledIn(holding))
+  const cash = requireCashAccount(account, funding.cash_account_id, settlementCurrency(holding))
   bookCash(account, cash, {
     ...moved(holding, entry),
     entry_date: entry.date,

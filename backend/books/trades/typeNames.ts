@@ -1,4 +1,4 @@
-import type { Entry } from '../../kept/trades'
+import type { Entry } from '../../schema/trades'
 
 const names: Record<string, string> = {
   buy: '买入',

@@ -1,7 +1,7 @@
 import type { Account } from '../../accounts/account'
-import type { Holding } from '../../kept/assets'
+import type { Holding } from '../../schema/assets'
 import { cashSettings } from '../cash/cash'
-import { settledIn } from '../display'
+import { settlementCurrency } from '../display'
 import type { Funding } from './recording'
 
 /**
@@ -17,6 +17,6 @@ export function usualFunding(account: Account, holding: Holding, named: string |
   if (own === 'none' || (own === 'inherit' && !followsAll)) return {}
   const cash = account.book.cash
     .accounts()
-    .find(({ currency, enabled }) => enabled && currency === settledIn(holding))
+    .find(({ currency, enabled }) => enabled && currency === settlementCurrency(holding))
   return { cash_account_id: cash?.id }
 }

@@ -1,9 +1,9 @@
-import { dayInChina } from '../../../src/records/days'
+import { dayInChina } from '../../../src/api/days'
 import type { Account } from '../../accounts/account'
-import type { StoredValuation } from '../../kept/valuations'
-import type { Possession } from '../possession'
+import type { StoredValuation } from '../../schema/valuations'
+import type { OtherAsset } from '../otherAsset'
 
-export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): Possession => ({
+export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): OtherAsset => ({
   key: id,
   name,
   kind: '估值资产',
@@ -17,7 +17,7 @@ export const countedValuations = (account: Account) => valuationsThat(account, t
 /** Those that are written down without counting. */
 export const uncountedValuations = (account: Account) => valuationsThat(account, false)
 
-const valuationsThat = (account: Account, count: boolean): Possession[] =>
+const valuationsThat = (account: Account, count: boolean): OtherAsset[] =>
   account
     .list('valuations')
     .filter(({ counts_in_total }) => counts_in_total === count)

@@ -1,18 +1,18 @@
-import { oldestFirst } from '../../../src/records/days'
-import { currencySymbols } from '../../../src/records/market'
-import { round, sum } from '../../../src/records/numbers'
+import { oldestFirst } from '../../../src/api/days'
+import { currencySymbols } from '../../../src/api/market'
+import { round, sum } from '../../../src/api/numbers'
 import type {
   ValuationAsset,
   ValuationRecord,
   ValuationSummary,
   ValuedAsset,
-} from '../../../src/records/valuations'
+} from '../../../src/api/valuations'
 import type { Account } from '../../accounts/account'
+import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
-import { fail } from '../../input/refusal'
-import type { StoredValuation, StoredValue } from '../../kept/valuations'
+import type { StoredValuation, StoredValue } from '../../schema/valuations'
 import { mainCurrency } from '../display'
-import { worthToday } from '../possession'
+import { worthToday } from '../otherAsset'
 import { possessionOf } from './countedValuations'
 
 const requireValuation = (account: Account, id: string): StoredValuation =>

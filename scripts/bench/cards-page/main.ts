@@ -2,8 +2,8 @@ import '@/styles/tokens.css'
 import '@/styles/base.css'
 import { createPinia } from 'pinia'
 import { createApp, h } from 'vue'
+import type { Asset } from '@/api/assets'
 import AssetCard from '@/components/assets/asset-card/asset-card.vue'
-import type { Asset } from '@/records/assets'
 
 /** On a tap it asks for the holdings of a portfolio, as the app does, and draws its first cards: no page, and nothing else. */
 const firstScreen = 3

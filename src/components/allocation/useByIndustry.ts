@@ -1,20 +1,20 @@
 import { computed, shallowRef } from 'vue'
-import { useAnswer, type AnswerOptions } from '@/composables/useAnswer'
-import { useFormerAnswer } from '@/composables/useFormerAnswer'
-import type { IndustryStandard } from '@/records/allocation'
-import type { AnswerOf, Endpoint } from '@/records/endpoint'
+import type { IndustryStandard } from '@/api/allocation'
+import type { Endpoint, ResponseOf } from '@/api/endpoint'
+import { usePreviousData } from '@/composables/usePreviousData'
+import { useQuery, type QueryOptions } from '@/composables/useQuery'
 
 type Question = { industry_standard: IndustryStandard }
 
 /** Figures by one classification of industries, until the user chooses the other. */
 export function useByIndustry<E extends Endpoint<string, never, Question>>(
   endpoint: E,
-  { first = 'sw', ...options }: AnswerOptions<Question, AnswerOf<E>> & { first?: IndustryStandard } = {},
+  { first = 'sw', ...options }: QueryOptions<Question, ResponseOf<E>> & { first?: IndustryStandard } = {},
 ) {
   const standard = shallowRef<IndustryStandard>(first)
   const question = () => ({ industry_standard: standard.value })
-  const answer = useFormerAnswer(
-    useAnswer<Question, AnswerOf<E>>(endpoint as never, question, { ...options, name: endpoint.path }),
+  const answer = usePreviousData(
+    useQuery<Question, ResponseOf<E>>(endpoint as never, question, { ...options, name: endpoint.path }),
     ({ industry_standard }) => (standard.value = industry_standard),
   )
   return {

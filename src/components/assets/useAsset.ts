@@ -1,7 +1,7 @@
-import { useAnswer } from '@/composables/useAnswer'
-import { getAsset, type Asset } from '@/records/assets'
+import { getAsset, type Asset } from '@/api/assets'
+import { useQuery } from '@/composables/useQuery'
 import { isRecalculating } from '@/services/assets/recalculation'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 /**
  * A holding to be shown: the whole record, which stands until the backend has answered, or its id with what the page
@@ -9,7 +9,7 @@ import { lastAnswer } from '@/utils/lastAnswer'
  */
 export type OpenedAsset = Asset | { id: string; title?: string }
 
-const last = lastAnswer<{ id: string }, Asset>('asset')
+const last = devicePersister<{ id: string }, Asset>('asset')
 
 /** One holding as the backend has it now; nothing is asked while nothing is opened. */
 export function useAsset(opened: () => OpenedAsset | undefined) {
@@ -17,9 +17,9 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
     const id = opened()?.id
     return id ? { id } : undefined
   }
-  return useAnswer(getAsset, question, {
+  return useQuery(getAsset, question, {
     pollWhile: isRecalculating,
-    copy: {
+    persister: {
       ...last,
       read(asked, path) {
         const known = opened()

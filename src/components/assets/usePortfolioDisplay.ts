@@ -1,27 +1,27 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { useChoices } from '@/composables/useChoices'
 import {
   getPortfolioDisplay,
   updatePortfolioDisplay,
   type AssetCardView,
   type AssetSort,
   type PortfolioDisplaySettings,
-} from '@/records/portfolios'
+} from '@/api/portfolios'
+import { useOptimisticChoices } from '@/composables/useOptimisticChoices'
+import { useQuery } from '@/composables/useQuery'
 import { readAssetSort } from '@/services/assets/holdingLists'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 type Display = Partial<PortfolioDisplaySettings>
 
 /** How the holdings of one portfolio are ordered, and how dense their cards are: kept with the portfolio. */
 export function usePortfolioDisplay(portfolioId: () => string) {
   const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
-  const stored = useAnswer(getPortfolioDisplay, question, {
-    copy: lastAnswer('portfolio display', { most: 5 }),
+  const stored = useQuery(getPortfolioDisplay, question, {
+    persister: devicePersister('portfolio display', { most: 5 }),
   })
-  const { waiting, choose } = useChoices()
+  const { waiting, choose } = useOptimisticChoices()
   const nameOf = (key: keyof Display) => `portfolio ${portfolioId()} ${key}`
 
   function valueOf(key: keyof Display): unknown {
@@ -45,8 +45,8 @@ export function usePortfolioDisplay(portfolioId: () => string) {
       name: nameOf(key),
       value,
       refused,
-      send: (once) => call(updatePortfolioDisplay, { id, body: change }, once),
-      onStored() {
+      send: (context) => call(updatePortfolioDisplay, { id, body: change }, context),
+      onSuccess() {
         if (id === portfolioId()) stored.change((known) => ({ ...known, ...change }))
         tell?.()
       },

@@ -1,8 +1,8 @@
-import { useAnswer } from '@/composables/useAnswer'
+import { getAssets, type Asset } from '@/api/assets'
+import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
-import { getAssets, type Asset } from '@/records/assets'
 import { isRecalculating } from '@/services/assets/recalculation'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 /** What a record doesn't tell takes no room on the device either. */
 const withoutGaps = (holding: Asset) =>
@@ -10,8 +10,8 @@ const withoutGaps = (holding: Asset) =>
 
 /** The holdings of one portfolio, asked for again while the backend works out their costs and profits. */
 export const usePortfolioHoldings = (portfolioId: () => string) =>
-  useAnswer(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), {
-    copy: lastAnswer('assets', { most: 5, part: (holdings) => holdings.map(withoutGaps) }),
+  useQuery(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), {
+    persister: devicePersister('assets', { most: 5, part: (holdings) => holdings.map(withoutGaps) }),
     pollWhile: (holdings) => holdings.some(isRecalculating),
-    onPollingGivenUp: () => showToast({ title: '收益仍在计算中，稍后下拉刷新', duration: 2500 }),
+    onPollingTimeout: () => showToast({ title: '收益仍在计算中，稍后下拉刷新', duration: 2500 }),
   })

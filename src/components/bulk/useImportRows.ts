@@ -1,9 +1,9 @@
 import { computed, effectScope, shallowRef } from 'vue'
+import type { Asset } from '@/api/assets'
+import { createSimpleTransactions, type SkippedItem } from '@/api/simpleTransactions'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useFieldLock } from '@/composables/useFieldLock'
-import { useWrite } from '@/composables/useWrite'
-import type { Asset } from '@/records/assets'
-import { createSimpleTransactions, type SkippedItem } from '@/records/simpleTransactions'
+import { useMutation } from '@/composables/useMutation'
 import {
   canSelectAll,
   importFigures,
@@ -13,10 +13,10 @@ import {
   leaveAmountOut,
   type ImportRow,
 } from '@/services/bulk/importRows'
-import { call, forManyRows, isUnclear } from '@/utils/call'
+import { bulkTimeout, call, isOutcomeUnknown } from '@/utils/call'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { serverReason, showInfo } from '@/utils/toast'
-import { takeBackBatch } from './takeBackBatch'
+import { undoBatch } from './undoBatch'
 
 export interface SavedGroup {
   assetId: string
@@ -26,7 +26,7 @@ export interface SavedGroup {
   failure: string
 }
 
-type Write = ReturnType<typeof useWrite>['write']
+type Write = ReturnType<typeof useMutation>['mutate']
 
 /** Trades that were read somewhere, ticked and corrected until they are saved: one batch for each holding. */
 export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
@@ -71,12 +71,12 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const scope = effectScope()
   const writes = new Map<string, Write>()
   function writeOf(assetId: string): Write {
-    const write = writes.get(assetId) ?? scope.run(() => useWrite().write)!
+    const write = writes.get(assetId) ?? scope.run(() => useMutation().mutate)!
     writes.set(assetId, write)
     return write
   }
   const lockFields = useFieldLock()
-  const isWriting = shallowRef(false)
+  const isSaving = shallowRef(false)
 
   async function save(how: {
     /** Without it each row names its own. */
@@ -87,7 +87,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     words?: Record<string, string>
   }): Promise<SavedGroup[]> {
     const ticked = selected.value
-    if (isWriting.value || !ticked.length) return []
+    if (isSaving.value || !ticked.length) return []
     const today = getTodayString()
     problems.value = new Map(
       ticked.flatMap((row) => {
@@ -102,7 +102,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       return []
     }
     const groups: SavedGroup[] = []
-    isWriting.value = true
+    isSaving.value = true
     const unlock = lockFields()
     try {
       const ids = [...new Set(ticked.map((row) => how.assetId ?? row.assetId))]
@@ -113,7 +113,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
         groups.push(await saveGroup(id, own, { ...how, write }))
       }
     } finally {
-      isWriting.value = false
+      isSaving.value = false
       unlock()
     }
     return groups
@@ -142,15 +142,15 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const stored = await write({
       name: '这些记录',
       draft: body,
-      send: async (once) => {
+      send: async (context) => {
         try {
-          return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
+          return await call(createSimpleTransactions, { body }, { ...context, timeout: bulkTimeout })
         } catch (failure) {
-          reason = isUnclear(failure) ? '还没有等到结果' : serverReason(failure)
+          reason = isOutcomeUnknown(failure) ? '还没有等到结果' : serverReason(failure)
           throw failure
         }
       },
-      takeBack: takeBackBatch,
+      undo: undoBatch,
       refused: '提交失败，请重试',
     })
     const { created = 0, skipped = [] } = stored?.answer ?? {}
@@ -173,6 +173,6 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     change,
     toggleAll,
     save,
-    isWriting,
+    isSaving,
   }
 }

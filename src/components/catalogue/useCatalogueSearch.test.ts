@@ -5,7 +5,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { useCatalogueSearch } from './useCatalogueSearch'
 
@@ -15,7 +15,7 @@ const typingPause = 500
 
 beforeEach(() => {
   vi.useFakeTimers()
-  expectComplaints('[toast:error]')
+  expectConsole('[toast:error]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

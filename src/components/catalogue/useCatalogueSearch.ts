@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { searchInstruments } from '@/records/catalogue'
+import { searchInstruments } from '@/api/catalogue'
+import { useQuery } from '@/composables/useQuery'
 import { isSearchable, searchLimit } from '@/services/catalogue/catalogue'
 import { analytics } from '@/utils/analytics'
 import { showError } from '@/utils/toast'
@@ -15,10 +15,10 @@ export function useCatalogueSearch(pause = typingPause) {
   const searched = shallowRef('')
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const answer = useAnswer(
+  const answer = useQuery(
     searchInstruments,
     () => (isSearchable(searched.value) ? { keyword: searched.value, limit: searchLimit } : undefined),
-    { freshFor: 60_000 },
+    { staleTime: 60_000 },
   )
   const found = computed(() => answer.data.value ?? [])
   const state = computed(() => {

@@ -1,4 +1,4 @@
-import { getCharts, type ChartDefinition } from '@/records/charts'
+import { getCharts, type ChartDefinition } from '@/api/charts'
 import { call } from '@/utils/call'
 
 /** A stored chart like the one whose fate is unknown. */

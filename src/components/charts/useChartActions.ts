@@ -1,26 +1,26 @@
-import { useWrite } from '@/composables/useWrite'
+import { deleteChart, updateChart, type ChartDefinition } from '@/api/charts'
+import { useMutation } from '@/composables/useMutation'
 import { showDialog } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
-import { deleteChart, updateChart, type ChartDefinition } from '@/records/charts'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { showSuccess } from '@/utils/toast'
 
 /** What can be done with a chart of the user's, wherever it stands. */
 export function useChartActions() {
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
   const editPage = '/subpages/analysis/edit/edit'
 
   const setHidden = ({ id }: ChartDefinition, is_hidden: boolean) =>
-    write({
+    mutate({
       name: '图表',
       draft: ['hide', id, is_hidden],
-      send: (once) => call(updateChart, { id, body: { is_hidden } }, once),
+      send: (context) => call(updateChart, { id, body: { is_hidden } }, context),
       refused: '设置失败',
     })
 
   return {
-    isWriting,
+    isSaving,
     edit: ({ id }: ChartDefinition) => void navigateTo(editPage, { id }),
     view: ({ id }: ChartDefinition) => void navigateTo(editPage, { id, readonly: '1' }),
     async hide(chart: ChartDefinition) {
@@ -37,12 +37,12 @@ export function useChartActions() {
         danger: true,
       })
       if (!confirm) return
-      const stored = await write({
+      const stored = await mutate({
         name: '图表',
         draft: ['delete', id],
-        send: (once) => call(deleteChart, { id }, once),
+        send: (context) => call(deleteChart, { id }, context),
         refused: '删除失败',
-        onStored: () => {
+        onSuccess: () => {
           analytics.track('chart_delete', { chart_id: id, chart_name: name, chart_type })
           onGone()
         },

@@ -2,7 +2,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { h, nextTick, shallowRef, type Component, type VNode } from 'vue'
-import { offerBackPress } from '@/platform/backPress'
+import { dispatchBackPress } from '@/platform/backPress'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
 import BaseSheet from './base-sheet/base-sheet.vue'
@@ -276,21 +276,21 @@ it('a sheet takes the back press, but stays while it must not be closed', async 
   await nextTick()
   await nextTick()
   expect(document.activeElement).toBe(document.querySelector('[role="dialog"]'))
-  expect(offerBackPress(undefined)).toBe(true)
+  expect(dispatchBackPress(undefined)).toBe(true)
   expect(sheet.emitted('close')).toBeUndefined()
   await sheet.setProps({ closable: true, saving: true })
   // The result that comes meanwhile answers the question; before it does, the user may leave all the same.
-  offerBackPress(undefined)
+  dispatchBackPress(undefined)
   expect(openLayers.dialogs[0]?.title).toBe('还在保存')
   await sheet.setProps({ saving: false })
   expect([openLayers.dialogs.length, sheet.emitted('close')]).toEqual([0, undefined])
   await sheet.setProps({ saving: true })
-  offerBackPress(undefined)
+  dispatchBackPress(undefined)
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await flushPromises()
   expect(sheet.emitted('update:show')).toEqual([[false]])
   await sheet.setProps({ show: false })
-  expect(offerBackPress(undefined)).toBe(false)
+  expect(dispatchBackPress(undefined)).toBe(false)
 })
 
 it('an amount that asks for it has the focus as its sheet opens, to be typed over', async () => {

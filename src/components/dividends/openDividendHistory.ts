@@ -1,6 +1,6 @@
+import type { RankedDividends } from '@/api/dividends'
 import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
-import type { RankedDividends } from '@/records/dividends'
 import { analytics } from '@/utils/analytics'
 
 /** All dividends of one asset of the catalogue. */

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { openHomeTool } from '@/services/home/homeTools'
 import { useUserStore } from '@/stores/user'
-import { forgetAnswers } from '@/utils/answers'
-import { expectComplaints } from '../../../tests/complaints'
+import { clearQueryCache } from '@/utils/queryCache'
+import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { useFeatureTools } from './useFeatureTools'
 
@@ -13,7 +13,7 @@ let answer: Response
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 1), toFake: ['Date'] })
-  expectComplaints('[Pages]')
+  expectConsole('[Pages]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   answer = Response.json({ visible: false })
@@ -40,7 +40,7 @@ test('a tool that the backend hides is gone, also on the next start and without 
   expect([first.length, keys().length]).toEqual([11, 10])
   expect(keys()).not.toContain('daily_quote')
 
-  forgetAnswers()
+  clearQueryCache()
   answer = new Response('{}', { status: 400 })
   const restarted = await open()
   expect([restarted.first, restarted.keys()]).toEqual([keys(), keys()])

@@ -1,17 +1,17 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getDailyQuoteEntry } from '@/records/market'
+import { getDailyQuoteEntry } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { getVisibleHomeTools, hasNewTools, markNewTools, toHomeToolsConfig } from '@/services/home/homeTools'
 import { useUserStore } from '@/stores/user'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 import { useHomeChoices } from './useHomeChoices'
 
 /** The tools that the user may open, in their order, and how they arranged them. */
 export function useFeatureTools({ settings } = useHomeChoices()) {
   const user = useUserStore()
-  const quotes = useAnswer(getDailyQuoteEntry, () => ({}), {
-    freshFor: 30_000,
-    copy: lastAnswer('daily quote entry'),
+  const quotes = useQuery(getDailyQuoteEntry, () => ({}), {
+    staleTime: 30_000,
+    persister: devicePersister('daily quote entry'),
   })
 
   const configOf = () => toHomeToolsConfig(settings.value.homeTools)

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { readCardSettings } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { sendHomeChoices, useHomeChoices } from './useHomeChoices'
 
@@ -14,7 +14,7 @@ let sent: unknown[]
 let status: number
 
 beforeEach(() => {
-  expectComplaints('[Home]')
+  expectConsole('[Home]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   stored = {}

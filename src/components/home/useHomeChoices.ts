@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
+import { getSettings, saveSettings } from '@/api/account'
 import { useSettings } from '@/composables/useSettings'
-import { onShow } from '@/platform/pageLife'
-import { getSettings, saveSettings } from '@/records/account'
+import { onShow } from '@/platform/pageLifecycle'
 import { pickHomeSettings } from '@/services/home/homeLayout'
 import {
   changeHomeSetting,
@@ -14,8 +14,8 @@ import {
   type HomeSettingKey,
 } from '@/services/home/homeSettings'
 import { useUserStore } from '@/stores/user'
-import { call, quietly } from '@/utils/call'
-import { onFirmGround } from '@/utils/ground'
+import { call, silentErrors } from '@/utils/call'
+import { retryOnConflict } from '@/utils/ledgerVersion'
 import { randomId } from '@/utils/randomId'
 
 /** How the user arranged the home tab: as this device has it, with what other devices changed. */
@@ -73,11 +73,15 @@ async function sendAll(): Promise<boolean> {
     let settled = changes
     try {
       const hasLists = Object.values(changes).some((value) => typeof value === 'object')
-      settled = await onFirmGround(
-        async () => (hasLists ? call(getSettings, {}, quietly) : undefined),
-        async (known, ground) => {
+      settled = await retryOnConflict(
+        async () => (hasLists ? call(getSettings, {}, silentErrors) : undefined),
+        async (known, baseVersion) => {
           const latest = known ? settleHomeSettings(changes, known.settings, userInfo) : changes
-          await call(saveSettings, { body: { settings: latest } }, { key: randomId(), ground, ...quietly })
+          await call(
+            saveSettings,
+            { body: { settings: latest } },
+            { key: randomId(), baseVersion, ...silentErrors },
+          )
           return latest
         },
       )

@@ -1,9 +1,9 @@
-import { useAnswer } from '@/composables/useAnswer'
-import { getHomeStats, type HomeStats } from '@/records/home'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { getHomeStats, type HomeStats } from '@/api/home'
+import { useQuery } from '@/composables/useQuery'
+import { devicePersister } from '@/utils/devicePersister'
 
-export const homeStatsCopy = lastAnswer<object, HomeStats>('home stats')
+export const homeStatsCopy = devicePersister<object, HomeStats>('home stats')
 
 /** The user's headline figures: those of the last time at once, then fresh ones. */
 export const useHomeStats = () =>
-  useAnswer(getHomeStats, () => ({}), { freshFor: 60_000, copy: homeStatsCopy })
+  useQuery(getHomeStats, () => ({}), { staleTime: 60_000, persister: homeStatsCopy })

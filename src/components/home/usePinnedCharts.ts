@@ -1,16 +1,16 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getCharts } from '@/records/charts'
+import { getCharts } from '@/api/charts'
+import { useQuery } from '@/composables/useQuery'
 import { asPinned, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 export const mostPinnedCharts = 3
 
 /** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
   const pinned = computed(() => pinnedIds(stored()))
-  const charts = useAnswer(getCharts, () => (pinned.value.length ? { filter_type: 'all' } : undefined), {
-    copy: lastAnswer('pinned charts'),
+  const charts = useQuery(getCharts, () => (pinned.value.length ? { filter_type: 'all' } : undefined), {
+    persister: devicePersister('pinned charts'),
   })
   const nameOf = (chartId: string) =>
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'

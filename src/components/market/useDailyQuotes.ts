@@ -1,11 +1,11 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { getDailyQuotes, type DailyQuotes } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { statusOf } from '@/platform/http'
-import { getDailyQuotes, type DailyQuotes } from '@/records/market'
 import { areQuotesGood } from '@/services/market/dailyQuotes'
 import { analytics } from '@/utils/analytics'
 import { call, type CallOptions } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 /** Today's quotes, which two pages show. `report` tells of each answer what its page counts. */
 export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
@@ -23,16 +23,16 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       throw failure
     }
   }
-  const answer = useAnswer<object, DailyQuotes>(ask, () => ({}), {
+  const answer = useQuery<object, DailyQuotes>(ask, () => ({}), {
     name: 'daily quotes',
-    freshFor: 60_000,
-    copy: lastAnswer('daily quotes', { isGood: areQuotesGood }),
+    staleTime: 60_000,
+    persister: devicePersister('daily quotes', { isGood: areQuotesGood }),
     about: getDailyQuotes,
-    tellsWhenOld: true,
+    toastsRefetchError: true,
   })
 
   async function refresh(trigger: 'button' | 'pull'): Promise<void> {
-    if (trigger === 'button' && answer.isAsking.value) return
+    if (trigger === 'button' && answer.isFetching.value) return
     analytics.track('daily_quote_refresh', { trigger })
     isForced = true
     const isDone = answer.reload()

@@ -8,8 +8,8 @@ import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import type { ImportantNotice } from '@/services/messages/notices'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../tests/complaints'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { expectConsole } from '../../../tests/expectConsole'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import ImportantNotificationPopup from './important-notification-popup.vue'
 
 const popup = ref<InstanceType<typeof ImportantNotificationPopup>>()
@@ -29,7 +29,7 @@ let opened: string[]
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  expectComplaints('[App store]', '[Pages]')
+  expectConsole('[App store]', '[Pages]')
   reports = []
   opened = []
   events.mockReset()
@@ -119,13 +119,13 @@ test.each([
 ])('leads to a page of the app: %s', async (_, action_data, query) => {
   await show({ action_type: 'open_page', action_data })
   await press('去查看')
-  expect(whereWeAre()).toEqual({ path: 'subpages/portfolio/detail/detail', query })
+  expect(currentLocation()).toEqual({ path: 'subpages/portfolio/detail/detail', query })
 })
 
 test('release notes lead to the about page, an unknown page to a message', async () => {
   await show({ type: 'upgraded', action_type: 'open_url', action_data: { url: 'https://x.example' } })
   await press('查看完整内容')
-  expect([whereWeAre().path, opened]).toEqual(['subpages/my/about/about', []])
+  expect([currentLocation().path, opened]).toEqual(['subpages/my/about/about', []])
   await show({ action_type: 'open_page', action_data: { page: 'nowhere' } })
   await press('去查看')
   expect(openLayers.toast?.title).toBe('页面跳转失败')
@@ -147,5 +147,5 @@ test.each([
   expect([opened, openLayers.dialogs.length > 0]).toEqual([expected, needsHelp])
   if (!needsHelp) return
   await press('查看如何更新')
-  expect(whereWeAre()).toMatchObject({ path: 'subpages/help/help', query: { topic: 'update' } })
+  expect(currentLocation()).toMatchObject({ path: 'subpages/help/help', query: { topic: 'update' } })
 })

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { onShow } from '@/platform/pageLife'
-import { checkVersion } from '@/records/messages'
+import { checkVersion } from '@/api/messages'
+import { useQuery } from '@/composables/useQuery'
+import { onShow } from '@/platform/pageLifecycle'
 import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import {
   getLatestVersionInfo,
@@ -38,9 +38,9 @@ export function usePendingVersion({ showsNotes = false } = {}) {
       channel: getAppChannel() || undefined,
     }
   }
-  const check = useAnswer(checkVersion, question, {
-    freshFor: checkInterval,
-    forEverybody: showsNotes,
+  const check = useQuery(checkVersion, question, {
+    staleTime: checkInterval,
+    allowSignedOut: showsNotes,
   })
   const offered = computed(() => {
     const answer = isInstalledApp() ? check.data.value : undefined

@@ -1,12 +1,14 @@
 import { computed } from 'vue'
-import { useAnswer, type AnswerOptions } from '@/composables/useAnswer'
+import { getPortfolios, type Portfolio } from '@/api/portfolios'
 import { useDesensitize } from '@/composables/useDesensitize'
-import { getPortfolios, type Portfolio } from '@/records/portfolios'
+import { useQuery, type QueryOptions } from '@/composables/useQuery'
 
 /** The user's portfolios with what narrows a list down to one of them: an empty choice is all. */
-export function usePortfolioChoices({ freshFor }: Pick<AnswerOptions<object, Portfolio[]>, 'freshFor'> = {}) {
+export function usePortfolioChoices({
+  staleTime,
+}: Pick<QueryOptions<object, Portfolio[]>, 'staleTime'> = {}) {
   const { maskName } = useDesensitize()
-  const portfolios = useAnswer(getPortfolios, () => ({}), { freshFor })
+  const portfolios = useQuery(getPortfolios, () => ({}), { staleTime })
   const options = computed(() => [
     { value: '', label: '全部组合' },
     ...(portfolios.data.value ?? []).map(({ id, name }) => ({ value: id, label: maskName(name) })),

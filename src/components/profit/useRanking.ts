@@ -1,7 +1,7 @@
 import { computed } from 'vue'
+import type { Endpoint } from '@/api/endpoint'
+import type { ProfitOrder, Ranking } from '@/api/profitRanks'
 import { useDesensitize } from '@/composables/useDesensitize'
-import type { Endpoint } from '@/records/endpoint'
-import type { ProfitOrder, Ranking } from '@/records/profitRanks'
 import {
   arrangeRanking,
   rankingCalls,
@@ -10,7 +10,7 @@ import {
   type RankScope,
 } from '@/services/profit/rankings'
 import { assetRows, portfolioRows, type Ranked } from '@/services/profit/rankRows'
-import { useProfitAnswer } from './useProfitAnswer'
+import { useProfitQuery } from './useProfitQuery'
 
 interface Question {
   limit: number
@@ -35,7 +35,7 @@ export function useRanking(
   { order }: Options = {},
 ) {
   const masks = useDesensitize()
-  const answer = useProfitAnswer(
+  const answer = useProfitQuery(
     rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
     question,
     // A whole ranking leaves the device's copy of the short one alone.

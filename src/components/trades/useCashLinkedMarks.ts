@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getCashEntries } from '@/records/cash'
-import type { Transaction } from '@/records/trades'
+import { getCashEntries } from '@/api/cash'
+import type { Transaction } from '@/api/trades'
+import { useQuery } from '@/composables/useQuery'
 import { call, type CallOptions } from '@/utils/call'
 
 const mostAtOnce = 100
@@ -18,7 +18,7 @@ async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Prom
 
 /** Which of some transactions moved money of a cash account. What was known stays while the list grows. */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
-  const answer = useAnswer(
+  const answer = useQuery(
     askLinked,
     () => {
       const ids = entries().flatMap(({ id, is_pending }) => (id && !is_pending ? id : []))

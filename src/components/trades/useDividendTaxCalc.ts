@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { figureText } from '@/services/trades/trade'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 
 const difference = (gross: number, part: number) => figureText(Math.max(0, gross - part), 2)
 
@@ -14,7 +14,7 @@ export function useDividendTaxCalc(getGross: () => number) {
     const gross = Number(getGross()) || 0
     // Nothing typed as received doesn't mean that the tax took it all.
     const isKnown = field === 'tax' || typed !== ''
-    return activeField.value === field && gross > 0 && isKnown ? difference(gross, numberIn(typed)) : ''
+    return activeField.value === field && gross > 0 && isKnown ? difference(gross, numberOrZero(typed)) : ''
   }
   const autoActual = computed(() => derive('tax', taxInput.value))
   const autoTax = computed(() => derive('actual', actualInput.value))

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getExchangeRate } from '@/records/market'
+import { getExchangeRate } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { getTodayString } from '@/utils/format'
 
 /** CNY for one unit of a currency, on an earlier day where one is given: what was paid then cost that much. */
@@ -10,7 +10,7 @@ export function useExchangeRate(currency: () => string | null | undefined, day?:
     const date = day?.()
     return date && date < getTodayString() ? { date } : {}
   }
-  const quote = useAnswer(getExchangeRate, () =>
+  const quote = useQuery(getExchangeRate, () =>
     isForeign.value ? { from: currency()!, to: 'CNY', ...earlierDay() } : undefined,
   )
   return {
@@ -20,7 +20,7 @@ export function useExchangeRate(currency: () => string | null | undefined, day?:
       const rate = Number(quote.data.value?.rate)
       return rate > 0 && rate !== 1 ? rate : null
     }),
-    isAsking: quote.isAsking,
+    isFetching: quote.isFetching,
     settled: quote.settled,
     reload: quote.reload,
   }

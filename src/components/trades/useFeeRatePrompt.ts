@@ -1,8 +1,8 @@
 import { useTemplateRef } from 'vue'
+import { round } from '@/api/numbers'
 import type PromptInput from '@/components/controls/prompt-input/prompt-input.vue'
-import { useWrite, type Once } from '@/composables/useWrite'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { showToast } from '@/platform/dialogs'
-import { round } from '@/records/numbers'
 import type { FeeRateSuggestion } from '@/services/trades/feeRate'
 import { readNumber } from '@/utils/numberInput'
 import { showSuccess } from '@/utils/toast'
@@ -10,7 +10,7 @@ import { showSuccess } from '@/utils/toast'
 interface Question {
   suggestion: FeeRateSuggestion
   /** Keeps the rate; the message of success follows it. */
-  save: (rate: number, once: Once) => unknown
+  save: (rate: number, context: MutationContext) => unknown
   placeholder?: string
   /** What an empty answer does; nothing when absent. */
   clear?: () => unknown
@@ -21,11 +21,11 @@ interface Question {
 /** Asks for a fund's default subscription fee rate; `promptName` is the ref of the page's prompt. */
 export function useFeeRatePrompt(promptName: string) {
   const prompt = useTemplateRef<InstanceType<typeof PromptInput>>(promptName)
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
   let asked: Question | undefined
 
   function openFeeRatePrompt(question: Question): void {
-    if (isWriting.value) return
+    if (isSaving.value) return
     asked = question
     const { kind, display } = question.suggestion
     prompt.value?.open({
@@ -38,15 +38,15 @@ export function useFeeRatePrompt(promptName: string) {
   }
 
   async function onFeeRateConfirm(text: string): Promise<void> {
-    if (!asked || isWriting.value) return
+    if (!asked || isSaving.value) return
     if (!text) return void asked.clear?.()
     const rate = readNumber(text)
     if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
     if (Math.abs(rate - round(rate, 4)) > 1e-9) return showToast({ title: '最多 4 位小数' })
     const { save, done } = asked
-    const written = await write({
+    const written = await mutate({
       name: '默认费率',
-      send: async (once) => save(rate, once),
+      send: async (context) => save(rate, context),
       refused: '保存失败，请重试',
     })
     if (written) showSuccess(done ?? '已设为默认费率')

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import type { Asset } from '@/records/assets'
-import { getInstrumentDates, getInstrumentPrice, type InstrumentQuestion } from '@/records/catalogue'
-import { checkTradingDay, getPriceDates, getPriceOn } from '@/records/market'
+import type { Asset } from '@/api/assets'
+import { getInstrumentDates, getInstrumentPrice, type InstrumentQuestion } from '@/api/catalogue'
+import { checkTradingDay, getPriceDates, getPriceOn } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { defaultRecordDate, navDateChips } from '@/services/trades/recordDates'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { call, type CallOptions } from '@/utils/call'
 
 /** Long enough for a form: its proposed day doesn't change while it is filled in. */
-const freshFor = 10 * 60_000
+const staleTime = 10 * 60_000
 
 interface DatesQuestion {
   /** Of a holding; what is only being added is known by its place in the catalogue. */
@@ -54,7 +54,7 @@ export function useTradeDates(given: {
   type: string
   today: () => string
 }) {
-  const dates = useAnswer(
+  const dates = useQuery(
     askDates,
     () => {
       const asset = given.asset()
@@ -62,7 +62,7 @@ export function useTradeDates(given: {
         asset && { id: asset.id, instrument: instrumentOf(asset), type: given.type, today: given.today() }
       )
     },
-    { name: 'trade dates', freshFor, about: checkTradingDay },
+    { name: 'trade dates', staleTime, about: checkTradingDay },
   )
   return {
     proposed: computed(() => {
@@ -78,7 +78,7 @@ export function useTradeDates(given: {
 
 /** The price of one day, in the asset's own currency. */
 export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () => string) {
-  const answer = useAnswer<PriceQuestion, { has_price: boolean; original_price: number | null }>(
+  const answer = useQuery<PriceQuestion, { has_price: boolean; original_price: number | null }>(
     askPrice,
     () => {
       const traded = asset()
@@ -87,11 +87,11 @@ export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () 
     },
     { name: getPriceOn.path },
   )
-  const { data, state, isAsking } = answer
+  const { data, state, isFetching } = answer
   return {
     price: computed(() => (data.value?.has_price ? data.value.original_price : null)),
     isMissing: computed(() => state.value === 'failed' || data.value?.has_price === false),
-    isAsking,
+    isFetching,
     settled: answer.settled,
     reload: answer.reload,
   }

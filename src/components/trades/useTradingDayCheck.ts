@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { checkTradingDay } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { showDialog } from '@/platform/dialogs'
-import { checkTradingDay } from '@/records/market'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 
 interface Priced {
@@ -13,7 +13,7 @@ interface Priced {
 /** Tells when a chosen date is no trading day; the user keeps it, which answers true, or chooses again. */
 export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
   const chosen = shallowRef<{ date: string; market: string }>()
-  const day = useAnswer(checkTradingDay, () => chosen.value)
+  const day = useQuery(checkTradingDay, () => chosen.value)
 
   return async function checkDate(date: string): Promise<boolean> {
     const { market, byNetValue } = getAsset()

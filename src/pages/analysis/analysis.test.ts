@@ -1,15 +1,15 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { deletePortfolio } from '@/api/portfolios'
+import { getProfitCalendar, getProfitOverview } from '@/api/profit'
 import { hideToast } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
-import { deletePortfolio } from '@/records/portfolios'
-import { getProfitCalendar, getProfitOverview } from '@/records/profit'
 import { useUserStore } from '@/stores/user'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
 import { formatSignedMoney } from '@/utils/format'
+import { clearQueryCache } from '@/utils/queryCache'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press } from '../../../tests/openPage'
@@ -24,7 +24,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-22T18:00:00+08:00') })
   setActivePinia(createPinia())
   hideToast()
-  forgetAnswers()
+  clearQueryCache()
   backend = startLocalBackend({ today: '2026-12-22', sampleAccount: true })
   const { access_token: token, user } = await backend.signIn('13800138000')
   useUserStore().setAuth(token, user)
@@ -130,7 +130,7 @@ test('what cannot be read says so and offers another try; the device shows the l
   expect(analysis.textContent).toContain(total)
 
   page!.unmount()
-  forgetAnswers()
+  clearQueryCache()
   fails = true
   const again = await open()
   expect(again.textContent).toContain(total)

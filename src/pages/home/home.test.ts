@@ -1,17 +1,17 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getSettings, saveSetting, saveSettings } from '@/api/account'
+import { createAsset } from '@/api/assets'
+import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
-import { getSettings, saveSetting, saveSettings } from '@/records/account'
-import { createAsset } from '@/records/assets'
-import { createPortfolio } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
-import { announceWrite, forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { clearQueryCache, invalidateQueries } from '@/utils/queryCache'
 import { storage } from '@/utils/storage'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, pullDown } from '../../../tests/openPage'
 import HomePage from './home.vue'
@@ -23,7 +23,7 @@ let backend: LocalBackend
 let page: VueWrapper | undefined
 
 beforeEach(() => {
-  expectComplaints('[pnlColor]')
+  expectConsole('[pnlColor]')
   setActivePinia(createPinia())
   backend = startLocalBackend()
 })
@@ -165,7 +165,7 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
   expect(home.textContent).toMatch(/¥30,000\.00.*3\.0万/)
 
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
-  announceWrite('/transactions/')
+  invalidateQueries('/transactions/')
   answerWith({ 'time_range=1y': new Promise(() => {}), ...worth(50_000) })
   await navigateBack()
   await settle()
@@ -177,7 +177,7 @@ test('a trade recorded elsewhere moves total and trend together', async () => {
 
 async function restart() {
   page?.unmount()
-  forgetAnswers()
+  clearQueryCache()
   setActivePinia(createPinia())
   return open()
 }

@@ -1,16 +1,16 @@
 import { computed, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { onShow } from '@/platform/pageLife'
-import { getCashSummary } from '@/records/cash'
+import { getCashSummary } from '@/api/cash'
+import { useQuery } from '@/composables/useQuery'
+import { onShow } from '@/platform/pageLifecycle'
 import { describeCash } from '@/services/home/homeOverview'
 import { analytics } from '@/utils/analytics'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 /** What lies on the user's cash accounts. */
 export function useCashRow(isWanted: () => boolean) {
-  const summary = useAnswer(getCashSummary, () => (isWanted() ? {} : undefined), {
-    freshFor: 60_000,
-    copy: lastAnswer('cash summary'),
+  const summary = useQuery(getCashSummary, () => (isWanted() ? {} : undefined), {
+    staleTime: 60_000,
+    persister: devicePersister('cash summary'),
   })
   const cash = computed(() => describeCash(summary.data.value))
 

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useHomeStats } from '@/components/home/useHomeStats'
-import { usePage } from '@/platform/pageLife'
+import { usePage } from '@/platform/pageLifecycle'
 import { demoData } from '@/services/home/demoFigures'
 import { isEmptyStats } from '@/services/home/homeFigures'
 import { useUserStore } from '@/stores/user'
@@ -23,10 +23,10 @@ export function useHomeFigures() {
 
   const refreshing = shallowRef(false)
   watch(
-    answer.isAsking,
-    (isAsking, _, onCleanup) => {
+    answer.isFetching,
+    (isFetching, _, onCleanup) => {
       refreshing.value = false
-      if (!isAsking) return
+      if (!isFetching) return
       const timer = setTimeout(() => (refreshing.value = true), quietFor)
       onCleanup(() => clearTimeout(timer))
     },

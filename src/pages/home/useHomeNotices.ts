@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { onHide, onShow, usePage } from '@/platform/pageLife'
-import { checkVersion, getImportantUnread, getUnreadCount, type VersionInfo } from '@/records/messages'
+import { checkVersion, getImportantUnread, getUnreadCount, type VersionInfo } from '@/api/messages'
+import { useQuery } from '@/composables/useQuery'
+import { onHide, onShow, usePage } from '@/platform/pageLifecycle'
 import type { ImportantNotice } from '@/services/messages/notices'
 import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import {
@@ -55,7 +55,7 @@ interface DueNotice {
 export function useHomeNotices(open: (notice: ImportantNotice) => boolean | undefined) {
   const user = useUserStore()
 
-  const unread = useAnswer(getUnreadCount)
+  const unread = useQuery(getUnreadCount)
   const important = computed(() => unread.data.value?.important_unread ?? 0)
   const badge = computed(() =>
     important.value > 99 ? '99+' : important.value ? String(important.value) : '',
@@ -79,7 +79,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     timers.clear()
   })
 
-  const messages = useAnswer(getImportantUnread)
+  const messages = useQuery(getImportantUnread)
   /** One message for each show of the page, and for each one that the user has taken note of. */
   let isMessageDue = false
   let messageTimer: ReturnType<typeof setTimeout> | undefined

@@ -1,11 +1,11 @@
 import { shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import type { TimeRange } from '@/records/charts'
-import { getHomeTrend, type HomeTrendData } from '@/records/home'
+import type { TimeRange } from '@/api/charts'
+import { getHomeTrend, type HomeTrendData } from '@/api/home'
+import { useQuery } from '@/composables/useQuery'
 import { timeRangeOptions } from '@/services/charts/timeRange'
 import { toTrendData } from '@/services/home/homeFigures'
 import { call, type CallOptions } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 import { storage } from '@/utils/storage'
 
 function readRange(): TimeRange {
@@ -20,11 +20,11 @@ const askTrend = async (question: Question, display: CallOptions) =>
 /** The course of the user's total assets over the chosen range. */
 export function useHomeTrend() {
   const range = shallowRef(readRange())
-  const answer = useAnswer(askTrend, () => ({ time_range: range.value }), {
+  const answer = useQuery(askTrend, () => ({ time_range: range.value }), {
     name: 'home trend',
     about: getHomeTrend,
-    freshFor: 5 * 60_000,
-    copy: lastAnswer<Question, HomeTrendData>('home trend'),
+    staleTime: 5 * 60_000,
+    persister: devicePersister<Question, HomeTrendData>('home trend'),
   })
 
   function selectRange(wanted: TimeRange) {

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
+import { refreshAllPrices } from '@/api/portfolios'
 import { showToast } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
-import { refreshAllPrices } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'

@@ -10,7 +10,7 @@ import { simulatedHost } from '@/platform/simulatedHost'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import Login from './login.vue'
 
 let backend: LocalBackend
@@ -81,9 +81,9 @@ test('a new user signs in by code, after consent, and only once', async () => {
 
   await page.get('form').trigger('submit')
   await vi.advanceTimersByTimeAsync(1400)
-  expect([signInCalls().length, whereWeAre().path]).toEqual([1, 'pages/login/login'])
+  expect([signInCalls().length, currentLocation().path]).toEqual([1, 'pages/login/login'])
   await vi.advanceTimersByTimeAsync(200)
-  expect(whereWeAre().path).toBe('pages/home/home')
+  expect(currentLocation().path).toBe('pages/home/home')
 })
 
 test('a refusal is told once, with its reason, and can be put right', async () => {
@@ -121,7 +121,7 @@ test('whoever leaves in the moment after signing in stays where they are', async
   await pressBack()
   await switchTab('/pages/my/my')
   await vi.advanceTimersByTimeAsync(2000)
-  expect(whereWeAre().path).toBe('pages/my/my')
+  expect(currentLocation().path).toBe('pages/my/my')
 })
 
 test('a sign-in answered late doesn’t take the place of a newer one', async () => {
@@ -162,5 +162,5 @@ test('other ways to sign in are offered where the phone has them', async () => {
   await settle()
   expect(tracked()[0]).toMatchObject({ name: 'login', login_type: 'apple' })
   await vi.advanceTimersByTimeAsync(1600)
-  expect(whereWeAre().path).toBe('pages/home/home')
+  expect(currentLocation().path).toBe('pages/home/home')
 })

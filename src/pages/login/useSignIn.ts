@@ -1,16 +1,16 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { showToast } from '@/platform/dialogs'
-import { phoneHost } from '@/platform/host'
-import { statusOf } from '@/platform/http'
-import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLife'
-import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
 import {
   signInWithApple,
   signInWithCode,
   signInWithPassword,
   signInWithWeChat,
   type SignInAnswer,
-} from '@/records/account'
+} from '@/api/account'
+import { showToast } from '@/platform/dialogs'
+import { phoneHost } from '@/platform/host'
+import { statusOf } from '@/platform/http'
+import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLifecycle'
+import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
 import {
   appleIdentity,
   failureReason,
@@ -21,7 +21,7 @@ import {
 } from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { call, patience } from '@/utils/call'
+import { call, interactiveTimeout } from '@/utils/call'
 import { resolveUserId } from '@/utils/storage'
 
 const homeTab = '/pages/home/home'
@@ -29,7 +29,7 @@ const homeTab = '/pages/home/home'
 const successPause = 1500
 
 /** A refused code or password isn't an expired sign-in: the page tells of it. */
-const ownRefusal = { skipAuthHandler: true, timeout: patience }
+const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
 interface Way {
   type: LoginType

@@ -1,18 +1,18 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UserStats } from '@/api/account'
+import type { VersionCheckResult } from '@/api/messages'
 import { browserHost } from '@/platform/browserHost'
 import { chromeState } from '@/platform/chrome'
 import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { topPage } from '@/platform/pages'
 import { simulatedHost } from '@/platform/simulatedHost'
-import type { UserStats } from '@/records/account'
-import type { VersionCheckResult } from '@/records/messages'
 import { setTabBarRedDotFlag } from '@/services/messages/tabbarRedDot'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../tests/complaints'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { expectConsole } from '../../../tests/expectConsole'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import My from './my.vue'
 
 let page: VueWrapper
@@ -21,7 +21,7 @@ let calls: string[]
 let answers: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
 
 beforeEach(() => {
-  expectComplaints('[pnlColor]')
+  expectConsole('[pnlColor]')
   setActivePinia(createPinia())
   calls = []
   answers = {}
@@ -47,8 +47,8 @@ const counts = () => page.findAll('.counts dd').map((count) => count.text())
 const signIn = (id: string) => useUserStore().setAuth(`token of ${id}`, { id, nick_name: `用户${id}` })
 /** The user looks elsewhere and comes back. */
 const comeBack = async () => {
-  topPage.value?.life.hide()
-  topPage.value?.life.show()
+  topPage.value?.lifecycle.hide()
+  topPage.value?.lifecycle.show()
   await settle()
 }
 
@@ -59,7 +59,7 @@ test('signed out, it invites to sign in and asks the backend nothing', async () 
   expect(page.text()).not.toMatch(/退出登录|管理员入口|新去|上新/)
   expect([counts(), calls]).toEqual([['0', '0', '1'], []])
   await press('账号与安全')
-  expect(whereWeAre().path).toBe('pages/login/login')
+  expect(currentLocation().path).toBe('pages/login/login')
 })
 
 test('the counts belong to one user', async () => {
@@ -85,7 +85,7 @@ test('the counts belong to one user', async () => {
 })
 
 test('counts that can’t be had are none, until another try', async () => {
-  expectComplaints('[pnlColor]')
+  expectConsole('[pnlColor]')
   signIn('first')
   await open()
   await settle()
@@ -139,5 +139,5 @@ test('signing out asks first and starts the app again at home', async () => {
   await press('退出登录')
   await press('确定')
   await settle()
-  expect([useUserStore().isLoggedIn, whereWeAre().path]).toEqual([false, 'pages/home/home'])
+  expect([useUserStore().isLoggedIn, currentLocation().path]).toEqual([false, 'pages/home/home'])
 })

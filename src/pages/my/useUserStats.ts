@@ -1,6 +1,7 @@
-import { useAnswer } from '@/composables/useAnswer'
-import { getUserStats } from '@/records/account'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { getUserStats } from '@/api/account'
+import { useQuery } from '@/composables/useQuery'
+import { devicePersister } from '@/utils/devicePersister'
 
 /** The three counts of the signed-in user's ledger: the last known ones at once, then those of today. */
-export const useUserStats = () => useAnswer(getUserStats, () => ({}), { copy: lastAnswer('user stats') })
+export const useUserStats = () =>
+  useQuery(getUserStats, () => ({}), { persister: devicePersister('user stats') })

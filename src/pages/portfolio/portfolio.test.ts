@@ -1,26 +1,26 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
-import { topPage } from '@/platform/pages'
-import { getSetting } from '@/records/account'
-import { createAsset } from '@/records/assets'
+import { getSetting } from '@/api/account'
+import { createAsset } from '@/api/assets'
 import {
   createPortfolio,
   getPortfolio,
   getPortfolios,
   setPortfolioTags,
   updatePortfolioDisplay,
-} from '@/records/portfolios'
-import { createTagType, getTagTypes, saveTagValues } from '@/records/tags'
+} from '@/api/portfolios'
+import { createTagType, getTagTypes, saveTagValues } from '@/api/tags'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { topPage } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { clearQueryCache } from '@/utils/queryCache'
 import { request } from '@/utils/request'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import PortfolioPage from './portfolio.vue'
 
 let backend: LocalBackend
@@ -35,7 +35,7 @@ let slow: Promise<void>
 const down = () => true
 
 beforeEach(async () => {
-  expectComplaints('[Request]', '[Write]', '[pnlColor]')
+  expectConsole('[Request]', '[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   backend = startLocalBackend()
@@ -70,8 +70,8 @@ async function open() {
   return page.element
 }
 const comeBack = async () => {
-  topPage.value?.life.hide()
-  topPage.value?.life.show()
+  topPage.value?.lifecycle.hide()
+  topPage.value?.lifecycle.show()
   await settle()
 }
 /** Holds the answers of all calls from now on, until what it returns is called. */
@@ -110,7 +110,7 @@ test('a new portfolio is listed, and its page opens', async () => {
   type('养老')
   await press('保存')
   await settle()
-  expect(whereWeAre()).toMatchObject({ path: 'subpages/portfolio/detail/detail' })
+  expect(currentLocation()).toMatchObject({ path: 'subpages/portfolio/detail/detail' })
   expect(element.querySelector('article')?.textContent).toMatch(/养老.*占组合合计 0\.0%.*¥0\.00/)
 })
 
@@ -156,7 +156,7 @@ test('a second portfolio ends the display without a list, for the server too', a
   await add('二')
   await open()
   page?.unmount()
-  forgetAnswers()
+  clearQueryCache()
   useUserStore().setSinglePortfolioMode(true)
   const answer = hold()
   const element = await open()
@@ -179,7 +179,7 @@ test('what the holdings look like follows a change made on another page', async 
   useUserStore().setSinglePortfolioMode(true)
   const element = await open()
   expect(element.textContent).toMatch(/共 1 项资产.*排序：自定义/)
-  topPage.value?.life.hide()
+  topPage.value?.lifecycle.hide()
   await call(updatePortfolioDisplay, { id, body: { asset_sort: 'amount_desc', asset_card_view: 'compact' } })
   await comeBack()
   expect(element.textContent).toContain('排序：金额降序')
@@ -230,7 +230,7 @@ test('the list of the last visit shows at once, as long as totals are read in th
   await open()
   const visitAgain = () => {
     page?.unmount()
-    forgetAnswers()
+    clearQueryCache()
     return open()
   }
   // By another device: what this one writes takes its own copies along.

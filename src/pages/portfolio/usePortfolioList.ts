@@ -1,18 +1,18 @@
 import { computed, shallowRef, watch } from 'vue'
+import { getAssets } from '@/api/assets'
+import { sumOfPositive } from '@/api/numbers'
+import { getPortfolioDisplay, getPortfolios, type AssetSort, type Portfolio } from '@/api/portfolios'
 import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
-import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
-import { askAhead, useAnswer } from '@/composables/useAnswer'
+import { useTotalsPolling } from '@/components/assets/useTotalsPolling'
+import { prefetchQuery, useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
-import { usePage } from '@/platform/pageLife'
+import { usePage } from '@/platform/pageLifecycle'
 import { whenIdle } from '@/platform/window'
-import { getAssets } from '@/records/assets'
-import { ownedIn } from '@/records/numbers'
-import { getPortfolioDisplay, getPortfolios, type AssetSort, type Portfolio } from '@/records/portfolios'
 import { sortPortfolios, splitPortfolios } from '@/services/portfolios/portfolios'
 import { leaveSinglePortfolioMode } from '@/services/portfolios/singlePortfolioMode'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 /** So many cards are in sight at once. */
 const inSight = 3
@@ -20,16 +20,16 @@ const inSight = 3
 /** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
 export function usePortfolioList() {
   const user = useUserStore()
-  const totals = useTotalsInStep<Portfolio[]>()
-  const list = useAnswer(getPortfolios, () => ({}), {
-    copy: lastAnswer('portfolios'),
+  const totals = useTotalsPolling<Portfolio[]>()
+  const list = useQuery(getPortfolios, () => ({}), {
+    persister: devicePersister('portfolios'),
     pollWhile: totals.areBehind,
   })
   const sort = shallowRef<AssetSort>('custom')
 
   const portfolios = computed(() => sortPortfolios(list.data.value ?? [], sort.value))
   const groups = computed(() => splitPortfolios(portfolios.value, user.autoCollapseCleared))
-  const total = computed(() => ownedIn(portfolios.value.map((each) => each.total_amount ?? 0)))
+  const total = computed(() => sumOfPositive(portfolios.value.map((each) => each.total_amount ?? 0)))
   /** The one active portfolio when there is exactly one. */
   const single = computed(() => (groups.value.active.length === 1 ? groups.value.active[0] : undefined))
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)
@@ -39,7 +39,7 @@ export function usePortfolioList() {
 
   // With a second portfolio the list is needed again. What the device remembers is no reason yet.
   const page = usePage()
-  const isTold = () => page.visible.value && !list.isAsking.value && !list.problem.value
+  const isTold = () => page.visible.value && !list.isFetching.value && !list.problem.value
   watch(
     () => user.singlePortfolioMode && isTold() && groups.value.active.length > 1,
     (needsList) => needsList && leaveSingleMode(groups.value.active.length),
@@ -58,8 +58,8 @@ export function usePortfolioList() {
         await new Promise<void>(whenIdle)
         if (page.visible.value)
           await Promise.all([
-            askAhead(getPortfolioDisplay, { id }),
-            askAhead(getAssets, { portfolio_id: id }),
+            prefetchQuery(getPortfolioDisplay, { id }),
+            prefetchQuery(getAssets, { portfolio_id: id }),
           ])
       }
     },

@@ -1,6 +1,6 @@
 import type { DialogOptions } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
-import { isKeyTaken } from '@/utils/call'
+import { isIdempotencyKeyReused } from '@/utils/call'
 import { isEmailAddress } from './signIn'
 
 /** What a binding asks when another account has the identity already. */
@@ -64,5 +64,5 @@ export type Reachable = keyof typeof reachable
 /** Another account has the identity; it isn't a key that belongs to another write. */
 export function isConflict(failure: unknown): boolean {
   const { data } = (failure ?? {}) as { data?: { code?: unknown } }
-  return (statusOf(failure) === 409 || data?.code === 409) && !isKeyTaken(failure)
+  return (statusOf(failure) === 409 || data?.code === 409) && !isIdempotencyKeyReused(failure)
 }

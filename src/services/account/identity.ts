@@ -1,4 +1,4 @@
-import type { DeletionProof, UserProfile } from '@/records/account'
+import type { DeletionProof, UserProfile } from '@/api/account'
 
 /** Where codes reach the user; "" for who signs in only through a provider. */
 export const reachedAt = ({ phone, email }: UserProfile): string => phone || email || ''

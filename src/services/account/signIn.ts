@@ -1,5 +1,5 @@
+import type { AppleIdentity } from '@/api/account'
 import type { AppleSignIn } from '@/platform/host'
-import type { AppleIdentity } from '@/records/account'
 
 export type LoginType = 'phone' | 'email' | 'wechat' | 'apple'
 

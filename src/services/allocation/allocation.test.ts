@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ContributionRow } from '@/records/allocation'
+import type { ContributionRow } from '@/api/allocation'
 import { coverageTone, hhiWording, levelOf } from './concentration'
 import {
   breakdownOf,

@@ -1,5 +1,5 @@
-import type { ConcentrationLevel, ConcentrationReport } from '@/records/allocation'
-import { readFigure } from '@/records/numbers'
+import type { ConcentrationLevel, ConcentrationReport } from '@/api/allocation'
+import { readFigure } from '@/api/numbers'
 import type { Tone } from '@/utils/tone'
 
 /** What is said of how concentrated the holdings are. */

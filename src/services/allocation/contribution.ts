@@ -1,4 +1,4 @@
-import type { ContributionDetail, ContributionRow, ContributionView } from '@/records/allocation'
+import type { ContributionDetail, ContributionRow, ContributionView } from '@/api/allocation'
 import { isGiven } from '@/utils/figures'
 import { amountText, weightText } from './figures'
 

@@ -1,4 +1,4 @@
-import type { FundHoldings } from '@/records/allocation'
+import type { FundHoldings } from '@/api/allocation'
 import { isGiven } from '@/utils/figures'
 
 export interface WeighedShare {

@@ -1,5 +1,5 @@
-import type { AllocationSlice, IndustryExposure, SourceSplit } from '@/records/allocation'
-import { readFigure, sum } from '@/records/numbers'
+import type { AllocationSlice, IndustryExposure, SourceSplit } from '@/api/allocation'
+import { readFigure, sum } from '@/api/numbers'
 import type { Slice } from '@/services/charts/charts'
 import { isGiven } from '@/utils/figures'
 import { formatConverted, formatShare } from '@/utils/format'

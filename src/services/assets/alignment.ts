@@ -1,5 +1,5 @@
-import type { AlignPayload, Asset } from '@/records/assets'
-import { readFigure, round } from '@/records/numbers'
+import type { AlignPayload, Asset } from '@/api/assets'
+import { readFigure, round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
 import { readNumber } from '@/utils/numberInput'

@@ -1,4 +1,4 @@
-import { assetClassNames, investMarkets, riskLevels } from '@/records/assets'
+import { assetClassNames, investMarkets, riskLevels } from '@/api/assets'
 
 /** The attributes by which the allocation analysis groups holdings. */
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HistoryDay } from '@/records/assetHistory'
+import type { HistoryDay } from '@/api/assetHistory'
 import {
   calendarDays,
   calendarGroups,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import {
   cardTags,
   clearedFacts,

@@ -1,5 +1,5 @@
-import type { Asset, ProfitStatus } from '@/records/assets'
-import { readFigure, round } from '@/records/numbers'
+import type { Asset, ProfitStatus } from '@/api/assets'
+import { readFigure, round } from '@/api/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'

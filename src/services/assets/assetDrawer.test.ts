@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { RecurringPlan } from '@/records/plans'
+import type { Asset } from '@/api/assets'
+import type { RecurringPlan } from '@/api/plans'
 import { costSection, countdownText, holdingSection, profitSection, type DrawerRow } from './assetDrawer'
 import { interestSection, principalRows } from './assetDrawerInterest'
 import { describePlan } from './assetDrawerPlans'

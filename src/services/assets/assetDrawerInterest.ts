@@ -1,4 +1,4 @@
-import type { Asset, InterestDetail, PrincipalChanges } from '@/records/assets'
+import type { Asset, InterestDetail, PrincipalChanges } from '@/api/assets'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getCurrencySymbol } from '@/utils/currency'
 import { signClass } from '@/utils/figures'

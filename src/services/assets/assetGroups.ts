@@ -1,4 +1,4 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 
 /** What one portfolio has of the holdings that a page lists. */
 export interface AssetGroup<Item = Asset> {

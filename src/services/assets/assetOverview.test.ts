@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { RecurringPlan } from '@/records/plans'
+import type { Asset } from '@/api/assets'
+import type { RecurringPlan } from '@/api/plans'
 import { clearedHint, exchangeRows, heldFor, overviewFigures } from './assetOverview'
 import { planLine } from './assetTrades'
 import { normalizeChartDisplayPrefs } from './tradeMarkers'

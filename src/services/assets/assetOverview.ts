@@ -1,5 +1,5 @@
-import type { Asset } from '@/records/assets'
-import { readFigure, round } from '@/records/numbers'
+import type { Asset } from '@/api/assets'
+import { readFigure, round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatHoldingDays, formatPrice, formatSignedMoney, monthDayOf } from '@/utils/format'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FlowAnalysis } from '@/records/assetHistory'
+import type { FlowAnalysis } from '@/api/assetHistory'
 import {
   annualNote,
   blockedBy,

@@ -1,5 +1,5 @@
-import type { FlowAnalysis } from '@/records/assetHistory'
-import { readFigure, round } from '@/records/numbers'
+import type { FlowAnalysis } from '@/api/assetHistory'
+import { readFigure, round } from '@/api/numbers'
 import { currencyNames, getCurrencySymbol } from '@/utils/currency'
 import { isGiven, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatGroupedPrice, formatPrice, formatSignedMoney } from '@/utils/format'

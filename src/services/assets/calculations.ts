@@ -1,4 +1,4 @@
-import type { FlowAnalysis } from '@/records/assetHistory'
+import type { FlowAnalysis } from '@/api/assetHistory'
 import { signClass, type SignClass } from '@/utils/figures'
 import { monthDayOf } from '@/utils/format'
 import { amountText, countText, priceText, quantityText, signedText, unitCostText } from './breakdown'

@@ -1,5 +1,5 @@
-import type { TimeRange } from '@/records/charts'
-import { isDate, shiftMonths } from '@/records/days'
+import type { TimeRange } from '@/api/charts'
+import { isDate, shiftMonths } from '@/api/days'
 import { startOfRange } from '@/services/charts/chartRange'
 import type { TimeRangeOption } from '@/services/charts/timeRange'
 import { getTodayString } from '@/utils/format'

@@ -1,10 +1,10 @@
+import type { Asset, AssetChange } from '@/api/assets'
+import type { CustomAssetPayload } from '@/api/catalogue'
+import { readFigure } from '@/api/numbers'
 import { showToast } from '@/platform/dialogs'
-import type { Asset, AssetChange } from '@/records/assets'
-import type { CustomAssetPayload } from '@/records/catalogue'
-import { readFigure } from '@/records/numbers'
 import { formValidators } from '@/services/assets/formValidators'
 import { withDecimals } from '@/utils/format'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
 
 /** What stands in the form of a custom holding; texts as typed. */
@@ -111,7 +111,7 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
   }
   if (form.interest_enabled) {
     if (!form.start_date) return refuse('请选择起息日')
-    if (numberIn(form.annual_rate_display) <= 0) {
+    if (numberOrZero(form.annual_rate_display) <= 0) {
       return refuse('请填写有效的年利率（大于0）')
     }
   }
@@ -130,7 +130,7 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
   if (optional.some((text) => text.trim() && readNumber(text) === undefined)) {
     return refuse('请输入有效的数字')
   }
-  if (isNew && numberIn(form.quantity) < 0) return refuse('持仓份额不能小于 0')
+  if (isNew && numberOrZero(form.quantity) < 0) return refuse('持仓份额不能小于 0')
   return true
 }
 
@@ -171,14 +171,14 @@ export function newCustomAsset(
   today: string,
 ): CustomAssetPayload {
   const change = customAssetChange(form, portfolioId)
-  const amount = numberIn(form.amount)
+  const amount = numberOrZero(form.amount)
   return {
     ...change,
     original_amount: amount,
     original_currency: form.original_currency,
     exchange_rate: exchangeRate,
     amount: amount * exchangeRate,
-    quantity: numberIn(form.quantity),
+    quantity: numberOrZero(form.quantity),
     type: form.category ? (assetClasses[form.category]?.type ?? 'other') : null,
     ...(change.cumulative_pnl_original !== undefined && { cumulative_pnl_date: today }),
   }

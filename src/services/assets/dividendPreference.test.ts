@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { preferenceBatches, preferenceRows } from './dividendPreference'
 
 it('asks once for everything, else for each portfolio', () => {

@@ -1,5 +1,5 @@
-import type { Asset, DividendMode, DividendPreferenceBatch } from '@/records/assets'
-import type { Portfolio } from '@/records/portfolios'
+import type { Asset, DividendMode, DividendPreferenceBatch } from '@/api/assets'
+import type { Portfolio } from '@/api/portfolios'
 
 /** Setting the dividend preference of many listed holdings at once. */
 

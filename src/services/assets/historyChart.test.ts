@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { HistoryDay, QuoteHistory } from '@/records/assetHistory'
-import type { Asset } from '@/records/assets'
+import type { HistoryDay, QuoteHistory } from '@/api/assetHistory'
+import type { Asset } from '@/api/assets'
 import type { Trade } from './assetTrades'
 import { marketValueChart, profitTrend, type DrawnChart } from './historyChart'
 import { quoteChart } from './quoteChart'

@@ -1,7 +1,7 @@
-import type { HistoryDay } from '@/records/assetHistory'
-import type { Asset } from '@/records/assets'
-import type { TimeRange } from '@/records/charts'
-import { readFigure, round } from '@/records/numbers'
+import type { HistoryDay } from '@/api/assetHistory'
+import type { Asset } from '@/api/assets'
+import type { TimeRange } from '@/api/charts'
+import { readFigure, round } from '@/api/numbers'
 import { verticalGradient } from '@/services/charts/chartColors'
 import {
   buildExtremeMarkPoint,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { RecurringPlan } from '@/records/plans'
+import type { Asset } from '@/api/assets'
+import type { RecurringPlan } from '@/api/plans'
 import { anchorDeviation } from '@/services/market/priceAnchors'
 import {
   hkConnectAmountsFromCny,

@@ -3,8 +3,8 @@
  * stored in HKD. Nothing is rounded on the way.
  */
 
-import type { Asset } from '@/records/assets'
-import { formatPlanSchedule } from '@/records/planSchedule'
+import type { Asset } from '@/api/assets'
+import { formatPlanSchedule } from '@/api/planSchedule'
 
 type Value = number | string | null | undefined
 

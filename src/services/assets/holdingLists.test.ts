@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { AssetSort } from '@/records/portfolios'
+import type { Asset } from '@/api/assets'
+import type { AssetSort } from '@/api/portfolios'
 import { arrangeHoldings, isClosed } from './holdingLists'
 
 const holding = (fields: Partial<Asset>): Asset => ({

@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import { ownedIn, readFigure, shareOf } from '@/records/numbers'
-import type { AssetSort } from '@/records/portfolios'
+import type { Asset } from '@/api/assets'
+import { readFigure, shareOf, sumOfPositive } from '@/api/numbers'
+import type { AssetSort } from '@/api/portfolios'
 import { formatShare, parseServerDate } from '@/utils/format'
 
 /** The orders that a list of holdings can take, as the picker lists them. */
@@ -71,7 +71,7 @@ function creationTime(holding: Asset): number {
 }
 
 function withShares(holdings: Asset[]): Asset[] {
-  const owned = ownedIn(holdings.map(amountOf))
+  const owned = sumOfPositive(holdings.map(amountOf))
   return holdings.map((holding) => ({ ...holding, ratioStr: shareText(shareOf(amountOf(holding), owned)) }))
 }
 

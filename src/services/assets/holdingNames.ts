@@ -1,4 +1,4 @@
-import type { MarketCode } from '@/records/market'
+import type { MarketCode } from '@/api/market'
 
 /** What a holding is called, and the badge of its market beside the name. */
 

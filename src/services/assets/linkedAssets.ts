@@ -1,4 +1,4 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { groupByPortfolio, type AssetGroup } from './assetGroups'
 
 function isLinkable(asset: Asset, currentAssetId: string, currency: string): boolean {

@@ -1,5 +1,5 @@
-import type { Asset } from '@/records/assets'
-import { readFigure } from '@/records/numbers'
+import type { Asset } from '@/api/assets'
+import { readFigure } from '@/api/numbers'
 
 const moneyMarketType = '货币型-普通货币'
 

@@ -1,4 +1,4 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 
 const isUnderWay = (status: unknown) => status === 'pending' || status === 'running'
 

@@ -1,4 +1,4 @@
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { storage } from '@/utils/storage'
 import { amountOfTrade, dayOfTrade, isReinvested, isTrade, type Trade } from './assetTrades'

@@ -1,13 +1,13 @@
-import type { Asset } from '@/records/assets'
-import { isDate, toDate, toDay, weekday } from '@/records/days'
-import { round, sum } from '@/records/numbers'
-import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/records/simpleTransactions'
+import type { Asset } from '@/api/assets'
+import { isDate, toDate, toDay, weekday } from '@/api/days'
+import { round, sum } from '@/api/numbers'
+import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/api/simpleTransactions'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { customTradeLabels } from '@/services/trades/customTrade'
 import { automaticFee, sizeOf, type TypedTrade } from '@/services/trades/trade'
 import { dividendModes } from '@/services/trades/transactionLabels'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** One past transaction as it is being typed, or as it was laid out. What isn't typed follows from the rest. */
 export interface BackfillRow {
@@ -132,20 +132,22 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
 /** What a row comes to, said below its fields. */
 export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: string; value: number }[] {
   const { price, fee, quantity } = figuresOf(row, asset)
-  const base = round(numberIn(price) * numberIn(quantity), 2)
+  const base = round(numberOrZero(price) * numberOrZero(quantity), 2)
   if (!base || asset.is_custom || choiceOf(row) === 'cash') return []
   if (choiceOf(row) === 'reinvest') return [{ label: '分红总额', value: base }]
   const isBuy = row.direction === 'buy'
   const traded = { label: isBuy ? '净买入' : '成交金额', value: base }
   // What was paid stands in its field already.
   if (isBuy && row.trade.leading === 'amount') return [traded]
-  const cash = round(isBuy ? base + numberIn(fee) : base - numberIn(fee), 2)
+  const cash = round(isBuy ? base + numberOrZero(fee) : base - numberOrZero(fee), 2)
   return [traded, { label: isBuy ? '实际支出' : '净到手', value: cash }]
 }
 
 /** What the rows of a batch come to, as they are now. */
 export function sumOfRows(rows: BackfillRow[], asset: Partial<Asset>): number {
-  return sum(rows.map((row) => numberIn(row.isAmountOnly ? row.trade.size : figuresOf(row, asset).amount)))
+  return sum(
+    rows.map((row) => numberOrZero(row.isAmountOnly ? row.trade.size : figuresOf(row, asset).amount)),
+  )
 }
 
 /** Nothing was typed into it: it is no entry at all. */
@@ -158,26 +160,26 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   if (row.date > today) return '日期不能晚于今天'
   const { direction, date: tx_date } = row
   if (choiceOf(row) === 'cash') {
-    const amount = numberIn(row.dividend)
+    const amount = numberOrZero(row.dividend)
     return amount > 0 ? { direction, sub_type: 'cash', tx_date, amount } : '请填写分红金额'
   }
   const figures = figuresOf(row, asset)
   const fee = figures.fee.trim() ? readNumber(figures.fee) : 0
   if (fee === undefined || fee < 0) return '手续费有误'
-  if (row.isAmountOnly) return { direction, tx_date, amount: numberIn(row.trade.size), fee }
-  const price = numberIn(figures.price)
+  if (row.isAmountOnly) return { direction, tx_date, amount: numberOrZero(row.trade.size), fee }
+  const price = numberOrZero(figures.price)
   if (price <= 0) return '请先填写净值'
-  if (row.trade.leading === 'amount' && fee >= numberIn(row.trade.size)) {
-    return numberIn(row.trade.size) > 0 ? '手续费不小于金额' : '请填写金额'
+  if (row.trade.leading === 'amount' && fee >= numberOrZero(row.trade.size)) {
+    return numberOrZero(row.trade.size) > 0 ? '手续费不小于金额' : '请填写金额'
   }
-  const quantity = numberIn(figures.quantity)
+  const quantity = numberOrZero(figures.quantity)
   if (quantity <= 0) return asset.is_custom ? '请填写金额' : '请填写份额'
   if (choiceOf(row) === 'reinvest') {
     return { direction, sub_type: 'reinvest', tx_date, amount: 0, price, quantity }
   }
   const base = round(price * quantity, 2)
   // What was paid stands; only what it bought is worked out.
-  const paid = row.trade.leading === 'amount' ? numberIn(row.trade.size) : round(base + fee, 2)
+  const paid = row.trade.leading === 'amount' ? numberOrZero(row.trade.size) : round(base + fee, 2)
   return { direction, tx_date, amount: direction === 'buy' ? paid : base, price, quantity, fee }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { TradeParseItem } from '@/records/imports'
+import type { Asset } from '@/api/assets'
+import type { TradeParseItem } from '@/api/imports'
 import {
   editRow,
   importFigures,

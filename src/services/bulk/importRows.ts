@@ -1,7 +1,7 @@
-import type { Asset } from '@/records/assets'
-import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/records/imports'
-import { round } from '@/records/numbers'
-import { isInYuan, type BackfillItem } from '@/records/simpleTransactions'
+import type { Asset } from '@/api/assets'
+import type { DuplicateHint, StatementParseRow, TradeParseItem } from '@/api/imports'
+import { round } from '@/api/numbers'
+import { isInYuan, type BackfillItem } from '@/api/simpleTransactions'
 import {
   calcFeeFromAmount,
   calcFeeFromInclusiveAmount,
@@ -9,7 +9,7 @@ import {
   isOffExchangeFund,
 } from '@/services/trades/feeMath'
 import { automaticFeeRate, figureText } from '@/services/trades/trade'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
 /** A trade read from a picture or a statement, to be looked through. What was printed or typed stands as it is. */
@@ -116,7 +116,7 @@ export interface ImportFigures {
 const isDividend = ({ choice }: ImportRow) => choice === 'cash' || choice === 'reinvest'
 
 const priceOf = ({ price, date, found }: ImportRow) =>
-  numberIn(price || (found?.date === date ? found.price : ''))
+  numberOrZero(price || (found?.date === date ? found.price : ''))
 
 /**
  * The fee within what was paid for a fund, where units have to be worked out from it: undefined where nobody knows it.
@@ -124,10 +124,10 @@ const priceOf = ({ price, date, found }: ImportRow) =>
  */
 function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
   if (row.choice !== 'buy' || !isOffExchangeFund(asset)) return undefined
-  if (row.fee.trim()) return numberIn(row.fee)
+  if (row.fee.trim()) return numberOrZero(row.fee)
   const rate = automaticFeeRate({ type: 'buy', asset })
   if (rate === null) return row.isFeeless ? 0 : undefined
-  return calcFeeFromInclusiveAmount(numberIn(row.amount), rate) ?? undefined
+  return calcFeeFromInclusiveAmount(numberOrZero(row.amount), rate) ?? undefined
 }
 
 /**
@@ -137,22 +137,22 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
-  const amount = numberIn(row.amount)
-  const units = numberIn(row.quantity)
+  const amount = numberOrZero(row.amount)
+  const units = numberOrZero(row.quantity)
   if (isDividend(row)) {
     const isSettled = asset.is_hk_connect && row.choice === 'cash'
     return { amount, price, quantity: units, fee: 0, ...(isSettled && { settled: amount }) }
   }
   // Hong Kong Connect charges in yuan, too.
   if (asset.is_hk_connect && isInYuan(amount, price * units))
-    return { amount, price, quantity: units, fee: numberIn(row.fee), settled: amount }
+    return { amount, price, quantity: units, fee: numberOrZero(row.fee), settled: amount }
   const within = units ? undefined : feeWithin(row, asset)
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
   const worth = round(price * quantity, 2)
   const beyond = amount && worth ? round(row.choice === 'sell' ? worth - amount : amount - worth, 2) : 0
   const rate = automaticFeeRate({ type: row.choice === 'sell' ? 'sell' : 'buy', asset })
   const onTop = amount ? null : calcFeeFromAmount(worth, rate)
-  const fee = row.fee.trim() ? numberIn(row.fee) : (within ?? onTop ?? Math.max(beyond, 0))
+  const fee = row.fee.trim() ? numberOrZero(row.fee) : (within ?? onTop ?? Math.max(beyond, 0))
   // A sale is told without its fee; for a buy stands what was paid.
   if (row.choice === 'sell') return { amount: worth || amount, price, quantity, fee }
   const lacksFee = worth !== 0 && Math.abs(beyond) < 0.01

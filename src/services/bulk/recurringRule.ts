@@ -1,8 +1,8 @@
-import { daysBetween, shiftDays, toDay, weekday } from '@/records/days'
-import type { RecurringHistoryRule } from '@/records/simpleTransactions'
+import { daysBetween, shiftDays, toDay, weekday } from '@/api/days'
+import type { RecurringHistoryRule } from '@/api/simpleTransactions'
 import { monthDays, tradingWeekdays } from '@/services/plans/plans'
 import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** The rule by which a regular buy or sale is laid out afterwards. */
 export interface RecurringForm {
@@ -74,19 +74,19 @@ export const rememberRule = (form: RecurringForm): RememberedRule => ({
 export function feeOfRule({ direction, amount, fee }: RecurringForm, rate: number | null): string {
   if (fee !== undefined) return fee
   if (direction === 'sell' || rate === null) return ''
-  return calcFeeFromInclusiveAmount(numberIn(amount), rate)?.toFixed(2) ?? ''
+  return calcFeeFromInclusiveAmount(numberOrZero(amount), rate)?.toFixed(2) ?? ''
 }
 
 /** A known fee makes full transactions; without one the user says what the amounts are for. */
 function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
   const isTyped = form.fee !== undefined || form.direction === 'sell' || rate === null
-  return isTyped && numberIn(feeOfRule(form, rate)) > 0 ? 'full' : form.mode
+  return isTyped && numberOrZero(feeOfRule(form, rate)) > 0 ? 'full' : form.mode
 }
 export const asksForMode = (form: RecurringForm, rate: number | null) =>
   modeOfRule({ ...form, mode: 'simple' }, rate) === 'simple'
 
 export function ruleProblem(form: RecurringForm, rate: number | null): string {
-  const amount = numberIn(form.amount)
+  const amount = numberOrZero(form.amount)
   const typedFee = feeOfRule(form, rate)
   const fee = typedFee.trim() ? readNumber(typedFee) : 0
   if (amount <= 0) return '请输入每期金额'
@@ -108,8 +108,8 @@ export function toRule(form: RecurringForm, assetId: string, rate: number | null
     ...(frequency === 'monthly' && { day_of_month: form.dayOfMonth }),
     start_date: start,
     end_date: end,
-    amount: numberIn(form.amount),
-    fee: numberIn(feeOfRule(form, rate)),
+    amount: numberOrZero(form.amount),
+    fee: numberOrZero(feeOfRule(form, rate)),
     mode: modeOfRule(form, rate),
   }
 }

@@ -1,4 +1,4 @@
-import type { SimpleAsset } from '@/records/catalogue'
+import type { SimpleAsset } from '@/api/catalogue'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 
 export const statementName = (asset: SimpleAsset) => getAssetAliasOrName(asset, asset.code || '未命名资产')

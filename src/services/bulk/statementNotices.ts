@@ -1,4 +1,4 @@
-import type { StatementParseResult } from '@/records/imports'
+import type { StatementParseResult } from '@/api/imports'
 import type { ImportRow } from './importRows'
 
 /** `mask` hides the amounts in it, where the user wants that. */

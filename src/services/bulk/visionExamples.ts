@@ -78,12 +78,13 @@ function readExamples(value: unknown): VisionExample[] {
   })
 }
 
-const freshFor = 6 * 60 * 60_000
+const staleTime = 6 * 60 * 60_000
 
 /** The published examples of holdings, else the app's own; never fails, and never waits long. */
 export async function loadVisionExamples(): Promise<VisionExample[]> {
   const kept = storage.get('vision_examples_manifest_v1')
-  if (kept?.items?.length && kept.at && Date.now() - kept.at <= freshFor) return kept.items as VisionExample[]
+  if (kept?.items?.length && kept.at && Date.now() - kept.at <= staleTime)
+    return kept.items as VisionExample[]
   try {
     const items = readExamples(await readPublicFile(`${folder}/manifest.json`))
     if (items.length) {

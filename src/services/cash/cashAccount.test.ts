@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CashAccount } from '@/records/cash'
+import type { CashAccount } from '@/api/cash'
 import {
   basisText,
   changeBy,

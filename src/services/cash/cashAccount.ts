@@ -1,6 +1,6 @@
-import type { CashAccount, CashEntryRequest, CashEntryType, CashInterestSettings } from '@/records/cash'
-import { round } from '@/records/numbers'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import type { CashAccount, CashEntryRequest, CashEntryType, CashInterestSettings } from '@/api/cash'
+import { round } from '@/api/numbers'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** What cash accounts, their forms and their interest say. */
 
@@ -65,7 +65,7 @@ export function interestForm(account: CashAccount | undefined): CashInterestForm
 export function toCashInterest({ enabled, rate, basis }: CashInterestForm): CashInterestSettings | undefined {
   const settings = { interest_enabled: enabled, interest_days_basis: basis }
   if (!enabled) return { ...settings, annual_rate: null }
-  const fraction = round(numberIn(rate) / 100, 6)
+  const fraction = round(numberOrZero(rate) / 100, 6)
   return fraction > 0 ? { ...settings, annual_rate: fraction } : undefined
 }
 

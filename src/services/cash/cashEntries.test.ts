@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CashEntry, CashEntryYear } from '@/records/cash'
+import type { CashEntry, CashEntryYear } from '@/api/cash'
 import {
   candidateGroups,
   deletionText,

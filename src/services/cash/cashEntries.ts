@@ -6,8 +6,8 @@ import type {
   CashEntryYear,
   CashFlows,
   CashLinkCandidate,
-} from '@/records/cash'
-import { round, sum } from '@/records/numbers'
+} from '@/api/cash'
+import { round, sum } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, shortenAmount } from '@/utils/format'
 

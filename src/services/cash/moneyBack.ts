@@ -1,4 +1,4 @@
-import type { MoneyBack } from '@/records/cash'
+import type { MoneyBack } from '@/api/cash'
 import { formatMoney } from '@/utils/format'
 
 /** What a question before a deletion says of the money that its trades moved elsewhere. */

@@ -1,4 +1,4 @@
-import type { FeedbackSubmission } from '@/records/feedback'
+import type { FeedbackSubmission } from '@/api/feedback'
 
 /** What users ask the operators to take into the catalogue; it travels as feedback. */
 

@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import type { SystemAsset } from '@/records/catalogue'
-import type { Portfolio } from '@/records/portfolios'
+import type { Asset } from '@/api/assets'
+import type { SystemAsset } from '@/api/catalogue'
+import type { Portfolio } from '@/api/portfolios'
 
 /** The catalogue of listed funds, shares and other instruments. */
 

@@ -1,18 +1,13 @@
+import type { Asset } from '@/api/assets'
+import type { FirstBuyPayload, MarketPriceAnswer, MarketPriceEntry, SnapshotPayload } from '@/api/catalogue'
+import { readFigure, round } from '@/api/numbers'
+import type { FeeDetail } from '@/api/trades'
 import type { Query } from '@/platform/query'
-import type { Asset } from '@/records/assets'
-import type {
-  FirstBuyPayload,
-  MarketPriceAnswer,
-  MarketPriceEntry,
-  SnapshotPayload,
-} from '@/records/catalogue'
-import { readFigure, round } from '@/records/numbers'
-import type { FeeDetail } from '@/records/trades'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { sourceIds, type MoneySource } from '@/services/trades/moneySource'
 import { figureText } from '@/services/trades/trade'
 import { toMarketCode } from '@/services/trades/transactionLabels'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** The catalogue entry that is being added. */
 export interface ChosenAsset {
@@ -158,7 +153,7 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
 }
 
 /** The fee that counts: the one in sight. */
-const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberIn(form.buyFee))
+const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberOrZero(form.buyFee))
 
 /** The user says what was paid; the quantity follows. */
 export const buysByAmount = ({ entryMode, hkConnect }: NewHoldingForm) => entryMode === 'amount' && !hkConnect
@@ -179,11 +174,9 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
 
 /** CNY paid for one unit of the quote currency in this very trade. */
 export function impliedRate(form: NewHoldingForm): number | null {
-  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(numberIn) as [
-    number,
-    number,
-    number,
-  ]
+  const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(
+    numberOrZero,
+  ) as [number, number, number]
   return price > 0 && quantity > 0 && trade > 0 ? trade / (price * quantity) : null
 }
 
@@ -215,9 +208,9 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
     ...common(form),
     add_mode: 'transaction',
     first_tx_date: form.buyDate,
-    first_tx_price: numberIn(form.buyPrice),
-    first_tx_quantity: numberIn(form.buyQuantity),
-    first_tx_fee: rate ? numberIn(form.hkFee) / rate : feeInSight(form),
+    first_tx_price: numberOrZero(form.buyPrice),
+    first_tx_quantity: numberOrZero(form.buyQuantity),
+    first_tx_fee: rate ? numberOrZero(form.hkFee) / rate : feeInSight(form),
     first_tx_rate: rate,
     first_tx_fee_detail: form.hkConnect ? form.hkFeeDetail : null,
     subscription_fee_rate: form.defaultFeeRate,
@@ -233,15 +226,15 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
 /** The holding as it stands on this day. */
 export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPayload {
   const rate = form.exchangeRate ?? 1
-  const typed = numberIn(form.amount)
-  const price = numberIn(form.price)
-  const cost = numberIn(form.costPrice)
-  const baseline = numberIn(form.cumulativePnl) * (form.isLoss ? -1 : 1)
+  const typed = numberOrZero(form.amount)
+  const price = numberOrZero(form.price)
+  const cost = numberOrZero(form.costPrice)
+  const baseline = numberOrZero(form.cumulativePnl) * (form.isLoss ? -1 : 1)
   return {
     ...common(form),
     amount: form.hkConnect ? typed : typed * rate,
     original_amount: form.hkConnect ? round(typed / rate, 6) : typed,
-    quantity: numberIn(form.quantity),
+    quantity: numberOrZero(form.quantity),
     ...(form.enableCost && {
       original_cost_price: cost,
       cost_price_source: 'manual' as const,
@@ -278,9 +271,9 @@ export function isSameHolding(
 
 /** What the chosen cash account pays, in its own currency. */
 export function spendingOf(form: NewHoldingForm): number {
-  if (form.mode === 'snapshot') return numberIn(form.amount)
-  if (form.hkConnect) return numberIn(form.hkTradeAmount) + numberIn(form.hkFee)
-  return numberIn(form.buyPrice) * numberIn(form.buyQuantity) + numberIn(form.buyFee)
+  if (form.mode === 'snapshot') return numberOrZero(form.amount)
+  if (form.hkConnect) return numberOrZero(form.hkTradeAmount) + numberOrZero(form.hkFee)
+  return numberOrZero(form.buyPrice) * numberOrZero(form.buyQuantity) + numberOrZero(form.buyFee)
 }
 
 /** Which fields of the form in sight are filled in, for telemetry. */

@@ -1,4 +1,4 @@
-import type { TagValue } from '@/records/tags'
+import type { TagValue } from '@/api/tags'
 
 /** The categories of charts while they are edited together. */
 export interface CategoryRow {

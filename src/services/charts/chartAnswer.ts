@@ -1,4 +1,4 @@
-import type { ChartData, ChartDataAnswer, ChartDefinition, ChartSlice } from '@/records/charts'
+import type { ChartData, ChartDataAnswer, ChartDefinition, ChartSlice } from '@/api/charts'
 
 /** A chart of the months of one year. */
 export const isMonthlyBars = ({

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChartDefinition } from '@/records/charts'
-import type { TagType } from '@/records/tags'
+import type { ChartDefinition } from '@/api/charts'
+import type { TagType } from '@/api/tags'
 import {
   chooseGrouping,
   chooseKind,

@@ -1,8 +1,8 @@
-import type { ChartDefinition, ChartDraft, ChartScenario, ChartType, HierarchyLevel } from '@/records/charts'
-import type { AssetScope } from '@/records/scope'
-import type { TagType } from '@/records/tags'
+import type { ChartDefinition, ChartDraft, ChartScenario, ChartType, HierarchyLevel } from '@/api/charts'
+import type { AssetScope } from '@/api/scope'
+import type { TagType } from '@/api/tags'
 import { scopesOf } from '@/services/tags/tags'
-import type { Together } from '@/utils/ontoLatest'
+import type { LinkedFields } from '@/utils/mergeEdits'
 import { shortName } from './charts'
 import { isLevelOptional, levelsOf, type ChartKind } from './families'
 import { everything, isScopeComplete, readScope } from './scope'
@@ -29,7 +29,7 @@ const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
 
 /** What a chart draws is one choice; its name and whose money it counts are others. */
-export const chartChoices: Together<ChartForm> = [
+export const chartChoices: LinkedFields<ChartForm> = [
   [
     'scenario',
     'chart_type',

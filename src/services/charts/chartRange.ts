@@ -1,5 +1,5 @@
-import type { TimeRange } from '@/records/charts'
-import { shiftDays } from '@/records/days'
+import type { TimeRange } from '@/api/charts'
+import { shiftDays } from '@/api/days'
 import { timeRangeOptions } from './timeRange'
 
 /** The time that the trends of one's own charts show. */

@@ -1,4 +1,4 @@
-import type { ChartAdvancedConfig, ChartDefinition, ChartScenario, ChartType } from '@/records/charts'
+import type { ChartAdvancedConfig, ChartDefinition, ChartScenario, ChartType } from '@/api/charts'
 
 /** Kinds of charts that a saved one may be switched between; it never changes its family. */
 export type ChartFamily = 'composition_flat' | 'composition_layered' | 'trend'

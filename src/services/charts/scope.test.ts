@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { AssetScope } from '@/records/scope'
-import type { TagType } from '@/records/tags'
-import { expectComplaints } from '../../../tests/complaints'
+import type { AssetScope } from '@/api/scope'
+import type { TagType } from '@/api/tags'
+import { expectConsole } from '../../../tests/expectConsole'
 import {
   chooseMode,
   chooseSource,
@@ -48,7 +48,7 @@ test.each([
   [{ mode: 'portfolio_tag' }, chooseSource('tag')],
   ['{"mode', everything],
 ])('%j is kept of a chart and read', (kept, scope) => {
-  expectComplaints('Failed to parse chart scope')
+  expectConsole('Failed to parse chart scope')
   expect(readScope(kept)).toEqual(scope)
 })
 

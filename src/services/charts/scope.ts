@@ -1,5 +1,5 @@
-import type { AssetScope } from '@/records/scope'
-import type { TagType } from '@/records/tags'
+import type { AssetScope } from '@/api/scope'
+import type { TagType } from '@/api/tags'
 import { toggled } from '@/utils/toggled'
 
 /** Which portfolios a chart or a plan counts: how the choice changes, and what is said of it. */

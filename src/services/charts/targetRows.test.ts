@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChartNode } from '@/records/charts'
-import { withTargets } from '@/records/chartTargets'
+import type { ChartNode } from '@/api/charts'
+import { withTargets } from '@/api/chartTargets'
 import { shownRows, sumBelow, sumOfTargets, targetRows, tidyTarget } from './targetRows'
 
 const leaf = (name: string): ChartNode => ({ name, value: 1 })

@@ -1,6 +1,6 @@
-import type { ChartNode } from '@/records/charts'
-import { targetKey } from '@/records/chartTargets'
-import { round, sum } from '@/records/numbers'
+import type { ChartNode } from '@/api/charts'
+import { targetKey } from '@/api/chartTargets'
+import { round, sum } from '@/api/numbers'
 
 /** The groups of an allocation, to each of the last level of which a target can be given. */
 export interface TargetRow {

@@ -1,4 +1,4 @@
-import type { ChartData, ChartSlice, ChartTemplate } from '@/records/charts'
+import type { ChartData, ChartSlice, ChartTemplate } from '@/api/charts'
 
 /** The made-up figures of a template, as its kind of chart draws them. */
 export function templateSample(template: ChartTemplate): ChartData | ChartSlice[] {

@@ -1,4 +1,4 @@
-import type { TimeRange } from '@/records/charts'
+import type { TimeRange } from '@/api/charts'
 import { storage } from '@/utils/storage'
 
 export interface TimeRangeOption {

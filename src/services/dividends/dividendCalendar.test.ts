@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DividendPeriod } from '@/records/dividends'
+import type { DividendPeriod } from '@/api/dividends'
 import { calendarCells, compactMoney, earliestYear } from './dividendCalendar'
 
 test('a cell is short: 万 from ten thousand on, and a symbol for what is no yuan', () => {

@@ -1,11 +1,11 @@
-import { oldestFirst } from '@/records/days'
+import { oldestFirst } from '@/api/days'
 import type {
   DividendCalendar,
   DividendCalendarQuestion,
   DividendCalendarView,
   DividendEvent,
   DividendPeriod,
-} from '@/records/dividends'
+} from '@/api/dividends'
 import { getCurrencySymbol } from '@/utils/currency'
 
 /** Dividends by month, quarter and year. */

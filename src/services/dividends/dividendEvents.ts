@@ -1,5 +1,5 @@
-import type { DividendEvent, DividendShare } from '@/records/dividends'
-import { readFigure } from '@/records/numbers'
+import type { DividendEvent, DividendShare } from '@/api/dividends'
+import { readFigure } from '@/api/numbers'
 import type { demoData } from '@/services/home/demoFigures'
 import { formatMoney, getTodayString } from '@/utils/format'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { SimpleAsset } from '@/records/catalogue'
-import type { DividendRecord } from '@/records/dividends'
+import type { SimpleAsset } from '@/api/catalogue'
+import type { DividendRecord } from '@/api/dividends'
 import { noSource } from '@/services/trades/moneySource'
 import {
   dividendPayload,

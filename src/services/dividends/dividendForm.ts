@@ -1,11 +1,11 @@
-import type { DividendMode } from '@/records/assets'
-import type { SimpleAsset } from '@/records/catalogue'
-import { daysBetween } from '@/records/days'
-import type { DividendRecord, DividendRecordPayload } from '@/records/dividends'
-import { round } from '@/records/numbers'
+import type { DividendMode } from '@/api/assets'
+import type { SimpleAsset } from '@/api/catalogue'
+import { daysBetween } from '@/api/days'
+import type { DividendRecord, DividendRecordPayload } from '@/api/dividends'
+import { round } from '@/api/numbers'
 import { noSource, sourceIds, type MoneySource } from '@/services/trades/moneySource'
 import { figureText } from '@/services/trades/trade'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** The form for recording a dividend by hand, or correcting one. */
 
@@ -83,7 +83,7 @@ const basisOf = ({ perUnit, quantity, price }: DividendForm) => [perUnit, quanti
 
 /** Before tax, in the dividend's currency. */
 export const grossOf = ({ perUnit, quantity }: DividendForm): number =>
-  round(numberIn(perUnit) * numberIn(quantity), 2)
+  round(numberOrZero(perUnit) * numberOrZero(quantity), 2)
 
 export const isExchanged = ({ receivedIn, currency }: DividendForm) =>
   receivedIn !== '' && receivedIn !== currency
@@ -97,7 +97,7 @@ export const reachesAccount = (form: DividendForm, asset: SimpleAsset) =>
 
 /** The reinvested units: typed, stored or calculated. */
 export function sharesOf(form: DividendForm): string {
-  const shares = grossOf(form) / numberIn(form.price)
+  const shares = grossOf(form) / numberOrZero(form.price)
   if (form.shares === undefined && form.kept?.basis === basisOf(form)) return form.kept.shares
   return form.shares ?? (shares > 0 && Number.isFinite(shares) ? figureText(shares, 4) : '')
 }
@@ -116,7 +116,7 @@ export function formProblem(
   stored?: number | null,
 ): { field: Field; text: string } | undefined {
   const gross = grossOf(form)
-  const isAbove0 = (value: string) => numberIn(value) > 0
+  const isAbove0 = (value: string) => numberOrZero(value) > 0
   const amount = (field: 'perUnit' | 'quantity', name: string) =>
     isAbove0(form[field])
       ? undefined
@@ -154,17 +154,17 @@ export function dividendPayload(
 ): DividendRecordPayload {
   const isEdit = formKind(about) === 'edit'
   const isCash = form.mode === 'cash'
-  const tax = numberIn(typed.tax)
-  const received = numberIn(typed.received)
+  const tax = numberOrZero(typed.tax)
+  const received = numberOrZero(typed.received)
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
   const exchanged = isCash && isExchanged(form)
-  const rate = form.rate === undefined ? typed.rate : numberIn(form.rate)
+  const rate = form.rate === undefined ? typed.rate : numberOrZero(form.rate)
   const ids = sourceIds(reachesAccount(form, about.asset) ? typed.source : noSource)
   return {
     asset_id: about.asset.id,
     ex_date: form.exDate,
-    cash_div_tax: numberIn(form.perUnit),
-    quantity: numberIn(form.quantity),
+    cash_div_tax: numberOrZero(form.perUnit),
+    quantity: numberOrZero(form.quantity),
     currency: form.currency,
     note: form.note.trim() || null,
     ...(actual > 0 ? { actual_amount: actual } : isEdit && { actual_amount: null }),
@@ -174,7 +174,7 @@ export function dividendPayload(
     ...(form.syncs && { sync_transaction: true, dividend_type: form.mode }),
     ...(form.syncs && isCash && { ...(isEdit && { linked_asset_id: null }), ...ids }),
     ...(form.syncs &&
-      !isCash && { nav_price: numberIn(form.price), reinvest_shares: numberIn(sharesOf(form)) }),
+      !isCash && { nav_price: numberOrZero(form.price), reinvest_shares: numberOrZero(sharesOf(form)) }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DividendHistory, DividendShare, PastDividend } from '@/records/dividends'
+import type { DividendHistory, DividendShare, PastDividend } from '@/api/dividends'
 import { dividendSum, portfoliosOf, totalsOf, yearsOf } from './dividendHistory'
 
 const share = (portfolio_name: string, earned: number, quantity: number) =>

@@ -1,5 +1,5 @@
-import type { DividendHistory, DividendTotals, DividendYear, PastDividend } from '@/records/dividends'
-import { round, sum } from '@/records/numbers'
+import type { DividendHistory, DividendTotals, DividendYear, PastDividend } from '@/api/dividends'
+import { round, sum } from '@/api/numbers'
 import { formatQuantity } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RankedDividends } from '@/records/dividends'
+import type { RankedDividends } from '@/api/dividends'
 import { countedDividends, firstRanked } from './dividendRanking'
 
 test('a ranking counts this year or all; without a figure of this year that of all holds, and 0 is one', () => {

@@ -1,4 +1,4 @@
-import type { RankedDividends, RankedShare } from '@/records/dividends'
+import type { RankedDividends, RankedShare } from '@/api/dividends'
 
 /** What a ranking counts: this year's dividends, or those of all years. */
 export type RankingMode = 'this_year' | 'cumulative'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DividendRecord } from '@/records/dividends'
+import type { DividendRecord } from '@/api/dividends'
 import { recordTexts } from './dividendRecords'
 
 const stored: DividendRecord = {

@@ -1,4 +1,4 @@
-import type { DividendRecord } from '@/records/dividends'
+import type { DividendRecord } from '@/api/dividends'
 import { formatQuantity } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'

@@ -1,5 +1,5 @@
-import { daysBetween } from '@/records/days'
-import type { DividendEvent, DividendShare } from '@/records/dividends'
+import { daysBetween } from '@/api/days'
+import type { DividendEvent, DividendShare } from '@/api/dividends'
 
 /** So far from what was due a typed dividend is still likely to be that one, and so close to it surely. */
 const likely = 0.5

@@ -1,4 +1,4 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { assetClassLabel, investMarketLabel, riskLevelLabel } from '@/services/assets/assetAttributes'
 import { formatDateTag } from '@/utils/format'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FeedbackReply, FeedbackStatus } from '@/records/feedback'
+import type { FeedbackReply, FeedbackStatus } from '@/api/feedback'
 import { feedbackPreview, feedbackTypeLabel, replyObstacle } from './threads'
 
 test.each([

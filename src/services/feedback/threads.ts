@@ -1,4 +1,4 @@
-import type { FeedbackThread, FeedbackType } from '@/records/feedback'
+import type { FeedbackThread, FeedbackType } from '@/api/feedback'
 import { withoutLinks } from '@/services/messages/messageText'
 import { parseServerDate } from '@/utils/format'
 import { serviceNow } from '@/utils/serviceDay'

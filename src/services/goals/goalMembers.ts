@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import type { GoalLink } from '@/records/goals'
-import type { Portfolio } from '@/records/portfolios'
+import type { Asset } from '@/api/assets'
+import type { GoalLink } from '@/api/goals'
+import type { Portfolio } from '@/api/portfolios'
 
 /** What is chosen to count towards a goal, by ids in the order of choosing. */
 export interface ChosenMembers {

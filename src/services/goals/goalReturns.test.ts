@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GoalMember } from '@/records/goals'
+import type { GoalMember } from '@/api/goals'
 import { memberFigures, memberTotal } from './goalReturns'
 
 const returns: GoalMember['returns'] = {

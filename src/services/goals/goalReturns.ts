@@ -1,4 +1,4 @@
-import type { GoalMember, GoalReturns } from '@/records/goals'
+import type { GoalMember, GoalReturns } from '@/api/goals'
 import { goalMoney } from './goals'
 
 /** A profit as it is shown, with its rate. */

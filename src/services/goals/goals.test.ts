@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Goal } from '@/records/goals'
+import type { Goal } from '@/api/goals'
 import { goalMoney, goalShare, inOrder, readGoalOrder, ringText, savedMoney, timeLeft } from './goals'
 
 const goal = (more: Partial<Goal>): Goal => ({

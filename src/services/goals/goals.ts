@@ -1,5 +1,5 @@
-import type { Goal } from '@/records/goals'
-import { round } from '@/records/numbers'
+import type { Goal } from '@/api/goals'
+import { round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatHoldingDays, shortenAmount } from '@/utils/format'
 

@@ -1,4 +1,4 @@
-import type { HomeStats, RankedAsset } from '@/records/home'
+import type { HomeStats, RankedAsset } from '@/api/home'
 import { chartPalette } from '@/services/charts/chartColors'
 
 /** What people see who look around before they record anything: made up, and marked as a demo. */

@@ -1,5 +1,5 @@
-import type { HomeStats } from '@/records/home'
-import { readFigure } from '@/records/numbers'
+import type { HomeStats } from '@/api/home'
+import { readFigure } from '@/api/numbers'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatShare } from '@/utils/format'

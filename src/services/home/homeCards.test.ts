@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { HomeStats } from '@/records/home'
-import type { LiabilitySummary } from '@/records/liabilities'
+import type { HomeStats } from '@/api/home'
+import type { LiabilitySummary } from '@/api/liabilities'
 import { fromFirstValue } from '@/services/charts/chartAnswer'
 import { dividendMoney, dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { readArticles } from '@/services/help/articles'

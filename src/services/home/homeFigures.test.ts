@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HomeStats } from '@/records/home'
+import type { HomeStats } from '@/api/home'
 import { distributionOf, isEmptyStats } from './homeFigures'
 
 const slice = (name: string, value: number) => ({ name, value, percent: value > 0 ? 1 : 0 })

@@ -1,4 +1,4 @@
-import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/records/home'
+import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/api/home'
 import { formatShare } from '@/utils/format'
 
 /** What the home tab makes of the backend's answers. */

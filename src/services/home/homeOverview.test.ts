@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HomeStats } from '@/records/home'
+import type { HomeStats } from '@/api/home'
 import { conversionNote, describeCash, describeOverview, wholeMoney } from './homeOverview'
 
 const stats: HomeStats = {

@@ -1,7 +1,7 @@
-import type { CashSummary } from '@/records/cash'
-import type { HomeStats } from '@/records/home'
-import { ownedIn, readFigure, shareOf } from '@/records/numbers'
-import type { CurrencySummary } from '@/records/portfolios'
+import type { CashSummary } from '@/api/cash'
+import type { HomeStats } from '@/api/home'
+import { readFigure, shareOf, sumOfPositive } from '@/api/numbers'
+import type { CurrencySummary } from '@/api/portfolios'
 import { getCurrencySymbol } from '@/utils/currency'
 import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
@@ -107,7 +107,7 @@ function soleForeignCurrency({
 function currencyRows(stats: HomeStats): CurrencyRow[] {
   const { currencySummaries = [] } = stats
   if (!currencySummaries.some(({ currency }) => currency !== 'CNY') || soleForeignCurrency(stats)) return []
-  const owned = ownedIn(currencySummaries.map(({ amount }) => amount))
+  const owned = sumOfPositive(currencySummaries.map(({ amount }) => amount))
   return currencySummaries.map((row) => ({
     currency: row.currency,
     amount: row.symbol + formatAmount(row.original_amount),

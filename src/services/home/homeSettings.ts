@@ -1,4 +1,4 @@
-import { ontoLatest } from '@/utils/ontoLatest'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { storage, type User } from '@/utils/storage'
 import {
   currentHomeLayoutVersion,
@@ -81,12 +81,12 @@ export function settleHomeSettings(unsent: Choices, server: Choices, user: User)
 function settle(key: string, now: unknown, before: unknown, mine: unknown): unknown {
   if (key === homeSettingKeys.pinnedCharts) {
     const [latest, former, wanted] = [now, before, mine].map((pinned) => ({ ids: pinnedIds(pinned) }))
-    return asPinned(ontoLatest(latest!, former!, wanted!).ids)
+    return asPinned(mergeEdits(latest!, former!, wanted!).ids)
   }
-  if (Array.isArray(mine)) return ontoLatest({ list: now }, { list: before }, { list: mine }).list
+  if (Array.isArray(mine)) return mergeEdits({ list: now }, { list: before }, { list: mine }).list
   if (!isGroup(mine)) return mine
   const atFirst = key === homeSettingKeys.moduleVisibility ? defaultHomeModuleVisibility : {}
-  return ontoLatest(isGroup(now) ? now : {}, { ...atFirst, ...(isGroup(before) && before) }, mine)
+  return mergeEdits(isGroup(now) ? now : {}, { ...atFirst, ...(isGroup(before) && before) }, mine)
 }
 const isGroup = (value: unknown): value is Choices => typeof value === 'object' && value !== null
 

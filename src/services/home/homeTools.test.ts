@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { markNewTools, openHomeTool } from './homeTools'
 import { featureCatalogue } from './toolCatalogue'
 
@@ -12,7 +12,7 @@ const day = 86_400_000
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 1) })
-  expectComplaints('[Pages]')
+  expectConsole('[Pages]')
   setActivePinia(createPinia())
   setTransport(() => new Response('{}'))
 })

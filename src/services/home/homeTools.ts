@@ -1,5 +1,5 @@
+import type { UserProfile } from '@/api/account'
 import { navigateTo } from '@/platform/pages'
-import type { UserProfile } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { serviceNow } from '@/utils/serviceDay'

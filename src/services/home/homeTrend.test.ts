@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HomeTrendData } from '@/records/home'
+import type { HomeTrendData } from '@/api/home'
 import { toTrendData } from './homeFigures'
 import {
   defaultTrendLines,

@@ -1,5 +1,5 @@
-import type { HomeTrendData, TrendSeries } from '@/records/home'
-import { readFigure } from '@/records/numbers'
+import type { HomeTrendData, TrendSeries } from '@/api/home'
+import { readFigure } from '@/api/numbers'
 import {
   buildExtremeMarkPoint,
   markAmount,

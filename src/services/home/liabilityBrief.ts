@@ -1,5 +1,5 @@
-import type { LiabilitySummary } from '@/records/liabilities'
-import { readFigure } from '@/records/numbers'
+import type { LiabilitySummary } from '@/api/liabilities'
+import { readFigure } from '@/api/numbers'
 import { formatMoney } from '@/utils/format'
 
 /** The texts of the home tab's card of debts. */

@@ -1,5 +1,5 @@
-import type { HomeStats } from '@/records/home'
-import { readFigure } from '@/records/numbers'
+import type { HomeStats } from '@/api/home'
+import { readFigure } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatSignedMoney, type Figure } from '@/utils/format'

@@ -1,4 +1,4 @@
-import type { Survey, SurveyAnswer, SurveyQuestion } from '@/records/home'
+import type { Survey, SurveyAnswer, SurveyQuestion } from '@/api/home'
 
 /** What a user has filled in, by question. */
 export interface SurveyEntry {

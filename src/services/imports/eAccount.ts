@@ -3,7 +3,7 @@ import type {
   EAccountHolding,
   EAccountParseResult,
   ImportConfirmResult,
-} from '@/records/imports'
+} from '@/api/imports'
 import type { Tone } from '@/utils/tone'
 import type { ImportResultRow } from './results'
 

@@ -1,4 +1,4 @@
-import type { ExportRequest } from '@/records/imports'
+import type { ExportRequest } from '@/api/imports'
 import { formatDate } from '@/utils/format'
 
 export const exportContents = [

@@ -1,4 +1,4 @@
-import type { ImportRecord } from '@/records/imports'
+import type { ImportRecord } from '@/api/imports'
 import { formatDateTime, formatMoney, parseServerDate, toRoundedString } from '@/utils/format'
 import type { Tone } from '@/utils/tone'
 import type { ImportResult, ImportResultRow } from './results'

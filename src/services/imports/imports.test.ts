@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import type { SystemAsset } from '@/records/catalogue'
-import type { EAccountHolding, ImportRecord } from '@/records/imports'
+import type { SystemAsset } from '@/api/catalogue'
+import type { EAccountHolding, ImportRecord } from '@/api/imports'
 import { classifyImportFailure, getImportErrorMessage, normalizeImportFileName } from './attempts'
 import { buildEAccountResultRows, confirmedHoldings, importFileProblem } from './eAccount'
 import { emailProblem, exportRequest } from './exports'

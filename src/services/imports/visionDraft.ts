@@ -1,7 +1,7 @@
-import { keepFile, readFile } from '@/platform/files'
+import type { VisionParseResult } from '@/api/imports'
+import { readFile, storeFile } from '@/platform/files'
 import { dropSavedFiles, readSavedFiles, saveFiles } from '@/platform/savedFiles'
 import { readItem, removeItem, storageKeys } from '@/platform/storage'
-import type { VisionParseResult } from '@/records/imports'
 import { storage, userScopedKey, type User } from '@/utils/storage'
 import { draftLasts } from './history'
 import type { VisionImportItem } from './visionRows'
@@ -57,7 +57,7 @@ export const draftSavedAt = (recordId: string, user: User) => readVisionDraft(re
 /** The pictures of a draft, to be shown again. */
 export async function readDraftPictures(recordId: string, user: User): Promise<string[]> {
   const files = await readSavedFiles(nameOf(recordId, user)).catch(() => [])
-  return files.map(keepFile)
+  return files.map(storeFile)
 }
 
 const drop = (name: string) => {

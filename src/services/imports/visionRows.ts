@@ -1,6 +1,6 @@
-import type { SystemAsset } from '@/records/catalogue'
-import type { ConfirmedVisionHolding, ImportConfirmResult, VisionHolding } from '@/records/imports'
-import { round } from '@/records/numbers'
+import type { SystemAsset } from '@/api/catalogue'
+import type { ConfirmedVisionHolding, ImportConfirmResult, VisionHolding } from '@/api/imports'
+import { round } from '@/api/numbers'
 import type { Tone } from '@/utils/tone'
 import { resultRows } from './eAccount'
 

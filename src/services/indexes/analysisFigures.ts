@@ -1,5 +1,5 @@
-import type { IndexAnalysis } from '@/records/indexes'
-import { readFigure } from '@/records/numbers'
+import type { IndexAnalysis } from '@/api/indexes'
+import { readFigure } from '@/api/numbers'
 import { signClass, type SignClass } from '@/utils/figures'
 import { formatShortDate } from '@/utils/format'
 import { levelText, moneyText, percentText } from './figures'

@@ -1,4 +1,4 @@
-import type { IndexCandidate } from '@/records/indexes'
+import type { IndexCandidate } from '@/api/indexes'
 import { shortIndexCode } from '@/services/allocation/contribution'
 import { matching } from './indexList'
 

@@ -1,5 +1,5 @@
-import type { IndexPerformance, IndexWindow } from '@/records/indexes'
-import { readFigure, round } from '@/records/numbers'
+import type { IndexPerformance, IndexWindow } from '@/api/indexes'
+import { readFigure, round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, isGiven } from '@/utils/figures'
 import { formatAmount, formatSignedMoney } from '@/utils/format'

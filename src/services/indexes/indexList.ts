@@ -1,4 +1,4 @@
-import type { IndexOverview, IndexOverviewItem, IndexPreference, SupportedIndex } from '@/records/indexes'
+import type { IndexOverview, IndexOverviewItem, IndexPreference, SupportedIndex } from '@/api/indexes'
 import { getIndexDisplayName, shortIndexCode } from '@/services/allocation/contribution'
 import { isGiven } from '@/utils/figures'
 import { levelText } from './figures'

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import type { IndexAnalysis, IndexCandidate, IndexMember, IndexOverviewItem } from '@/records/indexes'
+import type { IndexAnalysis, IndexCandidate, IndexMember, IndexOverviewItem } from '@/api/indexes'
 import { useUserStore } from '@/stores/user'
 import { levelFigures } from './analysisFigures'
 import { candidateGroups, candidateTag, chosenAtFirst, doubtAbout, safelySuggested } from './candidates'

@@ -1,5 +1,5 @@
-import type { CostExcludedReason, IndexAnalysis, IndexMember, IndexProfitItem } from '@/records/indexes'
-import { readFigure } from '@/records/numbers'
+import type { CostExcludedReason, IndexAnalysis, IndexMember, IndexProfitItem } from '@/api/indexes'
+import { readFigure } from '@/api/numbers'
 
 /** What counts for an index, in the order that the user wants. */
 

@@ -1,4 +1,4 @@
-import type { IndexMember } from '@/records/indexes'
+import type { IndexMember } from '@/api/indexes'
 
 /** The members whose trades can be looked at alone. Of two that are called alike each says where it lies. */
 export function tradeFilters(assets: IndexMember[]): { value: string; label: string }[] {

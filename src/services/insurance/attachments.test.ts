@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { keepFile } from '@/platform/files'
+import type { PolicyAttachment } from '@/api/insurance'
+import { storeFile } from '@/platform/files'
 import { installPhoneHost, phoneHost, type PhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
-import type { PolicyAttachment } from '@/records/insurance'
 import {
   chooseAttachmentFile,
   fileSizeText,
@@ -84,7 +84,7 @@ test('a file that was stored, though somebody on the way gave up waiting, is upl
     if (isStored) stored.push({ id: 'new', file_name: 'policy.pdf' })
     return new Response('<html>', { status: 504 })
   })
-  const path = keepFile(new Blob(['%PDF']))
+  const path = storeFile(new Blob(['%PDF']))
   expect(await uploadPolicyAttachment('7', path)).toMatchObject({ id: 'new' })
   isStored = false
   await expect(uploadPolicyAttachment('7', path)).rejects.toThrow('上传失败，请检查网络后重试')

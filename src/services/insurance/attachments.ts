@@ -1,14 +1,14 @@
-import { API_BASE_URL } from '@/config'
-import { phoneHost, type PickedFile } from '@/platform/host'
-import { uploadFile, type HttpFailure } from '@/platform/http'
 import {
   attachmentLimits,
   getPolicyAttachmentDownload,
   getPolicyAttachments,
   type PolicyAttachment,
-} from '@/records/insurance'
-import { announceWrite } from '@/utils/answers'
+} from '@/api/insurance'
+import { API_BASE_URL } from '@/config'
+import { phoneHost, type PickedFile } from '@/platform/host'
+import { uploadFile, type HttpFailure } from '@/platform/http'
 import { call } from '@/utils/call'
+import { invalidateQueries } from '@/utils/queryCache'
 import { bearer, openServedFile } from '@/utils/servedFile'
 import { messageOf } from '@/utils/toast'
 
@@ -83,7 +83,7 @@ export async function uploadPolicyAttachment(
     throw new Error('上传失败，请检查网络后重试', { cause: failure })
   } finally {
     // Also without an answer it may be there.
-    announceWrite(uploadPath)
+    invalidateQueries(uploadPath)
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InsurancePolicy, PolicyCashFlow, PremiumFrequency } from '@/records/insurance'
+import type { InsurancePolicy, PolicyCashFlow, PremiumFrequency } from '@/api/insurance'
 import {
   appendBackfillRow,
   areComplete,

@@ -1,4 +1,4 @@
-import { daysBetween, shiftMonths } from '@/records/days'
+import { daysBetween, shiftMonths } from '@/api/days'
 import {
   premiumInterval,
   type CashFlowDirection,
@@ -7,8 +7,8 @@ import {
   type NewCashFlow,
   type PolicyCashFlow,
   type PolicyPayload,
-} from '@/records/insurance'
-import { numberIn } from '@/utils/numberInput'
+} from '@/api/insurance'
+import { numberOrZero } from '@/utils/numberInput'
 
 /** A payment as it is typed: a new one, or one of several past premiums. */
 export interface CashFlowForm {
@@ -21,7 +21,7 @@ export interface CashFlowForm {
 
 type Problem<Field extends string> = { field: Field; text: string } | undefined
 
-const amountOf = (text: string) => numberIn(text.replaceAll(',', ''))
+const amountOf = (text: string) => numberOrZero(text.replaceAll(',', ''))
 
 export const emptyCashFlow = (
   { premium_amount }: Pick<InsurancePolicy, 'premium_amount'>,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InsurancePolicy, PolicyDueItem } from '@/records/insurance'
+import type { InsurancePolicy, PolicyDueItem } from '@/api/insurance'
 import {
   countingText,
   countPolicyFilledFields,

@@ -1,4 +1,4 @@
-import { daysBetween } from '@/records/days'
+import { daysBetween } from '@/api/days'
 import {
   policyTypes,
   type CashFlowDirection,
@@ -10,7 +10,7 @@ import {
   type PolicyPayload,
   type PremiumFrequency,
   type SubjectType,
-} from '@/records/insurance'
+} from '@/api/insurance'
 import { formatAmount, formatMoney } from '@/utils/format'
 
 /** What policies are called and what their figures say. Amounts and names are masked by who shows them. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InsurancePolicy } from '@/records/insurance'
+import type { InsurancePolicy } from '@/api/insurance'
 import {
   buildPolicyPayload,
   emptyPolicy,

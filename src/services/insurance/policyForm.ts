@@ -8,7 +8,7 @@ import {
   type PolicySubject,
   type PolicyType,
   type PremiumFrequency,
-} from '@/records/insurance'
+} from '@/api/insurance'
 import { readNumber } from '@/utils/numberInput'
 import { premiumWords } from './policies'
 

@@ -4,7 +4,7 @@ import {
   type PolicyPayload,
   type PolicyRecognitionItem,
   type SubjectType,
-} from '@/records/insurance'
+} from '@/api/insurance'
 import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'

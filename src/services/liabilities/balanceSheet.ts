@@ -1,5 +1,5 @@
-import type { BalanceSheet, NetWorthPoint } from '@/records/liabilities'
-import { readFigure } from '@/records/numbers'
+import type { BalanceSheet, NetWorthPoint } from '@/api/liabilities'
+import { readFigure } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
 

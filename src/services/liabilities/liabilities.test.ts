@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BalanceSheet, Liability, LiabilityTransaction, NetWorthPoint } from '@/records/liabilities'
+import type { BalanceSheet, Liability, LiabilityTransaction, NetWorthPoint } from '@/api/liabilities'
 import { balanceFigures, spreadPoints, structureRows } from './balanceSheet'
 import { convertedDebt, debtTotals, dueRepaymentDate, pickLastRepayment } from './liabilities'
 import { emptyLiability, formOf, repaymentProblem, toChanges, toNewLiability } from './liabilityForms'

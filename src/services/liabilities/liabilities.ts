@@ -1,6 +1,6 @@
-import { shiftMonths } from '@/records/days'
-import type { Liability, LiabilityTransaction, LiabilityType } from '@/records/liabilities'
-import { readFigure, sum } from '@/records/numbers'
+import { shiftMonths } from '@/api/days'
+import type { Liability, LiabilityTransaction, LiabilityType } from '@/api/liabilities'
+import { readFigure, sum } from '@/api/numbers'
 
 interface DebtKind {
   value: LiabilityType

@@ -5,8 +5,8 @@ import type {
   LiabilityType,
   NewLiability,
   RepaymentPayload,
-} from '@/records/liabilities'
-import { numberIn, readNumber } from '@/utils/numberInput'
+} from '@/api/liabilities'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** What stands in the way of saving, and in which field. */
 export interface Problem<Field extends string = string> {
@@ -37,9 +37,9 @@ export function repaymentProblem(
 }
 
 export function toRepayment({ amount, interest, date, remark, assetId }: RepaymentForm): RepaymentPayload {
-  const ofInterest = numberIn(interest)
+  const ofInterest = numberOrZero(interest)
   return {
-    amount: numberIn(amount),
+    amount: numberOrZero(amount),
     txn_date: date,
     ...(ofInterest > 0 && { interest_amount: ofInterest }),
     ...(remark.trim() && { remark: remark.trim() }),
@@ -66,9 +66,9 @@ export function correctionProblem({
 }
 
 export function toCorrection({ principal, owed, remark }: CorrectionForm, before: Liability): AdjustPayload {
-  const borrowed = numberIn(principal)
+  const borrowed = numberOrZero(principal)
   return {
-    new_outstanding: numberIn(owed),
+    new_outstanding: numberOrZero(owed),
     ...(borrowed !== Number(before.principal) && { new_principal: borrowed }),
     ...(remark && { remark }),
   }
@@ -129,7 +129,7 @@ export function liabilityProblem(
   if (rate === undefined || rate < 0 || rate > 100) return { field: 'rate', text: '请输入有效的年利率' }
   if (form.end && form.end < form.start) return { field: 'end', text: '到期日期不能早于起始日期' }
   if (!isNew) return undefined
-  const principal = numberIn(form.principal)
+  const principal = numberOrZero(form.principal)
   if (principal <= 0) return { field: 'principal', text: '请输入有效的贷款本金' }
   if (!form.owed.trim()) return undefined
   const owed = readNumber(form.owed)

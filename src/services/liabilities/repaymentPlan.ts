@@ -1,5 +1,5 @@
-import type { RepaymentPlan, RepaymentPlanPayload } from '@/records/liabilities'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import type { RepaymentPlan, RepaymentPlanPayload } from '@/api/liabilities'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { Problem } from './liabilityForms'
 
 export const planModes = [
@@ -39,7 +39,7 @@ export function planProblem({
   amount,
   day,
 }: RepaymentPlanForm): Problem<keyof RepaymentPlanForm> | undefined {
-  if (mode === 'fixed' && numberIn(amount) <= 0) {
+  if (mode === 'fixed' && numberOrZero(amount) <= 0) {
     return { field: 'amount', text: '请输入有效的月还款金额' }
   }
   return day >= 1 && day <= 28 ? undefined : { field: 'day', text: '请选择还款日' }

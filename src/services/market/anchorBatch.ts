@@ -1,6 +1,6 @@
-import type { EditableAnchorAsset, PriceAnchor, PriceAnchorBatchItem } from '@/records/market'
-import { readFigure } from '@/records/numbers'
-import { numberIn } from '@/utils/numberInput'
+import type { EditableAnchorAsset, PriceAnchor, PriceAnchorBatchItem } from '@/api/market'
+import { readFigure } from '@/api/numbers'
+import { numberOrZero } from '@/utils/numberInput'
 import { getPriceAnchorNotifyDefault, type AnchorDirection } from './priceAnchors'
 
 /** What the user changed of the prices, by holding and direction; every other one stands as it is stored. */
@@ -51,7 +51,7 @@ export function anchorChanges(
     for (const direction of anchorDirections) {
       const stored = storedAnchor(asset, direction)
       const text = priceText(asset, direction, typed).trim()
-      const price = text ? numberIn(text) : null
+      const price = text ? numberOrZero(text) : null
       if (price !== null && price <= 0) return { items: [], wrong: { asset, direction } }
       const item = { asset_id: asset.asset_id, direction }
       if (price !== (readFigure(stored?.anchor_price) ?? null)) items.push({ ...item, anchor_price: price })

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { DailyQuoteHolding, MarketStatus } from '@/records/market'
+import type { DailyQuoteHolding, MarketStatus } from '@/api/market'
 import {
   areQuotesGood,
   arrangeQuotes,

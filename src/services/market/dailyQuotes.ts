@@ -1,5 +1,5 @@
-import type { DailyQuoteHolding, DailyQuotes } from '@/records/market'
-import { shareOf } from '@/records/numbers'
+import type { DailyQuoteHolding, DailyQuotes } from '@/api/market'
+import { shareOf } from '@/api/numbers'
 import { formatShare, getTodayString, toRoundedString } from '@/utils/format'
 
 /** How today's quotes of the user's holdings are grouped and ordered. Rows that compare equal keep the given order. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DailyQuoteHolding, DailyQuotes } from '@/records/market'
+import type { DailyQuoteHolding, DailyQuotes } from '@/api/market'
 import {
   compareQuoteChange,
   coverageText,

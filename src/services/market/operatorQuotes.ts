@@ -1,9 +1,4 @@
-import {
-  marketStatusTexts,
-  type DailyQuoteHolding,
-  type DailyQuotes,
-  type MarketSession,
-} from '@/records/market'
+import { marketStatusTexts, type DailyQuoteHolding, type DailyQuotes, type MarketSession } from '@/api/market'
 import { formatShortDate } from '@/utils/format'
 import { isFiniteNumber } from './dailyQuotes'
 

@@ -1,7 +1,7 @@
-import type { PriceAnchor } from '@/records/market'
-import { readFigure } from '@/records/numbers'
+import type { PriceAnchor } from '@/api/market'
+import { readFigure } from '@/api/numbers'
 import { formatAmount, formatGroupedPrice } from '@/utils/format'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 
 export type AnchorDirection = PriceAnchor['direction']
@@ -47,7 +47,7 @@ export function anchorDeviation(
   latestPrice: number | undefined,
   anchor: PriceAnchor | undefined,
 ): AnchorStatus {
-  const price = numberIn(typedPrice)
+  const price = numberOrZero(typedPrice)
   if (price <= 0 || latestPrice === undefined) {
     return getAnchorStatusText(direction, anchor?.deviation_pct)
   }

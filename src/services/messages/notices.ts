@@ -1,4 +1,4 @@
-import type { Notification, NotificationActionData } from '@/records/messages'
+import type { Notification, NotificationActionData } from '@/api/messages'
 import { isGiven } from '@/utils/figures'
 
 /** A message, or what the home tab makes of a version, as the pop-up takes it. */

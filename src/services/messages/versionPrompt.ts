@@ -1,4 +1,4 @@
-import type { UpdateLevel, VersionInfo } from '@/records/messages'
+import type { UpdateLevel, VersionInfo } from '@/api/messages'
 
 /** What one answer of the version check calls for. */
 export interface VersionPromptDecision {

@@ -1,4 +1,4 @@
-import type { VersionInfo } from '@/records/messages'
+import type { VersionInfo } from '@/api/messages'
 import { storage } from '@/utils/storage'
 
 export { decideVersionPrompt } from './versionPrompt'

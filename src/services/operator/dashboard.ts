@@ -1,4 +1,4 @@
-import type { DashboardStats } from '@/records/operator'
+import type { DashboardStats } from '@/api/operator'
 import { readingTooltip } from '@/services/assets/historyChart'
 import type { AxisChartData, ChartOptions } from '@/services/charts/charts'
 

@@ -1,4 +1,4 @@
-import type { FeedbackStatus, OperatorThread } from '@/records/feedback'
+import type { FeedbackStatus, OperatorThread } from '@/api/feedback'
 
 export const feedbackStatusLabels: Record<FeedbackStatus, string> = {
   pending: '待处理',

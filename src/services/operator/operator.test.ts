@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { OperatorThread } from '@/records/feedback'
-import type { AdminTask, AppVersionRecord, DashboardStats } from '@/records/operator'
-import { expectComplaints } from '../../../tests/complaints'
+import type { OperatorThread } from '@/api/feedback'
+import type { AdminTask, AppVersionRecord, DashboardStats } from '@/api/operator'
+import { expectConsole } from '../../../tests/expectConsole'
 import { activeUsersChart, newUsersChart, todaysFigures } from './dashboard'
 import { deviceFacts, handledMeanwhile, withLink } from './feedback'
 import { groupChoices, lastDays, matchingTasks, runTimes, triggerQuestion } from './tasks'
@@ -19,7 +19,7 @@ import {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 10, 0, 30) })
-  expectComplaints('解析版本数据失败')
+  expectConsole('解析版本数据失败')
 })
 afterEach(() => {
   vi.useRealTimers()

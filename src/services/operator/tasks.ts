@@ -1,5 +1,5 @@
-import { shiftDays } from '@/records/days'
-import type { AdminTask, AdminTaskAction, TaskExecution, TaskExecutionStatus } from '@/records/operator'
+import { shiftDays } from '@/api/days'
+import type { AdminTask, AdminTaskAction, TaskExecution, TaskExecutionStatus } from '@/api/operator'
 import { formatDuration, getTodayString } from '@/utils/format'
 
 /** Kinds of tasks in the order in which they are offered; others follow as they come. */

@@ -1,4 +1,4 @@
-import type { AppVersionRecord, VersionDraft, VersionPlatform } from '@/records/operator'
+import type { AppVersionRecord, VersionDraft, VersionPlatform } from '@/api/operator'
 import type { InstalledVersion } from '@/utils/appVersion'
 import { readNumber } from '@/utils/numberInput'
 

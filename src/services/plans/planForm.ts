@@ -1,17 +1,17 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import type {
   PlanDateQuestion,
   RecurringFrequency,
   RecurringPlan,
   RecurringPlanPayload,
   RecurringPlanType,
-} from '@/records/plans'
+} from '@/api/plans'
 import { hkConnectAmountsFromCny, hkConnectAmountsToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatRateValue, isOffExchangeFund } from '@/services/trades/feeMath'
 import { isGiven } from '@/utils/figures'
-import { numberIn, readNumber } from '@/utils/numberInput'
-import type { Together } from '@/utils/ontoLatest'
+import type { LinkedFields } from '@/utils/mergeEdits'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** A plan as its form holds it: amounts as typed, in the currency in which they are paid. */
 export interface PlanForm {
@@ -29,7 +29,7 @@ export interface PlanForm {
   remark: string
 }
 
-export const planChoices: Together<PlanForm> = [
+export const planChoices: LinkedFields<PlanForm> = [
   ['mode', 'amount', 'quantity'],
   ['feeMode', 'fee'],
   ['frequency', 'dayType', 'weekday', 'monthDay', 'startDate', 'skipsHolidays'],
@@ -88,11 +88,11 @@ export interface PlanProblem {
 }
 
 export function planProblem(form: PlanForm, asset: Partial<Asset>): PlanProblem | undefined {
-  const amount = numberIn(form.amount)
+  const amount = numberOrZero(form.amount)
   const fee = form.fee ? readNumber(form.fee) : 0
   const { name } = getAssetUnit(asset.type, asset.unit)
   if (form.mode === 'fixed_amount' && amount <= 0) return { field: 'amount', text: '请输入有效金额' }
-  if (form.mode === 'fixed_quantity' && numberIn(form.quantity) <= 0)
+  if (form.mode === 'fixed_quantity' && numberOrZero(form.quantity) <= 0)
     return { field: 'quantity', text: `请输入有效${name}` }
   if (fee === undefined || fee < 0) return { field: 'fee', text: '请输入有效手续费' }
   if (form.feeMode === 'percent' ? fee >= 100 : form.mode === 'fixed_amount' && fee >= amount)

@@ -1,8 +1,8 @@
-import type { RecurringRecord } from '@/records/plans'
+import type { RecurringRecord } from '@/api/plans'
 import { hkConnectAmountsFromCny, hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatDate, toRoundedString } from '@/utils/format'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 import { formatOwnMoney } from './plans'
 
 /** Executions of recurring plans as every screen tells them. */
@@ -93,7 +93,7 @@ export const recordActionLabels: Record<RecordAction, string> = {
 /** Where both kinds of taking up again stand side by side, the end of a revocation has a name of its own. */
 export const restoreWords = {
   restore: { title: '恢复定投记录', begin: '恢复后', confirm: '确定', done: '已恢复' },
-  takeBack: { title: '取消撤销', begin: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
+  undo: { title: '取消撤销', begin: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
 }
 
 export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>
@@ -124,7 +124,7 @@ export function sentSize(
   record: RecurringRecord,
   text: string,
 ): { amount: number } | { quantity: number } | undefined {
-  const size = numberIn(text)
+  const size = numberOrZero(text)
   if (isByQuantity(record)) return { quantity: size }
   if (text === typedAmount(record)) return { amount: Number(record.amount) }
   const amount = ownAmount(record, size)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { RecurringPlan, RecurringRecord } from '@/records/plans'
-import { formatPlanSchedule } from '@/records/planSchedule'
+import type { RecurringPlan, RecurringRecord } from '@/api/plans'
+import { formatPlanSchedule } from '@/api/planSchedule'
 import { emptyPlanForm, planFormOf, planPayload, planProblem, type PlanForm } from './planForm'
 import {
   formatRecordAmount,

@@ -1,8 +1,8 @@
-import type { RecurringRecord, Rerun } from '@/records/plans'
+import type { RecurringRecord, Rerun } from '@/api/plans'
 import { hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { calcFeeFromAmount, calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
 import { toRoundedString } from '@/utils/format'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { isByQuantity, ownAmount, sentSize, sizeName } from './planRecords'
 
 /** A failed execution that is run again, as its user fills it in. */
@@ -24,7 +24,7 @@ export function rerunFee(
     return toRoundedString(hkConnectValueToCny(fee_value ?? 0, record.is_hk_connect, record.exchange_rate), 2)
   const worth = readNumber(size)
   if (isByQuantity(record)) {
-    const own = calcFeeFromAmount((worth ?? 0) * numberIn(price), fee_value)
+    const own = calcFeeFromAmount((worth ?? 0) * numberOrZero(price), fee_value)
     return own === null
       ? ''
       : toRoundedString(hkConnectValueToCny(own, record.is_hk_connect, record.exchange_rate), 2)
@@ -38,9 +38,9 @@ export function rerunProblem(
   record: RecurringRecord,
   { price, size, fee }: RerunForm,
 ): { field: 'price' | 'size' | 'fee'; text: string } | undefined {
-  const amount = numberIn(size)
+  const amount = numberOrZero(size)
   const charged = fee ? readNumber(fee) : 0
-  if (price && numberIn(price) <= 0) return { field: 'price', text: '请输入有效价格' }
+  if (price && numberOrZero(price) <= 0) return { field: 'price', text: '请输入有效价格' }
   if (amount <= 0) return { field: 'size', text: `请输入有效的${sizeName(record)}` }
   if (charged === undefined || charged < 0) return { field: 'fee', text: '请输入有效的手续费' }
   if (!isByQuantity(record) && charged >= amount) return { field: 'fee', text: '手续费不能大于等于金额' }
@@ -50,7 +50,7 @@ export function rerunProblem(
 /** What is sent; nothing while the exchange rate that it needs isn't known. */
 export function rerunBody(record: RecurringRecord, { date, price, size, fee }: RerunForm): Rerun | undefined {
   const sent = sentSize(record, size)
-  const charged = fee ? ownAmount(record, numberIn(fee)) : 0
+  const charged = fee ? ownAmount(record, numberOrZero(fee)) : 0
   if (!sent || charged === undefined) return undefined
   // By quantity and rate, the fee follows from a price that may come later.
   const isOpen = !fee && isByQuantity(record) && record.fee_mode === 'percent'

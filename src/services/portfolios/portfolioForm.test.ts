@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Portfolio } from '@/records/portfolios'
+import type { Portfolio } from '@/api/portfolios'
 import { editPortfolioForm, newPortfolioForm, portfolioPayload } from './portfolioForm'
 import { describeGoal, goalShareText } from './portfolioGoal'
 

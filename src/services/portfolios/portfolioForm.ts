@@ -1,5 +1,5 @@
-import type { Portfolio, PortfolioPayload } from '@/records/portfolios'
-import { numberIn } from '@/utils/numberInput'
+import type { Portfolio, PortfolioPayload } from '@/api/portfolios'
+import { numberOrZero } from '@/utils/numberInput'
 
 export type AvatarMode = 'auto' | 'icon' | 'text'
 
@@ -89,7 +89,7 @@ export function chosenAvatar(form: PortfolioForm): { icon: string; text: string 
 export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { problem: string } {
   if (!form.name.trim()) return { problem: '请输入名称' }
   const goalText = form.goalAmount.trim()
-  const goal = numberIn(goalText)
+  const goal = numberOrZero(goalText)
   if (goalText && goal <= 0) return { problem: '目标金额需大于 0' }
   const avatar = chosenAvatar(form)
   return {

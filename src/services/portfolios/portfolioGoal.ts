@@ -1,5 +1,5 @@
-import { readFigure } from '@/records/numbers'
-import type { Portfolio } from '@/records/portfolios'
+import { readFigure } from '@/api/numbers'
+import type { Portfolio } from '@/api/portfolios'
 import { shortenAmount } from '@/utils/format'
 
 /** Progress and remainder come from the backend in the goal's currency: nothing is converted here. */

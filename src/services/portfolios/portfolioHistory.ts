@@ -1,5 +1,5 @@
-import { readFigure } from '@/records/numbers'
-import type { PortfolioDay, PortfolioDayHolding } from '@/records/portfolios'
+import { readFigure } from '@/api/numbers'
+import type { PortfolioDay, PortfolioDayHolding } from '@/api/portfolios'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatAmount, formatConverted } from '@/utils/format'
 

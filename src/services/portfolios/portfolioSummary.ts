@@ -1,5 +1,5 @@
-import { ownedIn, readFigure, shareOf } from '@/records/numbers'
-import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/records/portfolios'
+import { readFigure, shareOf, sumOfPositive } from '@/api/numbers'
+import type { AssetTypeSummary, CurrencySummary, Portfolio } from '@/api/portfolios'
 import { getCurrencySymbol } from '@/utils/currency'
 import { dayRateText, formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
@@ -161,7 +161,7 @@ function withCurrency(portfolio: Portfolio): CurrencySummary[] {
 }
 
 function currencyRows(items: CurrencySummary[], total = 0): ShareRow[] {
-  const owned = Math.max(total, ownedIn(items.map(({ amount }) => amount ?? 0)))
+  const owned = Math.max(total, sumOfPositive(items.map(({ amount }) => amount ?? 0)))
   return items.map(({ currency = '', symbol, amount, original_amount, asset_count }) => ({
     key: currency,
     label: currency,

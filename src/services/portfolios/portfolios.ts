@@ -1,5 +1,5 @@
-import { shareOf } from '@/records/numbers'
-import type { AssetSort, Portfolio, PortfolioXirrConfig } from '@/records/portfolios'
+import { shareOf } from '@/api/numbers'
+import type { AssetSort, Portfolio, PortfolioXirrConfig } from '@/api/portfolios'
 import { compareNames, shareText } from '@/services/assets/holdingLists'
 import { parseServerDate } from '@/utils/format'
 

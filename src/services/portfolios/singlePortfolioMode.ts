@@ -1,5 +1,5 @@
+import { saveSetting } from '@/api/account'
 import { showDialog } from '@/platform/dialogs'
-import { saveSetting } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProfitMonth } from '@/records/profit'
+import type { ProfitMonth } from '@/api/profit'
 import { calendarFormat, calendarTotal, dayCells, groupCells } from './dailyCalendar'
 import { calendarTexts } from './pnlCalendar'
 

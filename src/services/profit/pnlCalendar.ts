@@ -1,4 +1,4 @@
-import { readFigure, round } from '@/records/numbers'
+import { readFigure, round } from '@/api/numbers'
 import { signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, shortenAmount, type Figure } from '@/utils/format'
 

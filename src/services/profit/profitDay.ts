@@ -1,4 +1,4 @@
-import { shiftDays } from '@/records/days'
+import { shiftDays } from '@/api/days'
 import { readDate } from '@/utils/format'
 
 /** A date as pages get it; none when it is no day of the calendar. */

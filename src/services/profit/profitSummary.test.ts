@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProfitOverview } from '@/records/profit'
+import type { ProfitOverview } from '@/api/profit'
 import { cumulativeCoverage, profitCards } from './profitSummary'
 
 const overview: ProfitOverview = {

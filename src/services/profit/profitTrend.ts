@@ -1,5 +1,5 @@
-import { round } from '@/records/numbers'
-import type { ProfitTrend } from '@/records/profit'
+import { round } from '@/api/numbers'
+import type { ProfitTrend } from '@/api/profit'
 import { extremesOf, longLine, readingTooltip, type ChartLook } from '@/services/assets/historyChart'
 import { verticalGradient } from '@/services/charts/chartColors'
 import { buildExtremeMarkPoint, normalizeDateKeys, type ChartOptions } from '@/services/charts/charts'

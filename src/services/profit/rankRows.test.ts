@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TodayProfitRanking } from '@/records/profitRanks'
+import type { TodayProfitRanking } from '@/api/profitRanks'
 import { arrangeRanking, everything, portfolioChoices, rankOrders } from './rankings'
 import { assetRows, portfolioRows, type Masks, type Ranked, type RankWords } from './rankRows'
 import { todayProgress, todayTitle } from './todayRanking'

@@ -1,5 +1,5 @@
-import { readFigure, round } from '@/records/numbers'
-import type { DailyProfitDetail, RankedHolding } from '@/records/profitRanks'
+import { readFigure, round } from '@/api/numbers'
+import type { DailyProfitDetail, RankedHolding } from '@/api/profitRanks'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, type SignClass } from '@/utils/figures'

@@ -1,5 +1,5 @@
-import type { Endpoint } from '@/records/endpoint'
-import { readFigure } from '@/records/numbers'
+import type { Endpoint } from '@/api/endpoint'
+import { readFigure } from '@/api/numbers'
 import {
   getCumulativeProfitAssets,
   getCumulativeProfitPortfolios,
@@ -9,7 +9,7 @@ import {
   getXirrPortfolios,
   type ProfitOrder,
   type Ranking,
-} from '@/records/profitRanks'
+} from '@/api/profitRanks'
 import { shownProfit, type Ranked, type RankingKind } from './rankRows'
 
 export type RankScope = 'portfolio' | 'asset'

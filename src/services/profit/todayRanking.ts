@@ -1,4 +1,4 @@
-import type { TodayProfitRanking } from '@/records/profitRanks'
+import type { TodayProfitRanking } from '@/api/profitRanks'
 
 /** "5月3日收益详情", by the day that the figures belong to. */
 export function todayTitle(ranking?: Partial<TodayProfitRanking>): string {

@@ -1,6 +1,6 @@
-import type { ProfitStatus } from '@/records/assets'
-import { readFigure } from '@/records/numbers'
-import type { UnmaintainedAsset } from '@/records/profitRanks'
+import type { ProfitStatus } from '@/api/assets'
+import { readFigure } from '@/api/numbers'
+import type { UnmaintainedAsset } from '@/api/profitRanks'
 
 export type MetricFilter = 'all' | 'cost_price' | 'cum_pnl'
 export const metricFilters = [

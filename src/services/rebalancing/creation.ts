@@ -1,6 +1,6 @@
-import type { PlanLevel, PlanTargets, PlanTemplate } from '@/records/rebalancing'
-import type { AssetScope } from '@/records/scope'
-import type { TagType } from '@/records/tags'
+import type { PlanLevel, PlanTargets, PlanTemplate } from '@/api/rebalancing'
+import type { AssetScope } from '@/api/scope'
+import type { TagType } from '@/api/tags'
 import { compareNames } from '@/services/assets/holdingLists'
 import { everything } from '@/services/charts/scope'
 

@@ -1,5 +1,5 @@
-import { round } from '@/records/numbers'
-import type { PlanNode, RebalancePlan } from '@/records/rebalancing'
+import { round } from '@/api/numbers'
+import type { PlanNode, RebalancePlan } from '@/api/rebalancing'
 import { isGiven } from '@/utils/figures'
 import { formatWan } from '@/utils/format'
 

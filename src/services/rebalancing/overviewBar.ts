@@ -1,5 +1,5 @@
-import { readFigure, round } from '@/records/numbers'
-import type { PlanNode } from '@/records/rebalancing'
+import { readFigure, round } from '@/api/numbers'
+import type { PlanNode } from '@/api/rebalancing'
 import { colorIndexes, hasTarget, isVisible, nameOf } from './deviation'
 
 /** One level of a plan as two bars of the same categories: how it should be, above how it is. */

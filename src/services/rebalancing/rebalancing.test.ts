@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { PlanNode, RebalancePlan } from '@/records/rebalancing'
-import type { TagType } from '@/records/tags'
+import type { PlanNode, RebalancePlan } from '@/api/rebalancing'
+import type { TagType } from '@/api/tags'
 import {
   hierarchySignature,
   optionOf,

@@ -1,5 +1,5 @@
-import { readFigure, sum } from '@/records/numbers'
-import type { PlanNode, PlanTargets } from '@/records/rebalancing'
+import { readFigure, sum } from '@/api/numbers'
+import type { PlanNode, PlanTargets } from '@/api/rebalancing'
 import { isGiven } from '@/utils/figures'
 import { isUncategorizedName, nameOf, shownRatio } from './deviation'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { inverted, readPickedTags, replacedTags, scopeLabel, tagBatch, withAll } from './batchTags'
 import type { TagChip } from './tags'
 

@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import type { Portfolio } from '@/records/portfolios'
-import type { TagBatch } from '@/records/tags'
+import type { Asset } from '@/api/assets'
+import type { Portfolio } from '@/api/portfolios'
+import type { TagBatch } from '@/api/tags'
 import { toggleTag, type TagChip, type TagSelection } from './tags'
 
 /** Tagging many holdings at once. */

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
-import type { TagFilterItem } from '@/records/tags'
-import { expectComplaints } from '../../../tests/complaints'
+import type { TagFilterItem } from '@/api/tags'
+import { expectConsole } from '../../../tests/expectConsole'
 import { filterQuestion, foundLine, readConditions, toggleCondition } from './tagFilter'
 
 const offered = [{ id: 'risk', name: '风险', tags: [{ id: '1', name: '50%+' }] }]
 const condition = { tag_type_id: 'risk', tag_value_id: '1', tag_name: '50%+' }
 
 it('takes conditions from an address by id or by name, and drops what is no longer there', () => {
-  expectComplaints('解析标签参数失败')
+  expectConsole('解析标签参数失败')
   const read = (asked: object[]) => readConditions(JSON.stringify(asked), offered)
   expect(read([condition])).toEqual([condition])
   expect(read([{ tag_type_id: 'risk', tag_name: '50%+' }])).toEqual([condition])

@@ -1,5 +1,5 @@
-import type { AssetScope } from '@/records/scope'
-import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/records/tags'
+import type { AssetScope } from '@/api/scope'
+import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/api/tags'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatConverted, formatShare } from '@/utils/format'

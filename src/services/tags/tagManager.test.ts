@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { TagType } from '@/records/tags'
+import type { TagType } from '@/api/tags'
 import {
   editTagTypeForm,
   listedTagTypes,

@@ -1,4 +1,4 @@
-import type { SentTagValue, TagType, TagTypePayload, TagValue } from '@/records/tags'
+import type { SentTagValue, TagType, TagTypePayload, TagValue } from '@/api/tags'
 import { defaultTagColor, ownTagTypes, scopesOf } from './tags'
 
 /** What the user's own tags apply to, and how their types and values are changed. */

@@ -1,4 +1,4 @@
-import type { TagChoice, TagDetail, TagType } from '@/records/tags'
+import type { TagChoice, TagDetail, TagType } from '@/api/tags'
 import { parseServerDate } from '@/utils/format'
 
 /** What the sheet of tags shows of its types; a type without a colour of its own takes this one. */

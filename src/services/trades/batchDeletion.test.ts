@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Transaction } from '@/records/trades'
+import type { Transaction } from '@/api/trades'
 import { deletionQuestion } from './batchDeletion'
 
 const buy: Transaction = {

@@ -1,4 +1,4 @@
-import type { Transaction } from '@/records/trades'
+import type { Transaction } from '@/api/trades'
 import { isBaselineType } from './tradeRow'
 
 /** The first holding of an asset is no transaction that can be taken back. */

@@ -1,5 +1,5 @@
+import { round } from '@/api/numbers'
 import { readItem, writeItem } from '@/platform/storage'
-import { round } from '@/records/numbers'
 
 /** Whether a buy is entered by its shares or by its amount; the other one follows. */
 const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const

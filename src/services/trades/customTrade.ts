@@ -1,9 +1,9 @@
-import type { Asset, AssetChange } from '@/records/assets'
-import { readCorrection } from '@/records/corrections'
-import { readFigure } from '@/records/numbers'
-import type { TransactionPreviewResult } from '@/records/trades'
+import type { Asset, AssetChange } from '@/api/assets'
+import { readCorrection } from '@/api/corrections'
+import { readFigure } from '@/api/numbers'
+import type { TransactionPreviewResult } from '@/api/trades'
 import { formatAmount } from '@/utils/format'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'
 
 /** Money into or out of an asset that the user values by hand, or a correction of its value. */
@@ -18,7 +18,7 @@ export const customTradeLabels: Record<CustomTradeType, string> = {
 
 /** In the asset's own currency. */
 export function currentValueOf(asset: Pick<Asset, 'original_amount' | 'amount'>): number {
-  return numberIn(asset.original_amount) || numberIn(asset.amount)
+  return numberOrZero(asset.original_amount) || numberOrZero(asset.amount)
 }
 
 export interface CustomTradeForm {
@@ -71,9 +71,9 @@ export function customPreviewRows(
   symbol: string,
 ): { trade: PreviewRow[]; total: PreviewRow } {
   const money = (value: unknown) => symbol + formatAmount(readFigure(value))
-  const current = numberIn(asset.original_amount ?? asset.amount)
-  const moved = numberIn(preview.original_amount ?? preview.amount)
-  const fee = numberIn(preview.original_fee ?? preview.fee)
+  const current = numberOrZero(asset.original_amount ?? asset.amount)
+  const moved = numberOrZero(preview.original_amount ?? preview.amount)
+  const fee = numberOrZero(preview.original_fee ?? preview.fee)
   const { total = current + moved, note } = readCorrection(preview.remark)
   const after = { buy: current + moved - fee, sell: current - moved, adjustment: current + moved }[type]
   // Of its own day: what was moved since still counts.

@@ -1,5 +1,5 @@
-import type { DividendMode } from '@/records/assets'
-import { numberIn } from '@/utils/numberInput'
+import type { DividendMode } from '@/api/assets'
+import { numberOrZero } from '@/utils/numberInput'
 import { figureText } from './trade'
 
 /** What the user typed of a dividend, or another page handed over. */
@@ -21,8 +21,8 @@ export const positiveText = (value: number, decimals: number) =>
 
 /** What is wrong with what arrived of a cash dividend: nothing did, or more than was paid out. */
 export function receivedProblem(total: number, received: string, typedTax: string): string | undefined {
-  const arrived = numberIn(received)
-  if (numberIn(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
+  const arrived = numberOrZero(received)
+  if (numberOrZero(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
   if (received.trim() && arrived <= 0) return '实际到账须大于 0'
   return arrived > total ? '实际到账不能大于分红总额' : undefined
 }
@@ -34,11 +34,11 @@ export function dividendFigures(
   { price, rate }: { price: string; rate: number },
 ): { amount: string; quantity: string } {
   if (mode === 'cash') {
-    const byUnit = numberIn(typed.baseQuantity) * numberIn(typed.unitPrice)
+    const byUnit = numberOrZero(typed.baseQuantity) * numberOrZero(typed.unitPrice)
     return { amount: typed.cashMode === 'unit' ? positiveText(byUnit, 2) : typed.total, quantity: '' }
   }
-  const each = numberIn(price)
-  const quantity = typed.quantity ?? positiveText(numberIn(typed.handedOver) / rate / each, 4)
-  const amount = positiveText(numberIn(quantity) * each * rate, 2)
+  const each = numberOrZero(price)
+  const quantity = typed.quantity ?? positiveText(numberOrZero(typed.handedOver) / rate / each, 4)
+  const amount = positiveText(numberOrZero(quantity) * each * rate, 2)
   return { quantity, amount: amount || (typed.quantity === undefined ? typed.handedOver : '') }
 }

@@ -1,5 +1,5 @@
-import type { FeeDetail } from '@/records/trades'
-import { numberIn } from '@/utils/numberInput'
+import type { FeeDetail } from '@/api/trades'
+import { numberOrZero } from '@/utils/numberInput'
 
 export type FeeDirection = 'buy' | 'sell'
 
@@ -18,7 +18,7 @@ export function buildFeeDetail(
   amounts: ReadonlyMap<string, string>,
 ): FeeDetailChange {
   const items = [...amounts]
-    .map(([key, text]) => ({ key, amount: numberIn(text) }))
+    .map(([key, text]) => ({ key, amount: numberOrZero(text) }))
     .filter((item) => item.amount !== 0)
   if (items.length === 0) return noFeeDetail
   const total = items.reduce((sum, item) => sum + item.amount, 0)

@@ -1,4 +1,4 @@
-import type { FeeItem } from '@/records/trades'
+import type { FeeItem } from '@/api/trades'
 
 /** The items of an itemised fee list, and how each user wants to see them. */
 

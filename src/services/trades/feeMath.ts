@@ -1,6 +1,6 @@
 /** The arithmetic of a fund trade's amount, fee, rate and unit price. Rates are in percent. */
 
-import { round } from '@/records/numbers'
+import { round } from '@/api/numbers'
 
 type NumberInput = number | string | null | undefined
 

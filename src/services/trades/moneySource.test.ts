@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { CashAccount, CashLinkMode, CashSettings } from '@/records/cash'
+import type { Asset } from '@/api/assets'
+import type { CashAccount, CashLinkMode, CashSettings } from '@/api/cash'
 import { proposedSource, sourceIds, storedSource } from './moneySource'
 
 const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 3000 }

@@ -1,5 +1,5 @@
-import type { Asset } from '@/records/assets'
-import type { CashAccount, CashLinkMode, CashSettings } from '@/records/cash'
+import type { Asset } from '@/api/assets'
+import type { CashAccount, CashLinkMode, CashSettings } from '@/api/cash'
 
 /**
  * Where the money of a trade comes from or goes to: another holding, the cash account of its currency, or nowhere

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PendingTransaction } from '@/records/trades'
+import type { PendingTransaction } from '@/api/trades'
 import {
   canComplete,
   completedTrade,

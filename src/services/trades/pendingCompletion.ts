@@ -1,8 +1,8 @@
-import type { PendingTransaction, PendingTransactionChange, TransactionPayload } from '@/records/trades'
+import type { PendingTransaction, PendingTransactionChange, TransactionPayload } from '@/api/trades'
 import { unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
 import { figureText, type TypedTrade } from './trade'
@@ -45,7 +45,7 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
       ]
   return [
     { label: '净值日', text: nav_date ? nav_date + (weekday && `（${weekday}）`) : '--' },
-    numberIn(price) > 0
+    numberOrZero(price) > 0
       ? { label: '净值', text: price, isOwn: true }
       : { label: '净值', text: '未公布', quiet: true },
     ...size,
@@ -83,7 +83,7 @@ export interface Completion {
   remark: string
 }
 
-const isPositive = (text: string) => numberIn(text) > 0
+const isPositive = (text: string) => numberOrZero(text) > 0
 
 /** Names the first figure that is no plain number. */
 export function unreadFigure({ price, quantity, amount, fee }: Completion): string | undefined {
@@ -128,7 +128,7 @@ export function completedTrade(
   order: PendingTransaction,
   form: Completion,
 ): TransactionPayload & { source_type: string } {
-  const [quantity, price, fee] = [form.quantity, form.price, form.fee].map(numberIn) as [
+  const [quantity, price, fee] = [form.quantity, form.price, form.fee].map(numberOrZero) as [
     number,
     number,
     number,
@@ -136,7 +136,7 @@ export function completedTrade(
   const rate = Number(order.exchange_rate) || 1
   const isBuy = isBuyOrder(order)
   // What was ordered is paid, also where its units were rounded.
-  const own = isBuy ? numberIn(form.amount) || quantity * price + fee : quantity * price
+  const own = isBuy ? numberOrZero(form.amount) || quantity * price + fee : quantity * price
   return {
     asset_id: order.asset_id,
     portfolio_id: order.portfolio_id,

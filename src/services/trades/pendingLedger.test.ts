@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PendingTransaction, PendingTransactionRecord } from '@/records/trades'
+import type { PendingTransaction, PendingTransactionRecord } from '@/api/trades'
 import { completedRow, daysSince, portfolioChoices, waitingRow } from './pendingLedger'
 
 const order: PendingTransaction = {

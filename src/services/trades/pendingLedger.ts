@@ -1,4 +1,4 @@
-import type { PendingTransaction, PendingTransactionRecord } from '@/records/trades'
+import type { PendingTransaction, PendingTransactionRecord } from '@/api/trades'
 import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatMoney, parseServerDate } from '@/utils/format'

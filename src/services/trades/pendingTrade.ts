@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import type { PendingTransaction, PendingTransactionPayload } from '@/records/trades'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import type { Asset } from '@/api/assets'
+import type { PendingTransaction, PendingTransactionPayload } from '@/api/trades'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 
 /** A trade entered before its net value is published: a buy by its amount, a sell by its shares. */
@@ -17,7 +17,7 @@ export interface PendingForm {
 
 /** What has to be put right before the entry can be kept; empty when nothing has. */
 export function pendingProblem({ direction, value, fee }: PendingForm): string {
-  if (numberIn(value) <= 0) return direction === 'sell' ? '请填写卖出份额' : '请填写申购金额'
+  if (numberOrZero(value) <= 0) return direction === 'sell' ? '请填写卖出份额' : '请填写申购金额'
   return fee.trim() !== '' && !((readNumber(fee) ?? -1) >= 0) ? '手续费请填写数字' : ''
 }
 

@@ -1,4 +1,4 @@
-import type { SimpleAsset } from '@/records/catalogue'
+import type { SimpleAsset } from '@/api/catalogue'
 import type { AssetGroup } from '@/services/assets/assetGroups'
 
 /** The holdings that a trade can be recorded for at once, as the quick-record sheet lists them. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { defaultRecordDate, navDateChips, weekdayOf } from './recordDates'
 
 const fund: Asset = { id: 'a1', portfolio_id: 'p1', name: '基金' }

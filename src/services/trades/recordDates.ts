@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import { shiftDays, toDay, weekday } from '@/records/days'
-import type { TradingDayCheck } from '@/records/market'
+import type { Asset } from '@/api/assets'
+import { shiftDays, toDay, weekday } from '@/api/days'
+import type { TradingDayCheck } from '@/api/market'
 import { monthDayOf, weekdayNames } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { Transaction } from '@/records/trades'
+import type { Asset } from '@/api/assets'
+import type { Transaction } from '@/api/trades'
 import {
   canPreview,
   contractNoteGap,

@@ -1,8 +1,8 @@
-import type { Asset, DividendMode } from '@/records/assets'
-import { daysBetween } from '@/records/days'
-import { round } from '@/records/numbers'
-import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/records/trades'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import type { Asset, DividendMode } from '@/api/assets'
+import { daysBetween } from '@/api/days'
+import { round } from '@/api/numbers'
+import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/api/trades'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import { receivedProblem } from './dividend'
 import type { MoneySource } from './moneySource'
@@ -56,8 +56,8 @@ const isReinvestment = (form: RecordForm) => form.type === 'dividend' && form.di
 const isAmountEntry = (form: RecordForm) =>
   form.type === 'buy' && !isHkConnect(form) && form.buyEntryMode === 'amount'
 
-export const amountOf = (form: RecordForm) => numberIn(form.originalAmount)
-export const holdingOf = (form: RecordForm) => form.held ?? numberIn(form.asset.quantity)
+export const amountOf = (form: RecordForm) => numberOrZero(form.originalAmount)
+export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.asset.quantity)
 
 /** So many days after a sale its last dividend may still be paid. */
 const longestWay = 30
@@ -76,7 +76,7 @@ export function heldSince(day: string, quantity: number, entries: Transaction[])
   for (const entry of entries) {
     if (entry.date.slice(0, 10) <= day) return Math.max(0, round(least, 4))
     if (entry.type === 'initial' || entry.type === 'calibration') return undefined
-    const units = entry.type === 'dividend' && entry.sub_type === 'cash' ? 0 : numberIn(entry.quantity)
+    const units = entry.type === 'dividend' && entry.sub_type === 'cash' ? 0 : numberOrZero(entry.quantity)
     then += entry.type === 'sell' ? units : -units
     least = Math.min(least, then)
   }
@@ -172,18 +172,18 @@ export function oversold(form: RecordForm): number {
   if (form.type !== 'sell' || form.asset.is_custom || held <= 0) return 0
   const anchor = form.asset.position_anchor_price_date?.slice(0, 10)
   if (anchor && form.date.slice(0, 10) < anchor) return 0
-  return Math.max(0, round(numberIn(form.quantity), 4) - round(held, 4))
+  return Math.max(0, round(numberOrZero(form.quantity), 4) - round(held, 4))
 }
 
 /** What the trade or dividend moves on the account that funds or receives it, in the shown currency. */
 export function movedMoney(form: RecordForm): number {
   if (isHkTrade(form)) {
-    const trade = numberIn(form.hkTradeAmount)
-    const fee = numberIn(form.hkFee)
+    const trade = numberOrZero(form.hkTradeAmount)
+    const fee = numberOrZero(form.hkFee)
     return form.type === 'buy' ? trade + fee : trade - fee
   }
-  if (isCashDividend(form)) return numberIn(form.dividendActualAmount) || amountOf(form)
-  return form.type === 'sell' ? amountOf(form) - numberIn(form.fee) : amountOf(form)
+  if (isCashDividend(form)) return numberOrZero(form.dividendActualAmount) || amountOf(form)
+  return form.type === 'sell' ? amountOf(form) - numberOrZero(form.fee) : amountOf(form)
 }
 
 export function toPayload(form: RecordForm) {
@@ -207,8 +207,8 @@ export function sameDayParams(form: RecordForm): SameDayQuestion {
     date: form.date,
     direction: form.type,
     amount: positive(isHk ? toPayload(form).amount : amountOf(form)),
-    price: positive(numberIn(form.price)),
-    quantity: positive(numberIn(form.quantity)),
+    price: positive(numberOrZero(form.price)),
+    quantity: positive(numberOrZero(form.quantity)),
     fee: fee !== undefined && fee >= 0 ? fee : undefined,
     sub_type: form.type === 'dividend' ? form.dividendType : undefined,
   }

@@ -1,6 +1,6 @@
-import { round } from '@/records/numbers'
-import type { BackfillItem } from '@/records/simpleTransactions'
-import type { Transaction } from '@/records/trades'
+import { round } from '@/api/numbers'
+import type { BackfillItem } from '@/api/simpleTransactions'
+import type { Transaction } from '@/api/trades'
 import { formatDate } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 

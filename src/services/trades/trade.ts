@@ -1,7 +1,7 @@
-import type { Asset } from '@/records/assets'
-import { round } from '@/records/numbers'
-import type { FeeDetail, TransactionType } from '@/records/trades'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import type { Asset } from '@/api/assets'
+import { round } from '@/api/numbers'
+import type { FeeDetail, TransactionType } from '@/api/trades'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { calcBuyAmount, calcBuyQuantity } from './buyEntryMode'
 import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
 
@@ -70,8 +70,8 @@ export function automaticFee(typed: TypedTrade, basis: TradeBasis): string | und
   const rate = automaticFeeRate(basis)
   const fee =
     typed.leading === 'amount'
-      ? calcFeeFromInclusiveAmount(numberIn(typed.size), rate)
-      : calcFeeFromAmount(numberIn(typed.size) * numberIn(basis.price), rate)
+      ? calcFeeFromInclusiveAmount(numberOrZero(typed.size), rate)
+      : calcFeeFromAmount(numberOrZero(typed.size) * numberOrZero(basis.price), rate)
   return rate === null || fee === null ? undefined : figureText(fee, 2)
 }
 
@@ -80,15 +80,15 @@ export function sizeOf(
   { leading, size }: Pick<TypedTrade, 'leading' | 'size'>,
   { type, price, fee }: Pick<TradeBasis, 'type' | 'price'> & { fee: string },
 ): { quantity: string; amount: string } {
-  const typed = numberIn(size)
-  const each = numberIn(price)
+  const typed = numberOrZero(size)
+  const each = numberOrZero(price)
   const isKnown = typed > 0 && each > 0
   if (leading === 'amount') {
-    const bought = calcBuyQuantity({ amount: typed, price: each, fee: numberIn(fee) })?.quantity
+    const bought = calcBuyQuantity({ amount: typed, price: each, fee: numberOrZero(fee) })?.quantity
     const quantity = type === 'buy' ? bought : isKnown ? typed / each : undefined
     return { quantity: fixed(quantity, 4), amount: size }
   }
-  const paid = calcBuyAmount({ quantity: typed, price: each, fee: numberIn(fee) })
+  const paid = calcBuyAmount({ quantity: typed, price: each, fee: numberOrZero(fee) })
   const amount = type === 'buy' ? paid : isKnown ? typed * each : undefined
   return { quantity: size, amount: fixed(amount, 2) }
 }
@@ -112,7 +112,7 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
 export function noteGap({ trade, fee, settle }: ContractNote, type: string): number {
   if (!settle.trim()) return 0
   const sign = type === 'buy' ? 1 : -1
-  const gap = round(numberIn(settle) - numberIn(trade) - sign * numberIn(fee), 4)
+  const gap = round(numberOrZero(settle) - numberOrZero(trade) - sign * numberOrZero(fee), 4)
   // The one that follows from the others is rounded.
   return Math.abs(gap) < 0.01 ? 0 : gap
 }
@@ -133,4 +133,4 @@ const fallbackRates: Record<string, number> = {
 
 /** In place of the service's rate: the holding's own, else one that is near enough; null when there is none. */
 export const rateNearEnough = ({ exchange_rate, original_currency }: Partial<Asset>): number | null =>
-  numberIn(exchange_rate) || fallbackRates[original_currency ?? ''] || null
+  numberOrZero(exchange_rate) || fallbackRates[original_currency ?? ''] || null

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CashEntry } from '@/records/cash'
-import type { TransactionDetail } from '@/records/trades'
+import type { CashEntry } from '@/api/cash'
+import type { TransactionDetail } from '@/api/trades'
 import { baselineRows, cashFlowText, deletionWarning, detailRows } from './tradeDetail'
 
 const fund = { id: 'a', portfolio_id: 'p', name: '基金', type: 'fund' as const, enable_cost_pnl: true }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Transaction, TransactionDetail } from '@/records/trades'
+import type { Transaction, TransactionDetail } from '@/api/trades'
 import { editProblem, oversoldBy, reinvestMismatch, storedTrade, toChange, type TradeEdit } from './tradeEdit'
 
 const edit: TradeEdit = {

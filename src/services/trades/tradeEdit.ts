@@ -1,8 +1,8 @@
-import type { DividendMode } from '@/records/assets'
-import { round } from '@/records/numbers'
-import type { Transaction, TransactionDetail, TransactionPayload } from '@/records/trades'
+import type { DividendMode } from '@/api/assets'
+import { round } from '@/api/numbers'
+import type { Transaction, TransactionDetail, TransactionPayload } from '@/api/trades'
 import { formatAmount } from '@/utils/format'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { receivedProblem } from './dividend'
 import { figureText, noteGap, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
@@ -83,7 +83,7 @@ export function editProblem(edit: TradeEdit): string {
     if (text.trim() && (number === undefined || number < 0)) return `${label}请只填写数字`
     if (missing && !number) return missing
   }
-  const taxProblem = isCashDividend(edit) && receivedProblem(numberIn(amount), received, tax)
+  const taxProblem = isCashDividend(edit) && receivedProblem(numberOrZero(amount), received, tax)
   if (taxProblem) return taxProblem
   const gap = isHkTrade(edit) ? noteGap(note, edit.type) : 0
   return gap ? `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}` : ''
@@ -98,18 +98,18 @@ export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayl
   const common = { date: date.includes('T') ? date : `${date}T00:00:00`, remark }
   if (type === 'adjustment') return common
   const isCash = isCashDividend(edit)
-  const fee = numberIn(isHkTrade(edit) ? edit.note.fee : edit.fee)
-  const traded = numberIn(edit.note.trade) + (type === 'buy' ? fee : 0)
-  const received = isCash ? numberIn(edit.received) : 0
-  const amount = isHkTrade(edit) ? traded : received || numberIn(edit.amount)
+  const fee = numberOrZero(isHkTrade(edit) ? edit.note.fee : edit.fee)
+  const traded = numberOrZero(edit.note.trade) + (type === 'buy' ? fee : 0)
+  const received = isCash ? numberOrZero(edit.received) : 0
+  const amount = isHkTrade(edit) ? traded : received || numberOrZero(edit.amount)
   const scale = edit.isHkConnect ? rate : 1
   return {
     ...common,
     original_amount: amount / scale,
     original_fee: fee / scale,
-    ...(isCash && { gross_amount: numberIn(edit.amount) }),
-    quantity: isCash ? 0 : numberIn(edit.quantity),
-    ...(!isCash && !edit.isCustom && { original_price: numberIn(edit.price) }),
+    ...(isCash && { gross_amount: numberOrZero(edit.amount) }),
+    quantity: isCash ? 0 : numberOrZero(edit.quantity),
+    ...(!isCash && !edit.isCustom && { original_price: numberOrZero(edit.price) }),
     ...(type === 'dividend' && { sub_type: edit.dividendType }),
     ...(edit.isHkConnect && { settlement_currency: 'CNY' as const }),
   }
@@ -119,14 +119,14 @@ export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayl
 export function oversoldBy(entry: TransactionDetail, quantity: string): { held: number; excess: number } {
   const held = round((Number(entry.asset_info.quantity) || 0) + (Number(entry.quantity) || 0), 4)
   const isSale = entry.type === 'sell' && !entry.asset_info.is_custom
-  return { held, excess: isSale && held > 0 ? Math.max(0, round(numberIn(quantity) - held, 4)) : 0 }
+  return { held, excess: isSale && held > 0 ? Math.max(0, round(numberOrZero(quantity) - held, 4)) : 0 }
 }
 
 /** Units and price of a reinvested dividend that don't make up its total. `rate` brings the price into its currency. */
 export function reinvestMismatch({ amount, quantity, price }: TradeEdit, rate: number): string {
-  const total = numberIn(amount) / rate
-  const units = numberIn(quantity)
-  const each = numberIn(price)
+  const total = numberOrZero(amount) / rate
+  const units = numberOrZero(quantity)
+  const each = numberOrZero(price)
   if (!(total > 0 && units > 0 && each > 0)) return ''
   const gap = units * each - total
   if (Math.abs(gap) < Math.max(total * 0.01, 0.01)) return ''

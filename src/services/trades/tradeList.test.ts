@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Transaction } from '@/records/trades'
+import type { Transaction } from '@/api/trades'
 import { daysByMonth, densityOf, totalText, tradesByDay, tradesByYear, tradeTotals } from './tradeList'
 
 const trade = (date: string, change: Partial<Transaction> = {}): Transaction => ({

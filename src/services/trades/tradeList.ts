@@ -1,5 +1,5 @@
-import { round } from '@/records/numbers'
-import type { Transaction } from '@/records/trades'
+import { round } from '@/api/numbers'
+import type { Transaction } from '@/api/trades'
 import { formatDate, readDate, shortenAmount, weekdayNames } from '@/utils/format'
 import { tradeAmountIn } from './tradeMoney'
 

@@ -1,5 +1,5 @@
-import { round } from '@/records/numbers'
-import type { Transaction } from '@/records/trades'
+import { round } from '@/api/numbers'
+import type { Transaction } from '@/api/trades'
 import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMoney'
 import { formatMoney } from '@/utils/format'
 import { getOriginalFee } from './transactionLabels'

@@ -1,5 +1,5 @@
-import { readCorrection } from '@/records/corrections'
-import type { Transaction } from '@/records/trades'
+import { readCorrection } from '@/api/corrections'
+import type { Transaction } from '@/api/trades'
 import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
 import { moneyText, tradeAmount, tradeFee } from './tradeMoney'

@@ -1,6 +1,6 @@
-import type { Asset } from '@/records/assets'
-import type { MarketCode } from '@/records/market'
-import type { DateKind, Transaction } from '@/records/trades'
+import type { Asset } from '@/api/assets'
+import type { MarketCode } from '@/api/market'
+import type { DateKind, Transaction } from '@/api/trades'
 
 export const transactionTypeLabels: Record<string, string> = {
   buy: '买入',

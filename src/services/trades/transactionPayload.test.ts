@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
-import type { TransactionPayload } from '@/records/trades'
+import type { Asset } from '@/api/assets'
+import type { TransactionPayload } from '@/api/trades'
 import { buildTransactionPayload, type TransactionForm } from './transactionPayload'
 
 const fund: Asset = { id: 'a1', portfolio_id: 'p1', name: '基金', quantity: 100, original_currency: 'CNY' }

@@ -1,7 +1,7 @@
-import type { Asset, DividendMode } from '@/records/assets'
-import { writeCorrection } from '@/records/corrections'
-import type { FeeDetail, TransactionPayload, TransactionType } from '@/records/trades'
-import { numberIn } from '@/utils/numberInput'
+import type { Asset, DividendMode } from '@/api/assets'
+import { writeCorrection } from '@/api/corrections'
+import type { FeeDetail, TransactionPayload, TransactionType } from '@/api/trades'
+import { numberOrZero } from '@/utils/numberInput'
 import { noSource, sourceIds, type MoneySource } from './moneySource'
 import { dateKindOf } from './transactionLabels'
 
@@ -63,11 +63,11 @@ export function buildTransactionPayload(form: TransactionForm): TransactionPaylo
 }
 
 function rateOf(form: TransactionForm): number {
-  return numberIn(form.exchangeRate) || 1
+  return numberOrZero(form.exchangeRate) || 1
 }
 
 function prices(price: Typed, rate: number): Pick<TransactionPayload, 'original_price' | 'price'> {
-  const own = numberIn(price)
+  const own = numberOrZero(price)
   return own > 0 ? { original_price: own, price: own * rate } : { original_price: null, price: null }
 }
 
@@ -79,7 +79,7 @@ const funding = ({ source = noSource }: TransactionForm): Partial<TransactionPay
 /** Quoted in HKD and settled in CNY: the rate follows from the trade itself. */
 function hkConnectTrade(form: TransactionForm) {
   const [price, quantity, traded, fee] = [form.price, form.quantity, form.hkTradeAmount, form.hkFee].map(
-    numberIn,
+    numberOrZero,
   ) as [number, number, number, number]
   const rate = price * quantity > 0 ? traded / (price * quantity) : 1
   const amount = form.type === 'buy' ? traded + fee : traded
@@ -100,9 +100,9 @@ function hkConnectTrade(form: TransactionForm) {
 function customCorrection(form: TransactionForm) {
   const { asset } = form
   const rate = rateOf(form)
-  const value = numberIn(form.originalAmount)
-  const fee = numberIn(form.fee)
-  const change = value - (numberIn(asset.original_amount) || numberIn(asset.amount))
+  const value = numberOrZero(form.originalAmount)
+  const fee = numberOrZero(form.fee)
+  const change = value - (numberOrZero(asset.original_amount) || numberOrZero(asset.amount))
   return {
     amount: change * rate,
     quantity: 0,
@@ -117,7 +117,7 @@ function customCorrection(form: TransactionForm) {
 function quantityCorrection(form: TransactionForm) {
   return {
     amount: 0,
-    quantity: numberIn(form.quantity) - numberIn(form.asset.quantity),
+    quantity: numberOrZero(form.quantity) - numberOrZero(form.asset.quantity),
     fee: 0,
     original_amount: 0,
     exchange_rate: rateOf(form),
@@ -128,24 +128,24 @@ const isCashDividend = (form: TransactionForm) => form.type === 'dividend' && fo
 
 /** What moved: of a cash dividend what arrived, where that was typed. */
 function movedAmount(form: TransactionForm): number {
-  const received = isCashDividend(form) ? numberIn(form.dividendActualAmount) : 0
-  return received > 0 ? received : numberIn(form.originalAmount)
+  const received = isCashDividend(form) ? numberOrZero(form.dividendActualAmount) : 0
+  return received > 0 ? received : numberOrZero(form.originalAmount)
 }
 
 /** Typed in CNY already; the rate is that of its day. */
 function hkConnectDividend(form: TransactionForm) {
   const rate = rateOf(form)
   const amount = movedAmount(form)
-  const fee = numberIn(form.fee)
+  const fee = numberOrZero(form.fee)
   const isCash = form.dividendType === 'cash'
   return {
     sub_type: form.dividendType,
     amount,
-    quantity: isCash ? 0 : numberIn(form.quantity),
+    quantity: isCash ? 0 : numberOrZero(form.quantity),
     fee,
     original_amount: amount / rate,
     original_fee: fee / rate,
-    gross_amount: isCash ? numberIn(form.originalAmount) : null,
+    gross_amount: isCash ? numberOrZero(form.originalAmount) : null,
     exchange_rate: rate,
     settlement_currency: 'CNY' as const,
     ...prices(form.price, rate),
@@ -155,16 +155,16 @@ function hkConnectDividend(form: TransactionForm) {
 function trade(form: TransactionForm) {
   const rate = rateOf(form)
   const amount = movedAmount(form)
-  const fee = numberIn(form.fee)
+  const fee = numberOrZero(form.fee)
   const isCash = isCashDividend(form)
   return {
     ...(form.type === 'dividend' && { sub_type: form.dividendType }),
     amount: amount * rate,
-    quantity: form.asset.is_custom || isCash ? 0 : numberIn(form.quantity),
+    quantity: form.asset.is_custom || isCash ? 0 : numberOrZero(form.quantity),
     fee: fee * rate,
     original_amount: amount,
     original_fee: fee,
-    gross_amount: isCash ? numberIn(form.originalAmount) : null,
+    gross_amount: isCash ? numberOrZero(form.originalAmount) : null,
     exchange_rate: rate,
     ...prices(form.price, rate),
   }

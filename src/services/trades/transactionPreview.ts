@@ -1,7 +1,7 @@
-import type { Asset, ProfitStatus } from '@/records/assets'
-import { readCorrection } from '@/records/corrections'
-import { readFigure } from '@/records/numbers'
-import type { TransactionPreviewResult } from '@/records/trades'
+import type { Asset, ProfitStatus } from '@/api/assets'
+import { readCorrection } from '@/api/corrections'
+import { readFigure } from '@/api/numbers'
+import type { TransactionPreviewResult } from '@/api/trades'
 import { getAssetUnit, formatQuantity } from '@/services/assets/holdingUnits'
 import { formatAmount, formatDateTag, formatSignedMoney } from '@/utils/format'
 

@@ -1,4 +1,4 @@
-import type { NewValuation, ValuationAsset, ValuationDetails } from '@/records/valuations'
+import type { NewValuation, ValuationAsset, ValuationDetails } from '@/api/valuations'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { sendOtp } from '@/api/account'
 import { openLayers } from '@/platform/dialogs'
 import { storageKeys, writeItem } from '@/platform/storage'
-import { sendOtp } from '@/records/account'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../tests/complaints'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { expectConsole } from '../../../tests/expectConsole'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import DeleteAccount from './delete-account.vue'
 
 beforeEach(async () => {
-  expectComplaints('[storage]')
+  expectConsole('[storage]')
   await openApp('2026-12-22')
 })
 afterEach(closeApp)
@@ -25,13 +25,13 @@ test('a deletion whose answer was lost is one all the same, and leaves nothing o
   await page.get('[name="code"]').setValue('123456')
   await press('我已知晓注销后果')
 
-  network.trouble = (path) => (path === '/auth/me/delete' ? 'lost' : undefined)
+  network.fault = (path) => (path === '/auth/me/delete' ? 'lost' : undefined)
   await page.get('form').trigger('submit')
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle(1000)
   expect(openLayers.toast?.title).toBe('账户已注销')
   await settle(2000)
-  expect(whereWeAre().path).toBe('pages/login/login')
+  expect(currentLocation().path).toBe('pages/login/login')
   expect(storageKeys().filter((key) => key.includes('::'))).toEqual(['home_tools_config::another'])
   page.unmount()
 })

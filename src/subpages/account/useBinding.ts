@@ -1,6 +1,6 @@
-import { declined, useWrite, type Once } from '@/composables/useWrite'
+import type { MergeStrategy, UserProfile } from '@/api/account'
+import { declined, useMutation, type MutationContext } from '@/composables/useMutation'
 import { showDialog } from '@/platform/dialogs'
-import type { MergeStrategy, UserProfile } from '@/records/account'
 import { isConflict, type ConflictQuestions } from '@/services/account/bindings'
 import { useUserStore } from '@/stores/user'
 
@@ -9,33 +9,33 @@ interface Binding {
   bound: Partial<UserProfile>
   conflict: ConflictQuestions
   /** The second time, with the way that was chosen, it sends the same proof again. */
-  send(merge_strategy: MergeStrategy | undefined, once: Once): Promise<void>
+  send(merge_strategy: MergeStrategy | undefined, context: MutationContext): Promise<void>
 }
 
 /** Makes a number, an address or a provider's account a way to sign in here. */
 export function useBinding({ single = false } = {}) {
   const user = useUserStore()
-  const { write, isWriting, isTaken } = useWrite({ single })
+  const { mutate, isSaving, isSubmitDisabled } = useMutation({ single })
 
   /** Resolves with what became of another account that had it; "none" when nobody did. */
   async function bind({ bound, conflict, send }: Binding): Promise<MergeStrategy | undefined> {
     let strategy: MergeStrategy | undefined
-    const written = await write({
+    const written = await mutate({
       name: '这次绑定',
-      async send(once) {
+      async send(context) {
         try {
-          return await send(strategy, once)
+          return await send(strategy, context)
         } catch (failure) {
           if (strategy || !isConflict(failure)) throw failure
         }
         strategy = await settle(conflict)
         if (!strategy) throw declined
-        return send(strategy, once)
+        return send(strategy, context)
       },
       get refused() {
         return strategy ? '操作失败' : '绑定失败'
       },
-      onStored() {
+      onSuccess() {
         if (user.userInfo) user.setUserInfo({ ...user.userInfo, ...bound })
         // It is bound, whatever becomes of this.
         user.fetchUserInfo().catch(() => {})
@@ -44,7 +44,7 @@ export function useBinding({ single = false } = {}) {
     return written && (strategy ?? 'none')
   }
 
-  return { bind, isWriting, isTaken }
+  return { bind, isSaving, isSubmitDisabled }
 }
 
 async function settle({ merge, overwrite }: ConflictQuestions): Promise<MergeStrategy | undefined> {

@@ -1,12 +1,12 @@
 import { computed, shallowRef } from 'vue'
+import { deleteMe, getMe, type AccountDeletion } from '@/api/account'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
 import { reLaunch } from '@/platform/pages'
-import { deleteMe, getMe, type AccountDeletion } from '@/records/account'
 import { failureReason } from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import { call, isUnclear, patience } from '@/utils/call'
+import { call, interactiveTimeout, isOutcomeUnknown } from '@/utils/call'
 import { forgetUser } from '@/utils/forgetUser'
 import { serverReason, showInfo } from '@/utils/toast'
 
@@ -19,10 +19,10 @@ export function useDeletion() {
   const isDeleted = shallowRef(false)
   /** An earlier try got no answer: whoever isn't known any more has no account, rather than an old sign-in. */
   let mayBeGone = false
-  const isTaken = computed(() => isAsked.value || isDeleted.value)
+  const isSubmitDisabled = computed(() => isAsked.value || isDeleted.value)
 
   async function remove(body: AccountDeletion): Promise<void> {
-    if (isTaken.value) return
+    if (isSubmitDisabled.value) return
     isAsked.value = true
     try {
       isDeleting.value = await isConfirmed()
@@ -42,11 +42,15 @@ export function useDeletion() {
   async function send(body: AccountDeletion): Promise<boolean> {
     await analytics.flushNow()
     try {
-      const quietly = { errorDisplay: 'silent', timeout: patience, skipAuthHandler: mayBeGone } as const
+      const quietly = {
+        errorDisplay: 'silent',
+        timeout: interactiveTimeout,
+        skipAuthHandler: mayBeGone,
+      } as const
       await call(deleteMe, { body }, quietly)
       return true
     } catch (failure) {
-      mayBeGone ||= isUnclear(failure)
+      mayBeGone ||= isOutcomeUnknown(failure)
       if (mayBeGone && (await isUnknown())) return true
       const status = statusOf(failure) ?? 0
       const details = { verification_type: body.verification_type, status, reason: failureReason(failure) }
@@ -56,7 +60,7 @@ export function useDeletion() {
     }
   }
 
-  return { remove, isDeleting, isTaken }
+  return { remove, isDeleting, isSubmitDisabled }
 }
 
 async function isConfirmed(): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getMe } from '@/records/account'
+import { getMe } from '@/api/account'
+import { useQuery } from '@/composables/useQuery'
 import { useUserStore } from '@/stores/user'
 import { call, type CallOptions } from '@/utils/call'
 
@@ -12,11 +12,11 @@ export function useProfile() {
   const user = useUserStore()
   // Whoever deletes their account is no longer known before the page has told them: that is no expired sign-in.
   const ask = (_: object, options: CallOptions) => call(getMe, {}, { ...options, skipAuthHandler: true })
-  const { problem, isAsking, reload } = useAnswer(ask, () => (user.isLoggedIn ? {} : undefined), {
+  const { problem, isFetching, reload } = useQuery(ask, () => (user.isLoggedIn ? {} : undefined), {
     name: 'profile',
     about: getMe,
-    forEverybody: true,
-    copy: {
+    allowSignedOut: true,
+    persister: {
       read: () => user.userInfo ?? undefined,
       keep: (_, latest) => latest && user.setUserInfo(latest),
     },
@@ -26,5 +26,5 @@ export function useProfile() {
     () => user.userInfo,
     (latest) => latest && (profile.value = latest),
   )
-  return { data: profile, problem, isAsking, reload }
+  return { data: profile, problem, isFetching, reload }
 }

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import type { Asset } from '@/records/assets'
-import { checkSimpleDuplicates } from '@/records/simpleTransactions'
+import type { Asset } from '@/api/assets'
+import { checkSimpleDuplicates } from '@/api/simpleTransactions'
+import { useQuery } from '@/composables/useQuery'
 import { duplicateQuestion, type BackfillRow } from '@/services/bulk/backfill'
 
 const quietFor = 1000
@@ -23,7 +23,7 @@ export function useBackfillDuplicates(
     { deep: true },
   )
   onBeforeUnmount(() => clearTimeout(timer))
-  const duplicates = useAnswer(checkSimpleDuplicates, () => {
+  const duplicates = useQuery(checkSimpleDuplicates, () => {
     const items = asked.value.map((row) => duplicateQuestion(row, asset()))
     return assetId && items.some(({ tx_date }) => tx_date)
       ? { body: { asset_id: assetId, items } }

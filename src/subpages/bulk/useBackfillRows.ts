@@ -1,6 +1,6 @@
 import { computed, effectScope, ref, shallowRef, watch, type Ref } from 'vue'
+import type { RecurringHistory } from '@/api/simpleTransactions'
 import { showDialog } from '@/platform/dialogs'
-import type { RecurringHistory } from '@/records/simpleTransactions'
 import {
   batchRows,
   changeDirection,

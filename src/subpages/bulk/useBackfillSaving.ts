@@ -1,14 +1,14 @@
-import { takeBackBatch } from '@/components/bulk/takeBackBatch'
-import { useWrite } from '@/composables/useWrite'
+import type { Asset } from '@/api/assets'
+import { checkTradingDay, getPriceOn } from '@/api/market'
+import { createSimpleTransactions, type BackfillItem, type BatchConflict } from '@/api/simpleTransactions'
+import { undoBatch } from '@/components/bulk/undoBatch'
+import { useMutation } from '@/composables/useMutation'
 import { showDialog } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
-import type { Asset } from '@/records/assets'
-import { checkTradingDay, getPriceOn } from '@/records/market'
-import { createSimpleTransactions, type BackfillItem, type BatchConflict } from '@/records/simpleTransactions'
 import { isUntouched, itemOf, moveRow, rowNames, type BackfillRow } from '@/services/bulk/backfill'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { analytics } from '@/utils/analytics'
-import { call, forManyRows } from '@/utils/call'
+import { bulkTimeout, call } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { explain, showInfo, showSuccess } from '@/utils/toast'
 import type { useBackfillRows } from './useBackfillRows'
@@ -19,7 +19,7 @@ export function useBackfillSaving(
   asset: () => Partial<Asset>,
   { rows, typedRows, errors, numberOf, change, removeSaved }: ReturnType<typeof useBackfillRows>,
 ) {
-  const { write, isWriting } = useWrite({ form: true })
+  const { mutate, isSaving } = useMutation({ form: true })
   const keptDays = new Set<string>()
 
   /** A day without trading moves on, unless the user says otherwise; asked once for each day. */
@@ -95,24 +95,24 @@ export function useBackfillSaving(
   async function save() {
     let settled: Awaited<ReturnType<typeof settleRows>>
     let clashes: BatchConflict[] = []
-    const stored = await write({
+    const stored = await mutate({
       name: '这些记录',
       check: async () => Boolean((settled = await settleRows())),
       get draft() {
         return settled?.body
       },
-      send: async (once) => {
+      send: async (context) => {
         try {
           const { body } = settled!
-          return await call(createSimpleTransactions, { body }, { ...once, timeout: forManyRows })
+          return await call(createSimpleTransactions, { body }, { ...context, timeout: bulkTimeout })
         } catch (failure) {
           clashes = conflictsIn(failure)
           if (clashes.length) return { created: 0, items: [], skipped: [] }
           throw failure
         }
       },
-      takeBack: takeBackBatch,
-      onStored(answer) {
+      undo: undoBatch,
+      onSuccess(answer) {
         const { sent, body } = settled!
         if (answer?.created === 0) return
         analytics.track('simple_tx_batch_submit', {
@@ -155,7 +155,7 @@ export function useBackfillSaving(
     )
   }
 
-  return { chooseDate, save, isWriting }
+  return { chooseDate, save, isSaving }
 }
 
 function conflictsIn(failure: unknown): BatchConflict[] {

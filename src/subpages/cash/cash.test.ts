@@ -1,7 +1,7 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/api/cash'
 import { openLayers } from '@/platform/dialogs'
-import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/records/cash'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
@@ -29,17 +29,17 @@ const balance = () => page.get('.hero-figure').text()
 
 test('a month of more than two hundred entries shows them all, and can be tried again', async () => {
   await Promise.all(Array.from({ length: 201 }, () => deposit(1)))
-  network.trouble = (path) => (path.endsWith('/entries') ? 'lost' : undefined)
+  network.fault = (path) => (path.endsWith('/entries') ? 'lost' : undefined)
   await open()
   expect(page.text()).toContain('这个月的流水没有读到')
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('这个月的流水没有读到')
   await settle()
   expect([page.findAll('.entry-row').length, balance()]).toEqual([201, '201.00'])
 }, 30_000)
 
 test('entries that cannot be read are not "none yet"', async () => {
-  network.trouble = (path) => (path.endsWith('/months') ? 'lost' : undefined)
+  network.fault = (path) => (path.endsWith('/months') ? 'lost' : undefined)
   await open()
   expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('还没有流水')
@@ -53,7 +53,7 @@ test('a deposit whose answer was lost is booked once, and a second one like it a
     document.querySelector<HTMLInputElement>('[role=dialog] input')!.value = '100'
     document.querySelector('[role=dialog] input')!.dispatchEvent(new Event('input'))
     let losses = 4
-    network.trouble = (path, method) =>
+    network.fault = (path, method) =>
       path === '/cash/entries' && method === 'POST' && losses-- > 0 ? 'lost' : undefined
     await press('确认存入')
     await settle(30_000)
@@ -66,14 +66,14 @@ test('a deposit whose answer was lost is booked once, and a second one like it a
 
 test('settings that were not read cannot be changed', async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: ['a'] } })
-  network.trouble = (path) => (path === '/cash/settings' ? 'lost' : undefined)
+  network.fault = (path) => (path === '/cash/settings' ? 'lost' : undefined)
   page = await openPage('subpages/cash/settings', Settings)
   await settle(5000)
   expect([page.text().includes('加载失败'), page.findAll('[role=switch], [role=radio]').length]).toEqual([
     true,
     0,
   ])
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('重新加载')
   await settle()
   expect(page.text()).toContain('1 个')

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { getFeedbackDetail, getFeedbackList, sendFeedback } from '@/records/feedback'
+import { getFeedbackDetail, getFeedbackList, sendFeedback } from '@/api/feedback'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
 
 test('a reply leaves its field once it is sent; what was typed on meanwhile stays', async () => {
@@ -17,11 +17,11 @@ test('a reply leaves its field once it is sent; what was typed on meanwhile stay
     ['谢谢', '谢谢', ''],
   ] as const) {
     await field.setValue(text)
-    network.trouble = (_, method) => (method === 'POST' ? 'held' : undefined)
+    network.fault = (_, method) => (method === 'POST' ? 'held' : undefined)
     await press('发送')
     await settle()
     await field.setValue(typedOn)
-    await arrive()
+    await deliverResponses()
     await settle(1000)
     expect(field.element.value).toBe(left)
   }

@@ -1,6 +1,6 @@
-import type { ChartData, ChartNode } from '@/records/charts'
-import { shiftDays } from '@/records/days'
-import { round } from '@/records/numbers'
+import type { ChartData, ChartNode } from '@/api/charts'
+import { shiftDays } from '@/api/days'
+import { round } from '@/api/numbers'
 
 /** Figures as an account of several years would show them; the same on every start. */
 

@@ -1,13 +1,13 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { createGoal, getGoal, linkGoal, type GoalLink } from '@/api/goals'
+import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
-import { createAsset } from '@/records/assets'
-import { createGoal, getGoal, linkGoal, type GoalLink } from '@/records/goals'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
-import { answer, arrive, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { answer, closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import Edit from './edit.vue'
 import SelectAssets from './select-assets.vue'
 
@@ -49,11 +49,11 @@ test('what another phone adds to a goal stays, however late this one learns of i
   await press('存折')
   await press('邮票')
   await elsewhere('/links', { links: linksOf('存折', '金条', '债券') })
-  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
+  network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
   await press('完成')
   await settle(3000)
-  network.trouble = () => undefined
-  await arrive()
+  network.fault = () => undefined
+  await deliverResponses()
   expect(await members()).toEqual(['金条', '邮票', '债券'])
 })
 

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
-import { useWrite, type Once } from '@/composables/useWrite'
+import type { ImportConfirmResult } from '@/api/imports'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { redirectTo } from '@/platform/pages'
-import type { ImportConfirmResult } from '@/records/imports'
 import {
   classifyImportFailure,
   setImportAttemptStep,
@@ -25,11 +25,11 @@ interface Confirmed extends Pick<
   selected: number
   /** With those that weren't ticked. */
   total: number
-  send(once: Once): Promise<ImportConfirmResult>
+  send(context: MutationContext): Promise<ImportConfirmResult>
   /** What became of each, as far as the service tells it. */
   rowsOf(answer: ImportConfirmResult): ImportResultRow[]
   /** What else follows once they are in the books. */
-  onStored?(): void
+  onSuccess?(): void
   /** What else is told to telemetry. */
   tell?(counts: { imported: number; skipped: number; failed: number }): void
 }
@@ -37,27 +37,27 @@ interface Confirmed extends Pick<
 /** Takes confirmed holdings into the books, and shows what became of each of them. */
 export function useConfirmedImport(attempt: ImportAttempt) {
   const user = useUserStore()
-  const { write, isWriting } = useWrite({ form: true })
+  const { mutate, isSaving } = useMutation({ form: true })
   const isDone = shallowRef(false)
   const track = (event: string, more: Record<string, unknown>) =>
     trackImportAttempt(setImportAttemptStep(attempt, 7), event, more)
 
   async function confirm(wanted: Confirmed): Promise<void> {
-    const { draft, selected, total, send, rowsOf, onStored, tell, ...about } = wanted
-    const stored = await write({
+    const { draft, selected, total, send, rowsOf, onSuccess, tell, ...about } = wanted
+    const stored = await mutate({
       name: '这些持仓',
       draft,
       refused: '导入失败，请重试',
-      async send(once) {
+      async send(context) {
         try {
-          return await send(once)
+          return await send(context)
         } catch (failure) {
           const reason = classifyImportFailure(failure)
           track('add_asset_submit_result', { status: 'failed', reason, selected })
           throw failure
         }
       },
-      onStored,
+      onSuccess,
     })
     if (!stored?.answer) return
     isDone.value = true
@@ -81,5 +81,5 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     await redirectTo('/subpages/my/data-import/import-detail', { record_id, fresh: '1' })
   }
 
-  return { confirm, isWriting, isDone }
+  return { confirm, isSaving, isDone }
 }

@@ -5,7 +5,7 @@ import { emitEvent } from '@/platform/events'
 import { setTransport } from '@/platform/http'
 import { normalizeVisionItem } from '@/services/imports/visionRows'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../tests/complaints'
+import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { useVisionRows } from './useVisionRows'
 
@@ -16,7 +16,7 @@ test.each([
   ['the same asset twice', [share, share], { system_asset_id: 'hk-09801', market_value: 1320 }],
   ['another one', [share, fund], { system_asset_id: 'a-980101', market_value: 1200 }],
 ])('who picks %s before the exchange rate is there gets the last one, once', async (_, picked, matched) => {
-  expectComplaints('[Pages]')
+  expectConsole('[Pages]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   const arrivals: (() => void)[] = []

@@ -1,12 +1,12 @@
 import { computed, shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { getAssets } from '@/api/assets'
+import { searchInstruments, type SystemAsset } from '@/api/catalogue'
+import { getVisionAssetPrice } from '@/api/imports'
+import { getExchangeRate } from '@/api/market'
+import { useQuery } from '@/composables/useQuery'
 import { showDialog } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import { navigateTo } from '@/platform/pages'
-import { getAssets } from '@/records/assets'
-import { searchInstruments, type SystemAsset } from '@/records/catalogue'
-import { getVisionAssetPrice } from '@/records/imports'
-import { getExchangeRate } from '@/records/market'
 import {
   applyPickedAsset,
   currencyOf,
@@ -25,7 +25,7 @@ import { showInfo } from '@/utils/toast'
 export function useVisionRows(portfolioId: () => string, changed: () => void) {
   const rows = shallowRef<VisionImportItem[]>([])
   const selected = computed(() => rows.value.filter((row) => row.selected))
-  const held = useAnswer(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined))
+  const held = useQuery(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined))
 
   const find = (index: number) => rows.value.find(({ row_index }) => row_index === index)
 

@@ -1,24 +1,19 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { getFeedbackList } from '@/api/feedback'
+import { getIndexAnalysis, getIndexOverview, getSupportedIndexes, updateIndexMembers } from '@/api/indexes'
+import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { createAsset } from '@/records/assets'
-import { getFeedbackList } from '@/records/feedback'
-import {
-  getIndexAnalysis,
-  getIndexOverview,
-  getSupportedIndexes,
-  updateIndexMembers,
-} from '@/records/indexes'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import {
-  arrive,
   closeApp,
-  loseAnswer,
+  deliverResponses,
+  loseResponse,
   network,
   openApp,
-  replaceLost,
+  replaceLostEntry,
   settle,
 } from '../../../tests/signedInApp'
 import AllIndexes from './all-indexes.vue'
@@ -77,14 +72,14 @@ test('an index is hidden at once, and comes back where the service refuses', asy
   await hold('a-519801', '澜石大盘300ETF')
   page = await openPage('subpages/index-cost/all-indexes', AllIndexes)
   await settle(2000)
-  network.trouble = (_path, method) => (method === 'PUT' ? 'held' : undefined)
+  network.fault = (_path, method) => (method === 'PUT' ? 'held' : undefined)
   await tap('隐藏')
   expect(page.text()).toMatch(/显示中 0.*已隐藏 1/)
-  await arrive()
+  await deliverResponses()
   await settle(2000)
   expect((await call(getIndexOverview)).indexes).toMatchObject([{ is_hidden: true, visible: false }])
 
-  network.trouble = (_path, method) => (method === 'PUT' ? 'refused' : undefined)
+  network.fault = (_path, method) => (method === 'PUT' ? 'refused' : undefined)
   await press('已隐藏')
   await tap('显示')
   await settle(500)
@@ -114,11 +109,11 @@ test('who takes a member out leaves those that came meanwhile', async () => {
   const share = await hold('a-609101', '澜川银行')
   await call(updateIndexMembers, { code, body: { asset_ids: [etf, fund, share] } })
   await tap('未计入')
-  network.trouble = (path, method) => (path.endsWith(code) && method === 'GET' ? 'refused' : undefined)
+  network.fault = (path, method) => (path.endsWith(code) && method === 'GET' ? 'refused' : undefined)
   await press('从方案移除')
   await settle(5000)
   expect(await call(getIndexOverview)).toMatchObject({ indexes: [{ asset_count: 3 }] })
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('从方案移除')
   await settle(1000)
   await press('移除')
@@ -132,24 +127,24 @@ test('the last answer that was asked for stays, and an unknown index is told', a
   await openAnalysis()
   const change = () => page.get('.change').text()
   const year = change()
-  network.trouble = (path) => (path.endsWith(code) ? 'held' : undefined)
+  network.fault = (path) => (path.endsWith(code) ? 'held' : undefined)
   await press('近3月')
   expect(change()).toBe(year)
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('近1月')
   await settle(1000)
   const month = change()
-  await arrive()
+  await deliverResponses()
   expect([change(), month === year]).toEqual([month, false])
 
-  network.trouble = (path) => (path.endsWith(code) ? 'refused' : undefined)
+  network.fault = (path) => (path.endsWith(code) ? 'refused' : undefined)
   await press('近2年')
   await settle(5000)
   expect(change()).toBe(month)
   expect(page.get('[aria-selected=true]').text()).toBe('近1月')
   page.unmount()
 
-  network.trouble = () => undefined
+  network.fault = () => undefined
   for (const address of ['index_code=990000.SH', 'plan_id=gone', '']) {
     await openAnalysis(address)
     expect(page.text()).toContain('这条指数不存在')
@@ -171,11 +166,11 @@ test('an index whose answer was lost begins with the assets that are chosen in t
   }
   await press('展开')
   await choose('澜石大盘300ETF')
-  await loseAnswer('/index-cost/', () => press('完成'))
+  await loseResponse('/index-cost/', () => press('完成'))
   await choose('澜石大盘300ETF')
   await choose('澜川银行')
   await press('完成')
-  await replaceLost()
+  await replaceLostEntry()
   const counted = async (index: string) => (await call(getIndexAnalysis, { code: index })).assets
   expect(await counted(other)).toMatchObject([{ asset_id: share }])
   expect(await counted(code)).toMatchObject([{ asset_id: etf }])

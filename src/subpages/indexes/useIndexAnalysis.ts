@@ -1,8 +1,8 @@
-import { useAnswer } from '@/composables/useAnswer'
-import type { TimeRange } from '@/records/charts'
-import { getIndexAnalysis, getIndexPlan, type IndexAnalysis } from '@/records/indexes'
+import type { TimeRange } from '@/api/charts'
+import { getIndexAnalysis, getIndexPlan, type IndexAnalysis } from '@/api/indexes'
+import { useQuery } from '@/composables/useQuery'
 import { call, type CallOptions } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 type Question = { range: TimeRange } & ({ code: string } | { id: string })
 
@@ -18,8 +18,8 @@ async function ask(asked: Question, options: CallOptions): Promise<IndexAnalysis
 
 /** What an index has cost over a range, by its code or by the plan that older links name. */
 export const useIndexAnalysis = (question: () => Question | undefined) =>
-  useAnswer(ask, question, {
+  useQuery(ask, question, {
     name: 'index analysis',
     about: getIndexAnalysis,
-    copy: lastAnswer<Question, IndexAnalysis>('index analysis', { most: 4 }),
+    persister: devicePersister<Question, IndexAnalysis>('index analysis', { most: 4 }),
   })

@@ -1,13 +1,13 @@
-import { useChoices } from '@/composables/useChoices'
-import type { IndexOverviewItem, IndexPreference } from '@/records/indexes'
-import { updateIndexPreference } from '@/records/indexes'
+import type { IndexOverviewItem, IndexPreference } from '@/api/indexes'
+import { updateIndexPreference } from '@/api/indexes'
+import { useOptimisticChoices } from '@/composables/useOptimisticChoices'
 import { withPreference } from '@/services/indexes/indexList'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 
 /** What the user wants to see of the indexes: in force at once, and taken back where the server refuses. */
 export function useIndexViews(keep: (code: string, change: IndexPreference) => void) {
-  const { waiting, choose } = useChoices()
+  const { waiting, choose } = useOptimisticChoices()
   const waitingFor = (code: string) => waiting(`index ${code}`) as { value: IndexPreference } | undefined
 
   return {
@@ -22,8 +22,8 @@ export function useIndexViews(keep: (code: string, change: IndexPreference) => v
         name: `index ${code}`,
         value: change,
         refused: '操作失败，请重试',
-        send: (once) => call(updateIndexPreference, { code, body: change }, once),
-        onStored() {
+        send: (context) => call(updateIndexPreference, { code, body: change }, context),
+        onSuccess() {
           keep(code, change)
           const { is_hidden = false, force_show = false } = change
           analytics.track('index_analysis_toggle_hidden', { index_code: code, hidden: is_hidden, force_show })

@@ -1,8 +1,5 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openLayers } from '@/platform/dialogs'
-import { keepFile } from '@/platform/files'
-import { installPhoneHost, phoneHost } from '@/platform/host'
 import {
   createInsurancePolicy,
   createPolicyCashFlow,
@@ -13,20 +10,23 @@ import {
   getPolicyAttachments,
   getPolicyCashFlows,
   type PolicyPayload,
-} from '@/records/insurance'
+} from '@/api/insurance'
+import { openLayers } from '@/platform/dialogs'
+import { storeFile } from '@/platform/files'
+import { installPhoneHost, phoneHost } from '@/platform/host'
 import { draftsToImport, recognizedPolicy } from '@/services/insurance/recognition'
 import { analytics } from '@/utils/analytics'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../tests/complaints'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { clearQueryCache } from '@/utils/queryCache'
+import { expectConsole } from '../../../tests/expectConsole'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import {
-  arrive,
   closeApp,
-  loseAnswer,
+  deliverResponses,
+  loseResponse,
   network,
   openApp,
-  replaceLost,
+  replaceLostEntry,
   settle,
 } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
@@ -37,7 +37,7 @@ let page: VueWrapper
 const host = phoneHost()
 
 beforeEach(async () => {
-  expectComplaints('[insurance]')
+  expectConsole('[insurance]')
   await openApp('2026-12-23')
 })
 afterEach(() => {
@@ -61,7 +61,7 @@ test('the list is there at once on its own day alone, without the numbers of pol
   /** What shows while the backend hasn't answered yet. */
   const firstSight = async (time: string) => {
     vi.setSystemTime(new Date(`${time}:00+08:00`))
-    forgetAnswers()
+    clearQueryCache()
     page = await openPage('subpages/insurance/list', List)
     const isThere = page.text().includes('重疾险')
     page.unmount()
@@ -72,7 +72,7 @@ test('the list is there at once on its own day alone, without the numbers of pol
   page.unmount()
   const kept = JSON.stringify({ ...localStorage })
   expect([kept.includes('重疾险'), /4711|6222/.test(kept)]).toEqual([true, false])
-  network.trouble = () => 'held'
+  network.fault = () => 'held'
   const times = ['2026-12-23T12:30', '2026-12-23T23:59', '2026-12-24T00:01']
   const seen = []
   for (const time of times) seen.push(await firstSight(time))
@@ -82,7 +82,7 @@ test('the list is there at once on its own day alone, without the numbers of pol
 
 test('a policy that was not read cannot be saved over', async () => {
   const id = await insure()
-  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'lost' : undefined)
+  network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'lost' : undefined)
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
   await settle(10_000)
   expect(page.text()).toContain('保单加载失败')
@@ -110,7 +110,7 @@ test('a premium whose answer was lost is on record once', async () => {
   await press('记录缴费')
   await settle()
   let losses = 4
-  network.trouble = (path, method) =>
+  network.fault = (path, method) =>
     path.endsWith('/cash-flows') && method === 'POST' && losses-- > 0 ? 'lost' : undefined
   await press('确认记录')
   await settle(30_000)
@@ -181,13 +181,13 @@ test('what was not touched is not sent: a premium recorded meanwhile moves the d
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
   await settle(2000)
   // This page hears of it only while it saves.
-  network.trouble = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
+  network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
   await pay('2026-12-22')
   type('保单名称', '终身重疾险')
   await press('保存')
   await settle(2000)
-  network.trouble = () => undefined
-  await arrive()
+  network.fault = () => undefined
+  await deliverResponses()
   await settle(2000)
   expect(await call(getInsurancePolicy, { id })).toMatchObject({
     name: '终身重疾险',
@@ -200,10 +200,10 @@ test('a premium or a policy whose answer was lost gives way to the one that is s
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('记录缴费')
-  await loseAnswer('/cash-flows', () => press('确认记录'))
+  await loseResponse('/cash-flows', () => press('确认记录'))
   type('金额', '900')
   await press('确认记录')
-  await replaceLost()
+  await replaceLostEntry()
   expect(await call(getPolicyCashFlows, { id })).toMatchObject([{ amount: 900 }])
   expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
   page.unmount()
@@ -212,10 +212,10 @@ test('a premium or a policy whose answer was lost gives way to the one that is s
   await settle(2000)
   type('保单名称', '医疗险')
   type('缴费年限', '1')
-  await loseAnswer('/policies', () => press('保存'))
+  await loseResponse('/policies', () => press('保存'))
   type('保单名称', '住院医疗险')
   await press('保存')
-  await replaceLost()
+  await replaceLostEntry()
   const { groups } = await call(getInsurancePolicies, { view: 'all' })
   const names = groups.flatMap(({ policies }) => policies.map(({ name }) => name))
   expect(names.toSorted()).toEqual(['住院医疗险', '重疾险'])
@@ -232,7 +232,7 @@ test('past premiums whose answer was lost stand once beside those that are added
   await press('删除第 1 行')
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
   await settle()
-  await loseAnswer('/batch', () => press('确认补录'))
+  await loseResponse('/batch', () => press('确认补录'))
   await press('添加一期')
   await press('确认补录')
   await settle(2000)
@@ -244,7 +244,7 @@ test('past premiums whose answer was lost stand once beside those that are added
 
 test('an insured person whose answer was lost is there once, and named by the policy', async () => {
   let losses = 1
-  network.trouble = (path, method) =>
+  network.fault = (path, method) =>
     path.endsWith('/subjects') && method === 'POST' && losses-- > 0 ? 'lost' : undefined
   await call(getInsuranceSubjects)
   const found = recognizedPolicy({ draft: { name: '医疗险' }, insured_names: ['林小满'] })
@@ -261,7 +261,7 @@ test('files that wait for a new policy go with it, and one that fails is named',
     ...host,
     chooseFile: async () => {
       const name = names.shift()!
-      return { path: keepFile(new File(['x'], name)), name, size: 1 }
+      return { path: storeFile(new File(['x'], name)), name, size: 1 }
     },
   })
   page = await openPage('subpages/insurance/edit', Edit)
@@ -272,12 +272,12 @@ test('files that wait for a new policy go with it, and one that fails is named',
   await press('上传附件')
   let uploads = 0
   // The answer to the first one is lost.
-  network.trouble = (path, method) =>
+  network.fault = (path, method) =>
     path.endsWith('/attachments') && method === 'POST' ? (++uploads === 2 ? 'refused' : 'lost') : undefined
   await press('保存')
   await settle(1000)
   expect(openLayers.dialogs.at(-1)?.content).toBe('已保存，1 个附件上传失败：bill.png')
-  const id = network.asked.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
+  const id = network.requests.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
   expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
-  expect(whereWeAre().path).not.toBe('subpages/insurance/edit')
+  expect(currentLocation().path).not.toBe('subpages/insurance/edit')
 })

@@ -1,9 +1,9 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createLiability, getLiability, getLiabilityTransactions } from '@/records/liabilities'
+import { createLiability, getLiability, getLiabilityTransactions } from '@/api/liabilities'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../tests/signedInApp'
+import { closeApp, loseResponse, openApp, replaceLostEntry, settle } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 
 let page: VueWrapper
@@ -38,11 +38,11 @@ test('a wrong correction whose answer was lost leaves nothing of itself in the r
   await press('修正')
   type('贷款本金', '9000')
   type('新剩余应还', '9000')
-  await loseAnswer('/adjust', () => press('确认修正'))
+  await loseResponse('/adjust', () => press('确认修正'))
   type('贷款本金', '1000')
   type('新剩余应还', '900')
   await press('确认修正')
-  await replaceLost()
+  await replaceLostEntry()
   expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 900 })
   expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ amount: -100 }, { txn_type: 'init' }])
 })

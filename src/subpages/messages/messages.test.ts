@@ -1,12 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createLiability } from '@/api/liabilities'
 import { openLayers } from '@/platform/dialogs'
 import { navigateTo, topPage } from '@/platform/pages'
-import { createLiability } from '@/records/liabilities'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../tests/complaints'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { expectConsole } from '../../../tests/expectConsole'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import Detail from './detail.vue'
 import List from './list.vue'
@@ -19,7 +19,7 @@ const rows = () => page.findAll('.message-row')
 
 /** A user who owes something to many, all due today. */
 beforeEach(async () => {
-  expectComplaints('[/notifications/]')
+  expectConsole('[/notifications/]')
   await openApp(today)
   for (let place = 1; place <= 22; place++) {
     const due = { repayment_day: 20, advance_days: 0, start_date: '2026-12-01' }
@@ -38,10 +38,10 @@ test('a message leads to what it tells of, and is read from then on', async () =
   expect(page.text()).toContain('未读 23')
   await rows()[0]!.trigger('click')
   await settle(2000)
-  expect(whereWeAre()).toMatchObject({ path: `${path}/detail` })
+  expect(currentLocation()).toMatchObject({ path: `${path}/detail` })
   expect(page.text()).toContain('「借款22」的还款日是 2026-12-20')
   await press('立即查看')
-  expect(whereWeAre()).toEqual({
+  expect(currentLocation()).toEqual({
     path: 'subpages/liability/detail/detail',
     query: { id: expect.any(String) },
   })
@@ -59,22 +59,22 @@ test('a message leads to what it tells of, and is read from then on', async () =
 
 test('a piece that fails leaves the others and is fetched once more; all are read together, or none', async () => {
   await settle(2000)
-  network.trouble = () => 'refused'
-  topPage.value!.life.on.reachBottom.forEach((reach) => reach())
+  network.fault = () => 'refused'
+  topPage.value!.lifecycle.on.reachBottom.forEach((reach) => reach())
   await settle(2000)
   expect(rows()).toHaveLength(20)
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('更多消息未能读取')
   await settle(2000)
   expect(rows()).toHaveLength(23)
   expect(page.text()).toContain('没有更多了')
 
-  network.trouble = (asked) => (asked.endsWith('/read-all') ? 'refused' : undefined)
+  network.fault = (asked) => (asked.endsWith('/read-all') ? 'refused' : undefined)
   await press('全部已读')
   await settle(500)
   expect(openLayers.toast?.title).toBe('操作失败')
   expect(page.findAll('.unread')).toHaveLength(23)
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('全部已读')
   await settle(2000)
   expect(page.findAll('.unread')).toHaveLength(0)
@@ -82,9 +82,9 @@ test('a piece that fails leaves the others and is fetched once more; all are rea
 })
 
 test('no message is asked for by something that is no number', async () => {
-  network.asked.length = 0
+  network.requests.length = 0
   await navigateTo(`${path}/detail`, { id: 'v0f' })
   await settle(100)
   expect(openLayers.toast?.title).toBe('无效的通知ID')
-  expect(network.asked.filter((asked) => asked.includes('v0f'))).toEqual([])
+  expect(network.requests.filter((asked) => asked.includes('v0f'))).toEqual([])
 })

@@ -1,22 +1,22 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openLayers } from '@/platform/dialogs'
 import {
   getAdminFeedbackDetail,
   getAdminFeedbackList,
   replyAdminFeedback,
   sendFeedback,
-} from '@/records/feedback'
-import { getAdminVersions } from '@/records/operator'
+} from '@/api/feedback'
+import { getAdminVersions } from '@/api/operator'
+import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
-import { openPage, press, whereWeAre } from '../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import {
-  arrive,
   closeApp,
-  loseAnswer,
+  deliverResponses,
+  loseResponse,
   network,
   openApp,
-  replaceLost,
+  replaceLostEntry,
   settle,
 } from '../../../tests/signedInApp'
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
@@ -54,18 +54,18 @@ test('a task runs once, and only what has ended is told as done', async () => {
   await settle()
   // Nothing holds the next one up.
   await press('重算持仓')
-  network.trouble = (path) => (path.endsWith('/execution-status') ? 'held' : undefined)
+  network.fault = (path) => (path.endsWith('/execution-status') ? 'held' : undefined)
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle()
-  expect(network.asked.filter((path) => path.endsWith('/trigger'))).toHaveLength(1)
+  expect(network.requests.filter((path) => path.endsWith('/trigger'))).toHaveLength(1)
   expect(said()).toBeUndefined()
-  network.trouble = () => undefined
-  await arrive()
+  network.fault = () => undefined
+  await deliverResponses()
   await settle(2500)
   expect(said()).toBe('执行成功')
 
   // The earlier run ended well; of this one nobody knows.
-  network.trouble = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
+  network.fault = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
   await press('重算持仓')
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle(1000)
@@ -109,7 +109,7 @@ test('a remark can be taken back, and a reply that was refused is still there', 
   }
   await press('回复用户')
   type('下个版本修复')
-  network.trouble = (_, method) => (method === 'POST' ? 'refused' : undefined)
+  network.fault = (_, method) => (method === 'POST' ? 'refused' : undefined)
   await press('发送回复')
   await settle()
   expect(said()).toBe('回复失败')
@@ -140,8 +140,8 @@ test('a form without the version that it should change saves nothing, and goes b
   expect(said()).toBe('没有找到要编辑的版本')
   await press('保存')
   await settle(2000)
-  expect(network.asked.filter((path) => path.includes('/versions/'))).toEqual([])
-  expect(whereWeAre().path).toBe('pages/home/home')
+  expect(network.requests.filter((path) => path.includes('/versions/'))).toEqual([])
+  expect(currentLocation().path).toBe('pages/home/home')
 })
 
 test('a version whose answer was lost gives way to the one that is saved instead', async () => {
@@ -157,13 +157,13 @@ test('a version whose answer was lost gives way to the one that is saved instead
   fill('[aria-label="版本名称"] input', '9.9.0')
   fill('[aria-label="构建号"] input', '9900')
   fill('textarea', '修复问题')
-  await loseAnswer('/versions', () => press('保存'))
+  await loseResponse('/versions', () => press('保存'))
   fill('[aria-label="版本名称"] input', '9.9.1')
   await press('保存')
   await settle(2000)
   // Its build is there already: the lost one's.
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
-  await replaceLost()
+  await replaceLostEntry()
   const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
   expect(items.filter(({ build }) => build === 9900)).toMatchObject([{ version_name: '9.9.1' }])
 })

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createRebalancePlan, getRebalancePlan, savePlanTargets, type PlanNode } from '@/api/rebalancing'
 import { openLayers } from '@/platform/dialogs'
-import { createRebalancePlan, getRebalancePlan, savePlanTargets, type PlanNode } from '@/records/rebalancing'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'

@@ -1,13 +1,13 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getPortfolios } from '@/records/portfolios'
-import { getTagTypes } from '@/records/tags'
+import { getPortfolios } from '@/api/portfolios'
+import { getTagTypes } from '@/api/tags'
+import { useQuery } from '@/composables/useQuery'
 import { portfolioTagTypes } from '@/services/rebalancing/creation'
 
 /** What the user can choose from when saying which holdings a plan counts. */
 export function useScopeChoices() {
-  const types = useAnswer(getTagTypes)
-  const portfolios = useAnswer(getPortfolios)
+  const types = useQuery(getTagTypes)
+  const portfolios = useQuery(getPortfolios)
   return {
     /** Or can't be, for now. */
     areTypesKnown: computed(() => types.state.value !== 'waiting'),

@@ -1,10 +1,10 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { addValuationRecord, createValuation, getValuation } from '@/api/valuations'
 import { openLayers } from '@/platform/dialogs'
-import { addValuationRecord, createValuation, getValuation } from '@/records/valuations'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../tests/signedInApp'
+import { closeApp, loseResponse, openApp, replaceLostEntry, settle } from '../../../tests/signedInApp'
 import Detail from './detail.vue'
 
 let page: VueWrapper
@@ -19,7 +19,7 @@ beforeEach(async () => {
   await settle(2000)
   await press('更新估值')
   type('470')
-  await loseAnswer('/records', () => press('保存'))
+  await loseResponse('/records', () => press('保存'))
 })
 afterEach(() => {
   page.unmount()
@@ -40,7 +40,7 @@ test('a value whose answer was lost leaves nothing behind when another day repla
   await press('选填，默认今天')
   await press('昨天')
   await press('保存')
-  await replaceLost()
+  await replaceLostEntry()
   expect(await values()).toEqual(['2026-12-23 480', '2026-12-22 460', '2026-01-05 500'])
 })
 

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
+import { refreshAssetPrice, type Asset } from '@/api/assets'
 import { showToast } from '@/platform/dialogs'
-import { refreshAssetPrice, type Asset } from '@/records/assets'
 import { call } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 

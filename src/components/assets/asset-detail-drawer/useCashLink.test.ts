@@ -1,16 +1,16 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '@/api/assets'
 import { setTransport } from '@/platform/http'
-import type { Asset } from '@/records/assets'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
 import { useCashLink } from './useCashLink'
 import { useShownHolding } from './useShownHolding'
 
 beforeEach(() => {
-  expectComplaints('[Write]')
+  expectConsole('[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
 })

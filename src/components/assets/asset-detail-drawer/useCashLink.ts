@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
+import { setDividendPreference, type Asset } from '@/api/assets'
+import { getCashLink, setCashLink, type AssetCashLink } from '@/api/cash'
 import { useCashAccount } from '@/components/trades/money-source/useCashAccount'
-import { useAnswer } from '@/composables/useAnswer'
 import { useDesensitize } from '@/composables/useDesensitize'
-import type { Once } from '@/composables/useWrite'
-import { setDividendPreference, type Asset } from '@/records/assets'
-import { getCashLink, setCashLink, type AssetCashLink } from '@/records/cash'
+import type { MutationContext } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import { storedSource, type MoneySource } from '@/services/trades/moneySource'
@@ -18,7 +18,7 @@ type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 /** How the trades of the shown holding move money. */
 export function useCashLink({ item, save }: ShownHolding) {
   const listed = computed(() => (item.value?.system_asset_id ? item.value : undefined))
-  const answer = useAnswer(getCashLink, () => listed.value && { id: listed.value.id })
+  const answer = useQuery(getCashLink, () => listed.value && { id: listed.value.id })
   const { cashAccount } = useCashAccount(() => listed.value && getAssetDisplayCurrency(listed.value))
 
   /** Chosen and not taken by the backend yet. */
@@ -44,7 +44,7 @@ export function useCashLink({ item, save }: ShownHolding) {
 
   async function change(
     wanted: Link & Pick<Asset, 'linked_asset_id'>,
-    send: (id: string, once: Once) => Promise<unknown>,
+    send: (id: string, context: MutationContext) => Promise<unknown>,
     done: string,
   ): Promise<void> {
     const id = item.value?.id
@@ -57,7 +57,7 @@ export function useCashLink({ item, save }: ShownHolding) {
       send,
       done,
       icon: 'none',
-      onStored: () => item.value?.id === id && answer.change((known) => ({ ...known, ...own })),
+      onSuccess: () => item.value?.id === id && answer.change((known) => ({ ...known, ...own })),
     })
     if (chosen.value === choice) chosen.value = undefined
   }
@@ -67,7 +67,7 @@ export function useCashLink({ item, save }: ShownHolding) {
   const setMode = (mode: keyof typeof told) =>
     change(
       { mode, linked_asset_name: '', linked_asset_id: null },
-      (id, once) => call(setCashLink, { id, body: { mode } }, once),
+      (id, context) => call(setCashLink, { id, body: { mode } }, context),
       told[mode],
     )
 
@@ -75,12 +75,12 @@ export function useCashLink({ item, save }: ShownHolding) {
     const former = link.value?.mode
     return change(
       { mode: 'asset', linked_asset_name: getAssetAliasOrName(linked), linked_asset_id: linked.id },
-      async (id, once) => {
+      async (id, context) => {
         // A cash mode of its own goes first, in each try: it comes back when the holding can't be linked.
         const own = former === 'none' || former === 'cash' ? former : undefined
         if (own) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
         try {
-          await call(setDividendPreference, { id, body: { linked_asset_id: linked.id } }, once)
+          await call(setDividendPreference, { id, body: { linked_asset_id: linked.id } }, context)
         } catch (failure) {
           if (own) await call(setCashLink, { id, body: { mode: own } }, silent).catch(() => {})
           throw failure

@@ -1,11 +1,11 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset } from '@/api/assets'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { Asset } from '@/records/assets'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
 import { useDrawerEdits } from './useDrawerEdits'
 import { useShownHolding } from './useShownHolding'
@@ -30,7 +30,7 @@ let sent: { path: string; body: Partial<Asset> }[]
 let answer: () => Response | Promise<Response>
 
 beforeEach(() => {
-  expectComplaints('[Write]')
+  expectConsole('[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   stored = { a: fund, b: { ...fund, id: 'b' }, d: deposit }

@@ -1,5 +1,4 @@
 import { computed } from 'vue'
-import type { Once } from '@/composables/useWrite'
 import {
   setDividendPreference,
   setSubscriptionFeeRate,
@@ -8,7 +7,8 @@ import {
   type AssetChange,
   type DividendMode,
   type DividendPreference,
-} from '@/records/assets'
+} from '@/api/assets'
+import type { MutationContext } from '@/composables/useMutation'
 import { assetClasses, assetClassLabel } from '@/services/assets/assetAttributes'
 import { hkConnectQuestion } from '@/services/assets/hkConnect'
 import { analytics } from '@/utils/analytics'
@@ -28,9 +28,10 @@ const attributeLabels: Record<Attribute, string> = {
 export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 
-  const putAsset = (body: AssetChange) => (id: string, once: Once) => call(updateAsset, { id, body }, once)
-  const putPreference = (body: DividendPreference) => (id: string, once: Once) =>
-    call(setDividendPreference, { id, body }, once)
+  const putAsset = (body: AssetChange) => (id: string, context: MutationContext) =>
+    call(updateAsset, { id, body }, context)
+  const putPreference = (body: DividendPreference) => (id: string, context: MutationContext) =>
+    call(setDividendPreference, { id, body }, context)
 
   async function saveAlias(text: string): Promise<boolean> {
     const alias = text.trim()
@@ -79,7 +80,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       change: { ...data, ...(isOverride && override) },
       send: putAsset(data),
       done: '已更新',
-      onStored: () =>
+      onSuccess: () =>
         isOverride && analytics.track('asset_attr_override_edit', { attr_type: attribute, value }),
     })
   }
@@ -105,7 +106,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       send: putAsset({ [`custom_${attribute}`]: '' }),
       done: '已恢复系统默认',
       refused: '操作失败',
-      onStored: () => analytics.track('asset_attr_override_reset', { attr_type: attribute }),
+      onSuccess: () => analytics.track('asset_attr_override_reset', { attr_type: attribute }),
     })
   }
 
@@ -145,9 +146,9 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
     const asset_id = item.value?.id
     await save({
       change: { subscription_fee_rate: rate },
-      send: (id, once) => call(setSubscriptionFeeRate, { id, body: { rate } }, once),
+      send: (id, context) => call(setSubscriptionFeeRate, { id, body: { rate } }, context),
       done: rate === null ? '已清除费率' : '已更新',
-      onStored: () => analytics.track('asset_fee_rate_set', { asset_id, source: 'drawer', action }),
+      onSuccess: () => analytics.track('asset_fee_rate_set', { asset_id, source: 'drawer', action }),
     })
   }
 

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getInterestDetail, getPrincipalChanges } from '@/records/assets'
+import { getInterestDetail, getPrincipalChanges } from '@/api/assets'
+import { useQuery } from '@/composables/useQuery'
 import type { ShownHolding } from './useShownHolding'
 
 /** What a deposit earned, and how its principal changed. */
@@ -13,8 +13,8 @@ export function useInterest({ item }: ShownHolding) {
     const { id, is_custom: isCustom, interest_enabled: earns } = item.value ?? {}
     return id && isCustom && earns ? { id } : undefined
   }
-  const principal = useAnswer(getPrincipalChanges, deposit)
-  const detail = useAnswer(getInterestDetail, () =>
+  const principal = useQuery(getPrincipalChanges, deposit)
+  const detail = useQuery(getInterestDetail, () =>
     detailed.value === item.value?.id ? deposit() : undefined,
   )
 

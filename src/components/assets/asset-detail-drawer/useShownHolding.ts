@@ -1,26 +1,26 @@
 import { computed, shallowRef } from 'vue'
-import { useWrite, type Once } from '@/composables/useWrite'
+import type { Asset } from '@/api/assets'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { showDialog, showToast, type DialogOptions } from '@/platform/dialogs'
-import type { Asset } from '@/records/assets'
 import { useAsset, type OpenedAsset } from '../useAsset'
 
 interface Choice {
   /** What it makes of the record. */
   change: Partial<Asset>
-  send(id: string, once: Once): Promise<unknown>
+  send(id: string, context: MutationContext): Promise<unknown>
   done: string
   icon?: 'success' | 'none'
   /** Said when the backend refuses without a reason. */
   refused?: string
   /** What is to happen also when the drawer was left meanwhile. */
-  onStored?(): void
+  onSuccess?(): void
 }
 
 /** The holding that a drawer shows, and the one way to change it: a choice is in force at once. */
 export function useShownHolding() {
   const opened = shallowRef<OpenedAsset>()
   const answer = useAsset(() => opened.value)
-  const { write } = useWrite()
+  const { mutate } = useMutation()
   /** Chosen and not taken by the backend yet, the latest last. */
   const waiting = shallowRef<(Choice & { id: string })[]>([])
 
@@ -46,13 +46,13 @@ export function useShownHolding() {
 
   async function send(choice: Choice & { id: string }): Promise<boolean> {
     const { id, change, done, icon = 'success', refused = '更新失败' } = choice
-    const written = await write({
+    const written = await mutate({
       name: '这项修改',
       refused,
-      send: (once) => choice.send(id, once),
-      onStored() {
+      send: (context) => choice.send(id, context),
+      onSuccess() {
         if (answer.data.value?.id === id) answer.change((stored) => ({ ...stored, ...change }))
-        choice.onStored?.()
+        choice.onSuccess?.()
       },
     })
     waiting.value = waiting.value.filter((each) => each !== choice)

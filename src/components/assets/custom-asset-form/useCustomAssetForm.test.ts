@@ -2,11 +2,11 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent } from 'vue'
+import type { HomeStats } from '@/api/home'
 import { setTransport } from '@/platform/http'
-import type { HomeStats } from '@/records/home'
 import { useChartCacheStore } from '@/stores/chartCache'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
 import { useCustomAssetForm } from './useCustomAssetForm'
 
@@ -35,7 +35,7 @@ const settle = async () => {
 }
 
 beforeEach(async () => {
-  expectComplaints('[Request]', '[Write]', '[pnlColor]')
+  expectConsole('[Request]', '[Write]', '[pnlColor]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   sent = []

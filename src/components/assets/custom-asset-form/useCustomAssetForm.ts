@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
+import { createAsset, deleteAsset, getAsset, getAssets, updateAsset, type Asset } from '@/api/assets'
+import type { CustomAssetPayload } from '@/api/catalogue'
+import { readFigure } from '@/api/numbers'
 import { useExchangeRate } from '@/components/trades/useExchangeRate'
-import { useWrite, type WriteJob } from '@/composables/useWrite'
+import { useMutation, type Mutation } from '@/composables/useMutation'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { createAsset, deleteAsset, getAsset, getAssets, updateAsset, type Asset } from '@/records/assets'
-import type { CustomAssetPayload } from '@/records/catalogue'
-import { readFigure } from '@/records/numbers'
 import {
   checkCustomAsset,
   customAssetChange,
@@ -16,13 +16,13 @@ import {
 import { formValidators } from '@/services/assets/formValidators'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { analytics } from '@/utils/analytics'
-import { call, quietly } from '@/utils/call'
+import { call, silentErrors } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
+import { mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
 import { readNumber } from '@/utils/numberInput'
-import { ontoLatest, type Together } from '@/utils/ontoLatest'
 import { showSuccess } from '@/utils/toast'
 
-const together: Together<CustomAssetForm> = [
+const together: LinkedFields<CustomAssetForm> = [
   ['holding_pnl', 'holding_is_loss'],
   ['cumulative_pnl', 'cumulative_is_loss'],
   ['interest_enabled', 'annual_rate_display', 'interest_days_basis', 'start_date', 'maturity_date'],
@@ -34,7 +34,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
   const form = ref<CustomAssetForm>(newCustomAssetForm())
   /** The holding being changed; none while a new one is added. */
   const edited = shallowRef<Asset>()
-  const { write, isWriting, isTaken, begin } = useWrite({ single: true })
+  const { mutate, isSaving, isSubmitDisabled, reset } = useMutation({ single: true })
   const { rate, settled, reload } = useExchangeRate(() =>
     show.value && !edited.value ? form.value.original_currency : undefined,
   )
@@ -43,7 +43,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
   let visit: { before?: Set<string> } = {}
 
   function open(asset?: Asset) {
-    begin()
+    reset()
     visit = {}
     edited.value = asset
     form.value = asset ? editCustomAssetForm(asset) : newCustomAssetForm()
@@ -85,18 +85,18 @@ export function useCustomAssetForm(portfolioId: () => string) {
   async function add(filled: CustomAssetForm, portfolio: string) {
     const amount = readNumber(filled.amount)
     const visited = visit
-    const job: WriteJob<Asset, Asset> & { draft?: CustomAssetPayload } = {
+    const job: Mutation<Asset, Asset> & { draft?: CustomAssetPayload } = {
       name: '这项资产',
       async check() {
         if (!(await hasRate(filled.original_currency))) return false
         job.draft = newCustomAsset(filled, portfolio, rate.value!, getTodayString())
         return true
       },
-      send(once) {
+      send(context) {
         visited.before ??= new Set()
-        return call(createAsset, { body: job.draft! }, once)
+        return call(createAsset, { body: job.draft! }, context)
       },
-      async findSame() {
+      async findDuplicate() {
         const held = await call(getAssets, { portfolio_id: portfolio }, { errorDisplay: 'silent' })
         const before = (visited.before ??= new Set(held.map(({ id }) => id)))
         return held.find(
@@ -107,7 +107,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
             readFigure(asset.original_amount ?? asset.amount) === amount,
         )
       },
-      async confirmSame() {
+      async allowDuplicate() {
         const { confirm } = await showDialog({
           title: '这项资产可能已经添加',
           content: '组合里已有一项资产，名称、币种、金额都对得上。\n\n确认是两项不同的资产吗？',
@@ -116,9 +116,9 @@ export function useCustomAssetForm(portfolioId: () => string) {
         })
         return confirm
       },
-      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
+      undo: ({ id }, context) => call(deleteAsset, { id }, context),
       refused: '保存失败',
-      onStored(created) {
+      onSuccess(created) {
         analytics.track('asset_add', {
           asset_id: created?.id,
           asset_type: 'custom',
@@ -128,22 +128,22 @@ export function useCustomAssetForm(portfolioId: () => string) {
         })
       },
     }
-    return write(job)
+    return mutate(job)
   }
 
   const change = (asset: Asset, filled: CustomAssetForm) =>
-    write(async () => {
-      const stored = await call(getAsset, { id: asset.id }, quietly)
+    mutate(async () => {
+      const stored = await call(getAsset, { id: asset.id }, silentErrors)
       const known = editCustomAssetForm(stored)
-      const draft = ontoLatest(known, editCustomAssetForm(asset), filled, together)
+      const draft = mergeEdits(known, editCustomAssetForm(asset), filled, together)
       const body = customAssetChange(draft, stored.portfolio_id, known)
       return {
         name: '这项资产',
         draft: { ...draft, id: asset.id },
         check: () => agreesToStartDate(stored, draft.start_date),
-        send: (once) => call(updateAsset, { id: asset.id, body }, once),
+        send: (context) => call(updateAsset, { id: asset.id, body }, context),
         refused: '保存失败',
-        onStored() {
+        onSuccess() {
           analytics.track('asset_update', { asset_id: asset.id, update_type: 'manual' })
         },
       }
@@ -160,5 +160,5 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return Boolean(written)
   }
 
-  return { show, form, edited, rate, isWriting, isTaken, open, chooseCurrency, save }
+  return { show, form, edited, rate, isSaving, isSubmitDisabled, open, chooseCurrency, save }
 }

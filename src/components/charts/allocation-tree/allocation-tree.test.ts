@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
-import type { ChartNode } from '@/records/charts'
+import type { ChartNode } from '@/api/charts'
 import { useUserStore } from '@/stores/user'
 import AllocationTree from './allocation-tree.vue'
 

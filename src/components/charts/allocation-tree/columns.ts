@@ -1,4 +1,4 @@
-import type { ChartNode } from '@/records/charts'
+import type { ChartNode } from '@/api/charts'
 import { signClass } from '@/utils/figures'
 import { formatShare } from '@/utils/format'
 import { amountText, gapClass, gapText, signedAmountText, targetGap } from './rows'

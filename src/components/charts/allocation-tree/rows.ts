@@ -1,5 +1,5 @@
-import type { ChartNode } from '@/records/charts'
-import { round } from '@/records/numbers'
+import type { ChartNode } from '@/api/charts'
+import { round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatShare, shortenAmount } from '@/utils/format'
 

@@ -1,6 +1,6 @@
+import type { ChartNode, SankeyLink, SankeyNode } from '@/api/charts'
 import { percentOf, shortAmount } from '@/components/charts/chart-view/options/amounts'
 import { traceSankeyFlow } from '@/components/charts/chart-view/options/sankeyFlow'
-import type { ChartNode, SankeyLink, SankeyNode } from '@/records/charts'
 import { familyColor } from '@/services/charts/chartColors'
 
 /** A line of the list below a layered chart; it shows while all rows above it in its branch are open. */

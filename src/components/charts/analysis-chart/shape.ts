@@ -5,7 +5,7 @@ import type {
   ChartScenario,
   ChartSeries,
   ChartSlice,
-} from '@/records/charts'
+} from '@/api/charts'
 import { getChartTheme } from '@/services/charts/chartColors'
 import {
   markAmount,

@@ -1,15 +1,15 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/records/charts'
-import type { GivenTo } from '@/records/endpoint'
+import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/api/charts'
+import type { RequestOf } from '@/api/endpoint'
+import { useQuery } from '@/composables/useQuery'
 import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartAnswer'
 import { call } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
-const freshFor = 5 * 60_000
+const staleTime = 5 * 60_000
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration))
 
-type Question = GivenTo<typeof getChartData>
+type Question = RequestOf<typeof getChartData>
 
 /** What a chart of the user's draws over a range or in a year; each has its own answer. */
 export function useChartData(
@@ -19,7 +19,7 @@ export function useChartData(
   firstAfter = 0,
 ) {
   let waits = firstAfter
-  const answer = useAnswer<Question, ChartDataAnswer>(
+  const answer = useQuery<Question, ChartDataAnswer>(
     async (question, options) => {
       const wait = waits
       waits = 0
@@ -33,7 +33,12 @@ export function useChartData(
       // A composition is of today, whatever range the charts around it have.
       return { id, ...(scenario === 'trend' && range && { time_range: range }) }
     },
-    { name: getChartData.path, freshFor, copy: lastAnswer(`chart:${chart().id}`), about: getChartData },
+    {
+      name: getChartData.path,
+      staleTime,
+      persister: devicePersister(`chart:${chart().id}`),
+      about: getChartData,
+    },
   )
   const drawn = computed(() => {
     if (!answer.data.value?.success) return undefined

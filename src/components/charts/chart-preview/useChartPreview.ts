@@ -1,11 +1,11 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { previewChart, type ChartDraft } from '@/records/charts'
+import { previewChart, type ChartDraft } from '@/api/charts'
+import { useQuery } from '@/composables/useQuery'
 import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
 
 /** What a chart that isn't stored yet would show. */
 export function useChartPreview(draft: () => ChartDraft | undefined) {
-  const answer = useAnswer(previewChart, () => {
+  const answer = useQuery(previewChart, () => {
     const body = draft()
     return body && { body }
   })

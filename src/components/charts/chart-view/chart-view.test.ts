@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineComponent, onMounted } from 'vue'
-import { createPageLife, pageLifeKey } from '@/platform/pageLife'
+import { createPageLifecycle, pageLifecycleKey } from '@/platform/pageLifecycle'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
 import ChartView from './chart-view.vue'
@@ -53,7 +53,7 @@ class SightStub {
 }
 
 let charts: ReturnType<typeof fakeChart>[]
-let page: ReturnType<typeof createPageLife>
+let page: ReturnType<typeof createPageLifecycle>
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -64,7 +64,7 @@ beforeEach(() => {
   canvas.itemAt.mockReset()
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(300)
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(200)
-  page = createPageLife(1, { path: 'test' } as never, {})
+  page = createPageLifecycle(1, { path: 'test' } as never, {})
 })
 
 afterEach(() => {
@@ -81,7 +81,7 @@ function show(props: Partial<InstanceType<typeof ChartView>['$props']> = {}) {
     global: {
       stubs: { ChartCanvas: CanvasStub },
       plugins: [createPinia()],
-      provide: { [pageLifeKey as symbol]: page },
+      provide: { [pageLifecycleKey as symbol]: page },
     },
   })
 }

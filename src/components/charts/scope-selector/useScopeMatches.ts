@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { matchScope } from '@/records/charts'
-import type { AssetScope } from '@/records/scope'
+import { matchScope } from '@/api/charts'
+import type { AssetScope } from '@/api/scope'
+import { useQuery } from '@/composables/useQuery'
 import { isScopeComplete } from '@/services/charts/scope'
 
 /** Several taps in a row ask once. */
@@ -23,7 +23,7 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   })
   onScopeDispose(stop)
 
-  const answer = useAnswer(matchScope, () =>
+  const answer = useQuery(matchScope, () =>
     asked.value
       ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
       : undefined,

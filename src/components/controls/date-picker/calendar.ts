@@ -1,4 +1,4 @@
-import { daysInMonth } from '@/records/days'
+import { daysInMonth } from '@/api/days'
 
 /** Dates travel as text "YYYY-MM-DD"; "" means no date. Texts compare like the dates they name. */
 

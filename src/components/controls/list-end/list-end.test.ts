@@ -2,10 +2,10 @@ import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
-import { useLongList } from '@/composables/useLongList'
+import { get, queryParams, record } from '@/api/endpoint'
+import { useInfiniteQuery } from '@/composables/useInfiniteQuery'
 import { setTransport } from '@/platform/http'
 import { afterFrame } from '@/platform/window'
-import { asks, get, record } from '@/records/endpoint'
 import { useUserStore } from '@/stores/user'
 import { openPage } from '../../../../tests/openPage'
 import ListEnd from './list-end.vue'
@@ -13,7 +13,7 @@ import ListEnd from './list-end.vue'
 const getRows = get(
   '/transactions/rows',
   record<{ items: { id: number }[]; total: number }>('items'),
-  asks<{ skip?: number; limit?: number }>(),
+  queryParams<{ skip?: number; limit?: number }>(),
 )
 
 afterEach(() => {
@@ -36,7 +36,7 @@ test('pieces come without a scroll until they fill the screen', async () => {
   vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(() => Math.max(3000, rows() * 70))
   const app = await openPage('pages/home/home', {
     setup() {
-      const list = useLongList(getRows, () => ({}))
+      const list = useInfiniteQuery(getRows, () => ({}))
       rows = () => list.items.value.length
       return () => h(ListEnd, { list })
     },

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import SettingSwitchList from './setting-switch-list.vue'
 import { readStoredSwitch, type SettingSwitch } from './settingSwitch'
 
@@ -16,7 +16,7 @@ let saved: unknown[]
 beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
-  expectComplaints('[Write]')
+  expectConsole('[Write]')
   stored = {}
   saveStatus = 200
   saved = []

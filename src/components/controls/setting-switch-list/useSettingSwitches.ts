@@ -51,7 +51,7 @@ export function useSettingSwitches(inputs: Inputs) {
   async function change(item: SettingSwitch, on: boolean) {
     if (on && item.enableGuard && !(await item.enableGuard())) return
     const isStored = await choose(item.settingKey, on, {
-      onStored() {
+      onSuccess() {
         if (item.trackEvent) analytics.track(item.trackEvent, { enabled: on })
         item.onChanged?.(on)
       },

@@ -1,12 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Asset, PriceRefreshResult } from '@/api/assets'
+import type { PriceAnchor } from '@/api/market'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { Asset, PriceRefreshResult } from '@/records/assets'
-import type { PriceAnchor } from '@/records/market'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
 import { usePriceAnchors } from './usePriceAnchors'
 
@@ -29,7 +29,7 @@ const settle = async () => {
 }
 
 beforeEach(() => {
-  expectComplaints('[Write]')
+  expectConsole('[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   stored = { first: [], second: [] }

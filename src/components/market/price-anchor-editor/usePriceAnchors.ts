@@ -1,10 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import { useAsset } from '@/components/assets/useAsset'
-import { useAnswer } from '@/composables/useAnswer'
-import { useFormSheet } from '@/composables/useFormSheet'
-import { useWrite, type Once } from '@/composables/useWrite'
-import { showToast } from '@/platform/dialogs'
-import { refreshAssetPrice, type Asset } from '@/records/assets'
+import { refreshAssetPrice, type Asset } from '@/api/assets'
 import {
   createPriceAnchor,
   deletePriceAnchor,
@@ -12,8 +7,13 @@ import {
   updatePriceAnchor,
   type PriceAnchor,
   type PriceAnchorPayload,
-} from '@/records/market'
-import { readFigure } from '@/records/numbers'
+} from '@/api/market'
+import { readFigure } from '@/api/numbers'
+import { useAsset } from '@/components/assets/useAsset'
+import { useFormSheet } from '@/composables/useFormSheet'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
+import { showToast } from '@/platform/dialogs'
 import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import {
   anchorDeviation,
@@ -21,7 +21,7 @@ import {
   type AnchorDirection,
 } from '@/services/market/priceAnchors'
 import { call } from '@/utils/call'
-import { numberIn, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
 import { showSuccess } from '@/utils/toast'
 
@@ -43,7 +43,7 @@ function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
 }
 
 const directions = ['buy', 'sell'] as const
-const isWrong = (price = '') => price.trim() !== '' && numberIn(price) <= 0
+const isWrong = (price = '') => price.trim() !== '' && numberOrZero(price) <= 0
 
 const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection) =>
   anchors?.find((anchor) => anchor.direction === direction)
@@ -55,7 +55,7 @@ export function usePriceAnchors() {
   /** The holding on screen. */
   const opened = shallowRef<Asset>()
   const asset = useAsset(() => opened.value)
-  const anchors = useAnswer(getPriceAnchors, () => opened.value && { id: opened.value.id })
+  const anchors = useQuery(getPriceAnchors, () => opened.value && { id: opened.value.id })
 
   const sheet = useFormSheet({
     /** What the user changes; every other field follows what is stored. */
@@ -64,17 +64,17 @@ export function usePriceAnchors() {
       const field = directions.find((direction) => isWrong(typed[direction].price))
       return field && { field, text: '请输入有效的锚点价格' }
     },
-    job(typed, { id }) {
+    mutation(typed, { id }) {
       if (!anchors.data.value) return undefined
       return {
         name: '价格锚点',
         draft: { id, ...typed },
-        async send(once) {
+        async send(context) {
           // An earlier try may have stored the one and not the other, and another phone anything.
           const stored = await call(getPriceAnchors, { id }, silent)
           for (const direction of directions) {
             const anchor = anchorOf(stored, direction)
-            await saveAnchor(id, direction, { ...fieldsOf(anchor), ...typed[direction] }, anchor, once)
+            await saveAnchor(id, direction, { ...fieldsOf(anchor), ...typed[direction] }, anchor, context)
           }
         },
       }
@@ -141,11 +141,11 @@ export function usePriceAnchors() {
     showToast({ title: '已清除，保存后生效' })
   }
 
-  const { write: rearm } = useWrite()
+  const { mutate: rearm } = useMutation()
   async function reset({ id }: PriceAnchor): Promise<void> {
     const written = await rearm({
       name: '这次重置',
-      send: (once) => call(updatePriceAnchor, { id, body: { status: 'active' } }, once),
+      send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
       refused: '重置失败',
     })
     if (written) showSuccess('已重置监控')
@@ -180,17 +180,17 @@ async function saveAnchor(
   direction: AnchorDirection,
   { price, remark, notify }: AnchorFields,
   stored: PriceAnchor | undefined,
-  once: Once,
+  context: MutationContext,
 ): Promise<void> {
   const wanted = { anchor_price: readNumber(price), remark, notify_enabled: notify }
   if (!stored) {
     if (!price.trim()) return
     // Both directions are created at one address: each is an entry of its own.
-    const key = `${once.key}-${direction}`
-    await call(createPriceAnchor, { id: assetId, body: { direction, ...wanted } }, { ...once, key })
+    const key = `${context.key}-${direction}`
+    await call(createPriceAnchor, { id: assetId, body: { direction, ...wanted } }, { ...context, key })
     return
   }
-  if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, once))
+  if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, context))
   // The field shows four decimals. Sent back without a change, they would be another price, which is waited for anew.
   const shown = fieldsOf(stored)
   const body: PriceAnchorPayload = {
@@ -198,5 +198,5 @@ async function saveAnchor(
     ...(remark !== shown.remark && { remark }),
     ...(notify !== shown.notify && { notify_enabled: notify }),
   }
-  if (Object.keys(body).length) await call(updatePriceAnchor, { id: stored.id, body }, once)
+  if (Object.keys(body).length) await call(updatePriceAnchor, { id: stored.id, body }, context)
 }

@@ -1,6 +1,6 @@
-import { useWrite, type Once } from '@/composables/useWrite'
+import { deletePlan, previewResume, updatePlan, type RecurringPlan } from '@/api/plans'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { showDialog, type DialogOptions } from '@/platform/dialogs'
-import { deletePlan, previewResume, updatePlan, type RecurringPlan } from '@/records/plans'
 import type { PlanAction } from '@/services/plans/plans'
 import { call } from '@/utils/call'
 
@@ -45,17 +45,17 @@ const statuses = { pause: 'paused', resume: 'active', terminate: 'terminated' } 
 
 /** Pauses, resumes, ends and deletes plans, each once the user has confirmed it. */
 export function usePlanChanges() {
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
 
   async function change(action: PlanAction, plan: RecurringPlan): Promise<void> {
     const { confirm } = await showDialog(await questions[action](plan))
     if (!confirm) return
-    const send = (once: Once) =>
+    const send = (context: MutationContext) =>
       action === 'delete'
-        ? call(deletePlan, { id: plan.id }, once)
-        : call(updatePlan, { id: plan.id, body: { status: statuses[action] } }, once)
-    await write({ name: '定投计划', draft: [action, plan.id], send, refused: failures[action] })
+        ? call(deletePlan, { id: plan.id }, context)
+        : call(updatePlan, { id: plan.id, body: { status: statuses[action] } }, context)
+    await mutate({ name: '定投计划', draft: [action, plan.id], send, refused: failures[action] })
   }
 
-  return { change, isWriting }
+  return { change, isSaving }
 }

@@ -1,14 +1,14 @@
 import { computed, shallowRef, type ShallowRef } from 'vue'
-import { joinAnswers } from '@/composables/joinAnswers'
-import type { ShownAnswer } from '@/composables/useAnswer'
+import { combineQueries } from '@/composables/combineQueries'
+import type { QueryResult } from '@/composables/useQuery'
 import type { TagSelection } from '@/services/tags/tags'
-import { ontoLatest } from '@/utils/ontoLatest'
+import { mergeEdits } from '@/utils/mergeEdits'
 
 /** The tags of one subject at a time: what is stored, until the user has chosen. */
 export function useTagSheet<Subject, Types, Stored>(
   subject: ShallowRef<Subject | undefined>,
-  types: ShownAnswer<unknown, Types>,
-  stored: ShownAnswer<unknown, Stored>,
+  types: QueryResult<unknown, Types>,
+  stored: QueryResult<unknown, Stored>,
   read: (stored: Stored | undefined, types: Types | undefined, subject: Subject | undefined) => TagSelection,
 ) {
   const selectionStored = () => read(stored.data.value, types.data.value, subject.value)
@@ -24,7 +24,7 @@ export function useTagSheet<Subject, Types, Stored>(
     },
   })
 
-  const answer = joinAnswers({ types, stored })
+  const answer = combineQueries({ types, stored })
 
   function open(opened: Subject) {
     subject.value = opened
@@ -43,7 +43,7 @@ export function useTagSheet<Subject, Types, Stored>(
     const [latest, begun, wanted] = [read(now, known, about), former, mine].map((tags) =>
       Object.fromEntries(tags),
     )
-    return new Map(Object.entries(ontoLatest(latest!, begun!, wanted!)))
+    return new Map(Object.entries(mergeEdits(latest!, begun!, wanted!)))
   }
   /** Nothing is asked any more once the sheet has left the screen. */
   function forget() {

@@ -5,14 +5,14 @@ import { defineComponent, h, ref } from 'vue'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
 import FeeDetailPicker from './fee-detail-picker.vue'
 
 afterEach(() => setTransport())
 
 test('a fee that can’t be read is refused; preferences that could not be read are not overwritten, and a failed save says so', async () => {
-  expectComplaints('[pnlColor]', '[Write]')
+  expectConsole('[pnlColor]', '[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   const stored = { hk_connect: { hidden: ['levy'] }, other: { order: ['a'] } }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, shallowRef } from 'vue'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
 import MoneySourceField from './money-source-field.vue'
 import { useMoneySource } from './useMoneySource'
@@ -31,7 +31,7 @@ const place = defineComponent(() => {
 })
 
 beforeEach(() => {
-  expectComplaints('[pnlColor]')
+  expectConsole('[pnlColor]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   isUp = true

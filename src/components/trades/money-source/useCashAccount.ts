@@ -1,10 +1,10 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getCashAccounts, type CashAccount } from '@/records/cash'
+import { getCashAccounts, type CashAccount } from '@/api/cash'
+import { useQuery } from '@/composables/useQuery'
 
 /** The cash account of a currency, as the pickers offer it. Where there is none yet, choosing it opens it. */
 export function useCashAccount(currency: () => string | undefined) {
-  const accounts = useAnswer(getCashAccounts, () => {
+  const accounts = useQuery(getCashAccounts, () => {
     const asked = currency()
     return asked === undefined ? undefined : { include_disabled: true, currency: asked }
   })

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import type { Asset } from '@/records/assets'
-import { getCashLink, getCashSettings } from '@/records/cash'
+import type { Asset } from '@/api/assets'
+import { getCashLink, getCashSettings } from '@/api/cash'
+import { useQuery } from '@/composables/useQuery'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { proposedSource, unsetSource, type MoneySource } from '@/services/trades/moneySource'
 import { useCashAccount } from './useCashAccount'
@@ -24,9 +24,9 @@ export function useMoneySource(
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
   const wantsCash = () => offersCash && currency.value !== undefined
   const { accounts, cashAccount: offered } = useCashAccount(() => (wantsCash() ? currency.value : undefined))
-  const settings = useAnswer(getCashSettings, () => (wantsCash() ? {} : undefined))
+  const settings = useQuery(getCashSettings, () => (wantsCash() ? {} : undefined))
 
-  const link = useAnswer(getCashLink, () =>
+  const link = useQuery(getCashLink, () =>
     wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined,
   )
 

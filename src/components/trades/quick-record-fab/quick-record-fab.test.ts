@@ -1,12 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import type { SimpleAsset } from '@/api/catalogue'
 import { setTransport } from '@/platform/http'
-import type { SimpleAsset } from '@/records/catalogue'
 import { groupByPortfolio } from '@/services/assets/assetGroups'
 import { isCodeHit, searchGroups } from '@/services/trades/quickRecord'
 import { useUserStore } from '@/stores/user'
-import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import QuickRecordFab from './quick-record-fab.vue'
 
 const asset = (name: string, code: string, portfolio = '') =>
@@ -74,7 +74,7 @@ test('a list that can’t be fetched is no empty one, and stays once it is there
   expect([asked, sheet()]).toEqual([3, expect.not.stringContaining('09801')])
   await press('未分组1只')
   await press('09801')
-  expect(whereWeAre().query).toEqual({ assetId: '潮声互联' })
+  expect(currentLocation().query).toEqual({ assetId: '潮声互联' })
   app.unmount()
   useUserStore().logout()
   setTransport()

@@ -1,11 +1,11 @@
+import type { SameDayDuplicate } from '@/api/trades'
 import { showDialog } from '@/platform/dialogs'
-import type { SameDayDuplicate } from '@/records/trades'
 import { transactionTypeLabels } from '@/services/trades/transactionLabels'
 import { explain } from '@/utils/toast'
 
 /** What both pages for recording a transaction ask and tell. */
 
-export function tellFormatProblem(label: string) {
+export function showFormatError(label: string) {
   return explain(
     '数字格式有误',
     `「${label}」里含有无法识别的字符，请只填写数字和一个小数点。\n如果输入法是中文状态，按 Shift 切换成英文后再输入小数点即可正常录入。`,

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { customPreviewRows } from '@/services/trades/customTrade'
 import { holdingRows, profitRows, tradeRows, type PreviewInput } from '@/services/trades/transactionPreview'
 import { useUserStore } from '@/stores/user'

@@ -1,7 +1,7 @@
+import type { ChartDefinition } from '@/api/charts'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
 import { mostPinnedCharts, usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { showToast } from '@/platform/dialogs'
-import type { ChartDefinition } from '@/records/charts'
 import { analytics } from '@/utils/analytics'
 import { showSuccess } from '@/utils/toast'
 

@@ -1,17 +1,17 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getSettings, saveSetting } from '@/api/account'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { httpRequest, setTransport } from '@/platform/http'
 import { switchTab } from '@/platform/pages'
-import { getSettings, saveSetting } from '@/records/account'
 import { onLaunch } from '@/startup'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { clearQueryCache } from '@/utils/queryCache'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import CommonSettings from './common-settings.vue'
@@ -22,7 +22,7 @@ const stored = async () => (await call(getSettings)).settings
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  expectComplaints('App', '[Analytics]', '[App]', '[Settings]', '[Write]', '[pnlColor]', '[toast:error]')
+  expectConsole('App', '[Analytics]', '[App]', '[Settings]', '[Write]', '[pnlColor]', '[toast:error]')
   backend = startLocalBackend()
   const { access_token, user } = await backend.signIn()
   useUserStore().setAuth(access_token, user)
@@ -82,7 +82,7 @@ test('the appearance changes at once and needs no server', async () => {
 test('a currency that can’t be read stays as it was, also when no other is taken', async () => {
   page.unmount()
   await badDays('fail 400 /settings/')
-  forgetAnswers()
+  clearQueryCache()
   await open()
   expect([useUserStore().mainCurrency, page.findAll('.retry-row').length > 0]).toEqual(['HKD', true])
   await choose('汇总币种', '美元 ($)')
@@ -91,7 +91,7 @@ test('a currency that can’t be read stays as it was, also when no other is tak
 
 test('a choice outlives an older answer, and a late refusal leaves the next user alone', async () => {
   page.unmount()
-  forgetAnswers()
+  clearQueryCache()
   const { setMainCurrency, logout } = useUserStore()
   let answer = (_: unknown) => {}
   const late = (method: string, status: number) => (request: Request) =>
@@ -150,7 +150,7 @@ test('amounts hidden by the eye stay hidden while settings are read, and the swi
   await call(saveSetting, { body: { key: 'hide_amount_by_default', value: false } })
   user.setHideAssets(true)
   page.unmount()
-  forgetAnswers()
+  clearQueryCache()
   await open()
   expect(user.hideAssets).toBe(true)
 

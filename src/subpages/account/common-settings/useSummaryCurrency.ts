@@ -27,7 +27,7 @@ export function useSummaryCurrency() {
     if (code === before) return true
     return store(settingKey, code, {
       refused: '设置失败，请重试',
-      onStored: () => analytics.track('main_currency_change', { currency: code }),
+      onSuccess: () => analytics.track('main_currency_change', { currency: code }),
       onRefused: () => user.setMainCurrency(String(told() ?? before)),
     })
   }

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import CalendarSection from './calendar-section.vue'
 
 test('the calendar moves on with the month, unless its user looks at another one', async () => {

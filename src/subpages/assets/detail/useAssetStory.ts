@@ -1,12 +1,12 @@
 import { computed } from 'vue'
+import { getProfitHistory, getQuoteHistory } from '@/api/assetHistory'
+import { getPlans } from '@/api/plans'
+import { getTransactions } from '@/api/trades'
 import { useAsset } from '@/components/assets/useAsset'
-import { useAnswer } from '@/composables/useAnswer'
-import { getProfitHistory, getQuoteHistory } from '@/records/assetHistory'
-import { getPlans } from '@/records/plans'
-import { getTransactions } from '@/records/trades'
+import { useQuery } from '@/composables/useQuery'
 import type { Trade } from '@/services/assets/assetTrades'
 import { call, type CallOptions } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 const pageSize = 200
 
@@ -27,13 +27,15 @@ export function useAssetStory(id: string) {
   const asset = useAsset(() => (id ? { id } : undefined))
   const question = () => (id ? { id } : undefined)
   const ofAsset = () => (id ? { asset_id: id } : undefined)
-  const history = useAnswer(getProfitHistory, question, {
-    copy: lastAnswer('asset history', { isGood: ({ backfill_status }) => backfill_status !== 'pending' }),
+  const history = useQuery(getProfitHistory, question, {
+    persister: devicePersister('asset history', {
+      isGood: ({ backfill_status }) => backfill_status !== 'pending',
+    }),
     pollWhile: ({ backfill_status }) => backfill_status === 'pending',
   })
-  const quotes = useAnswer(getQuoteHistory, question, { copy: lastAnswer('asset quotes') })
-  const trades = useAnswer(askAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
-  const plans = useAnswer(getPlans, ofAsset)
+  const quotes = useQuery(getQuoteHistory, question, { persister: devicePersister('asset quotes') })
+  const trades = useQuery(askAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
+  const plans = useQuery(getPlans, ofAsset)
   return {
     asset,
     history,

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
+import type { TimeRange } from '@/api/charts'
 import { useDesensitize } from '@/composables/useDesensitize'
-import type { TimeRange } from '@/records/charts'
 import { assetRanges } from '@/services/assets/chartRange'
 import type { ChartLook } from '@/services/assets/historyChart'
 import { readRememberedTimeRange, rememberTimeRange, type TimeRangeScope } from '@/services/charts/timeRange'

@@ -1,18 +1,18 @@
 import { computed, shallowReactive } from 'vue'
-import { useAsset } from '@/components/assets/useAsset'
-import { useAnswer } from '@/composables/useAnswer'
-import { useWrite, type Once } from '@/composables/useWrite'
-import { showDialog, showToast } from '@/platform/dialogs'
-import { navigateTo } from '@/platform/pages'
 import {
   getProfitConfig,
   getXirrConfig,
   recalculateProfit,
   setProfitDisplay,
   setXirr,
-} from '@/records/assetHistory'
-import { getAsset } from '@/records/assets'
-import { readFigure } from '@/records/numbers'
+} from '@/api/assetHistory'
+import { getAsset } from '@/api/assets'
+import { readFigure } from '@/api/numbers'
+import { useAsset } from '@/components/assets/useAsset'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { navigateTo } from '@/platform/pages'
 import { calibrationPage } from '@/services/assets/alignment'
 import { isComputed, profitGapMessage, profitNames, type ProfitKind } from '@/services/assets/profitSettings'
 import { call } from '@/utils/call'
@@ -25,10 +25,10 @@ const silent = { errorDisplay: 'silent' } as const
 export function useProfitSettings(id: string) {
   const question = () => (id ? { id } : undefined)
   const answer = useAsset(question)
-  const config = useAnswer(getProfitConfig, question)
-  const xirr = useAnswer(getXirrConfig, question)
-  const profits = useWrite()
-  const annual = useWrite()
+  const config = useQuery(getProfitConfig, question)
+  const xirr = useQuery(getXirrConfig, question)
+  const profits = useMutation()
+  const annual = useMutation()
 
   /** What the user chose, until the books say the same. */
   const chosen = shallowReactive<Partial<Record<Switch, boolean>>>({})
@@ -49,7 +49,7 @@ export function useProfitSettings(id: string) {
     xirr.change(() => fresh)
     return readFigure(fresh.xirr) !== undefined
   }
-  const isChanging = () => profits.isWriting.value || annual.isWriting.value
+  const isChanging = () => profits.isSaving.value || annual.isSaving.value
   const computing = {
     cost: useComputing(() => lookFor('cost'), isChanging),
     cumulative: useComputing(() => lookFor('cumulative'), isChanging),
@@ -74,17 +74,17 @@ export function useProfitSettings(id: string) {
 
   async function changeProfit(kind: ProfitKind, on: boolean) {
     const { name } = profitNames[kind]
-    if (profits.isWriting.value || (!on && !(await mayTurnOff(name)))) return
+    if (profits.isSaving.value || (!on && !(await mayTurnOff(name)))) return
     const { cost_recalcable, cum_recalcable } = config.data.value ?? {}
     if (on && (kind === 'cost' ? cost_recalcable : cum_recalcable) === false) return tellGap(kind)
     chosen[kind] = on
     computing[kind].stop()
     const body = kind === 'cost' ? { enable_cost_pnl: on } : { enable_cumulative_pnl: on }
-    const written = await profits.write({
+    const written = await profits.mutate({
       name: `${name}设置`,
       draft: [id, body],
       refused: '设置失败',
-      send: (once: Once) => call(setProfitDisplay, { id, body }, once),
+      send: (context: MutationContext) => call(setProfitDisplay, { id, body }, context),
     })
     const isRefused = written?.answer?.success === false
     if (written && !isRefused) {
@@ -97,14 +97,14 @@ export function useProfitSettings(id: string) {
   }
 
   async function changeXirr(on: boolean) {
-    if (annual.isWriting.value || (!on && !(await mayTurnOff('年化收益率')))) return
+    if (annual.isSaving.value || (!on && !(await mayTurnOff('年化收益率')))) return
     chosen.xirr = on
     computing.xirr.stop()
-    const written = await annual.write({
+    const written = await annual.mutate({
       name: '年化收益率设置',
       draft: [id, on],
       refused: '设置失败',
-      send: (once) => call(setXirr, { id, body: { enabled: on } }, once),
+      send: (context) => call(setXirr, { id, body: { enabled: on } }, context),
     })
     if (written) {
       showToast({ title: on ? '年化已开启' : '年化已关闭' })
@@ -114,12 +114,12 @@ export function useProfitSettings(id: string) {
     delete chosen.xirr
   }
 
-  const recalculation = useWrite()
+  const recalculation = useMutation()
   async function recalculate() {
-    const written = await recalculation.write({
+    const written = await recalculation.mutate({
       name: '重算',
       refused: '重算提交失败',
-      send: (once) => call(recalculateProfit, { id }, once),
+      send: (context) => call(recalculateProfit, { id }, context),
     })
     if (written) showToast({ title: '已提交重算，正在刷新' })
   }
@@ -133,7 +133,7 @@ export function useProfitSettings(id: string) {
     changeXirr,
     recalculate,
     isComputing: (which: Switch) => computing[which].isComputing.value,
-    isSavingXirr: annual.isWriting,
-    isRecalculating: recalculation.isWriting,
+    isSavingXirr: annual.isSaving,
+    isRecalculating: recalculation.isSaving,
   }
 }

@@ -1,4 +1,4 @@
-import type { AssetUpdateStatus, WaitingAsset } from '@/records/profitRanks'
+import type { AssetUpdateStatus, WaitingAsset } from '@/api/profitRanks'
 
 interface WaitingGroup {
   reason: string

@@ -1,7 +1,7 @@
-import { useAnswer } from '@/composables/useAnswer'
-import { getCashAccounts, getCashSettings, type CashAccount, type CashSettings } from '@/records/cash'
+import { getCashAccounts, getCashSettings, type CashAccount, type CashSettings } from '@/api/cash'
+import { useQuery } from '@/composables/useQuery'
 import { call } from '@/utils/call'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { devicePersister } from '@/utils/devicePersister'
 
 interface Cash {
   settings: CashSettings
@@ -10,7 +10,7 @@ interface Cash {
 
 /** The user's cash accounts, first as this device remembers them. */
 export const useCash = () =>
-  useAnswer<object, Cash>(
+  useQuery<object, Cash>(
     async (_question, display) => {
       const [settings, accounts] = await Promise.all([
         call(getCashSettings, {}, display),
@@ -19,5 +19,5 @@ export const useCash = () =>
       return { settings, accounts }
     },
     () => ({}),
-    { name: 'cash', about: getCashAccounts, copy: lastAnswer('cash') },
+    { name: 'cash', about: getCashAccounts, persister: devicePersister('cash') },
   )

@@ -1,18 +1,18 @@
 import { computed, shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { useWrite, type Once } from '@/composables/useWrite'
-import { showDialog } from '@/platform/dialogs'
 import {
   getCashAccounts,
   getCashSettings,
   toggleCashAccount,
   updateCashSettings,
   type CashSettings,
-} from '@/records/cash'
+} from '@/api/cash'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
+import { showDialog } from '@/platform/dialogs'
 import { analytics } from '@/utils/analytics'
-import { announceWrite } from '@/utils/answers'
 import { call } from '@/utils/call'
-import { ontoLatest } from '@/utils/ontoLatest'
+import { mergeEdits } from '@/utils/mergeEdits'
+import { invalidateQueries } from '@/utils/queryCache'
 import { showSuccess } from '@/utils/toast'
 
 export const linkModes = [
@@ -23,8 +23,8 @@ type LinkMode = (typeof linkModes)[number]['value']
 
 /** How cash takes part in the books. One change is saved at a time; it shows at once, and goes when it is refused. */
 export function useCashSettings() {
-  const stored = useAnswer(getCashSettings)
-  const known = useAnswer(getCashAccounts, () => ({ include_disabled: true }))
+  const stored = useQuery(getCashSettings)
+  const known = useQuery(getCashAccounts, () => ({ include_disabled: true }))
   const changing = shallowRef<CashSettings>({})
   const settings = computed(() => stored.data.value && { ...stored.data.value, ...changing.value })
   /** The account that is just being shown or hidden. */
@@ -32,17 +32,17 @@ export function useCashSettings() {
   const accounts = known.data
   const inUse = computed(() => (accounts.value ?? []).filter(({ enabled }) => enabled))
   const linkMode = computed<LinkMode>(() => (settings.value?.link_mode === 'auto' ? 'auto' : 'manual'))
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
 
-  async function save(send: (once: Once) => Promise<unknown>, done: string, track: () => void) {
-    const written = await write({ name: '这项设置', send, refused: '保存失败，请重试', onStored: track })
+  async function save(send: (context: MutationContext) => Promise<unknown>, done: string, track: () => void) {
+    const written = await mutate({ name: '这项设置', send, refused: '保存失败，请重试', onSuccess: track })
     if (written) showSuccess(done)
     return Boolean(written)
   }
 
   async function saveSettings(changes: CashSettings, done: string, track: () => void) {
-    const send = async (once: Once) => {
-      await call(updateCashSettings, { body: changes }, once)
+    const send = async (context: MutationContext) => {
+      await call(updateCashSettings, { body: changes }, context)
       stored.change((before) => ({ ...before, ...changes }))
     }
     changing.value = changes
@@ -81,15 +81,15 @@ export function useCashSettings() {
 
   /** The whole list is sent: what others have put into it since it was opened stays there. */
   async function saveExceptions(chosen: string[], opened: string[]) {
-    const written = await write(async () => {
+    const written = await mutate(async () => {
       const latest = (await stored.renew()).excluded_asset_ids ?? []
-      const excluded_asset_ids = ontoLatest({ ids: latest }, { ids: opened }, { ids: chosen }).ids
+      const excluded_asset_ids = mergeEdits({ ids: latest }, { ids: opened }, { ids: chosen }).ids
       return {
         name: '例外资产',
         draft: excluded_asset_ids,
-        send: (once) => call(updateCashSettings, { body: { excluded_asset_ids } }, once),
+        send: (context) => call(updateCashSettings, { body: { excluded_asset_ids } }, context),
         refused: '保存失败，请重试',
-        onStored: () =>
+        onSuccess: () =>
           analytics.track('cash_excluded_assets_save', {
             count_before: latest.length,
             count_after: excluded_asset_ids.length,
@@ -104,18 +104,18 @@ export function useCashSettings() {
   /** Shows an account or hides it; one that was never there is opened. */
   async function toggle(currency: string, enabled: boolean, from_list: 'main' | 'manage') {
     const isNew = !accounts.value?.some((account) => account.currency === currency)
-    const send = async (once: Once) => {
+    const send = async (context: MutationContext) => {
       if (isNew) {
         // It may be open also when no answer came.
         const opened = await call(
           getCashAccounts,
           { ensure: true, currency, include_disabled: true },
-          once,
-        ).finally(() => announceWrite(getCashAccounts.path))
+          context,
+        ).finally(() => invalidateQueries(getCashAccounts.path))
         known.change((before) => [...before.filter((one) => one.currency !== currency), ...opened])
         return
       }
-      await call(toggleCashAccount, { currency, body: { enabled } }, once)
+      await call(toggleCashAccount, { currency, body: { enabled } }, context)
       known.change((before) => before.map((one) => (one.currency === currency ? { ...one, enabled } : one)))
     }
     const others = inUse.value.filter((account) => account.currency !== currency).length
@@ -140,7 +140,7 @@ export function useCashSettings() {
     accounts,
     inUse,
     linkMode,
-    isBusy: isWriting,
+    isBusy: isSaving,
     includeInTotal,
     chooseLinkMode,
     saveExceptions,

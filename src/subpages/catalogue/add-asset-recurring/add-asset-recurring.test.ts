@@ -1,12 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset, getAssets, setSubscriptionFeeRate } from '@/api/assets'
+import { getPlans } from '@/api/plans'
+import { createPortfolio, getPortfolios } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { createAsset, getAssets, setSubscriptionFeeRate } from '@/records/assets'
-import { getPlans } from '@/records/plans'
-import { createPortfolio, getPortfolios } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import AddAssetRecurring from './add-asset-recurring.vue'
 
 let page: VueWrapper
@@ -37,7 +37,7 @@ test('without a portfolio nothing is added', async () => {
 test('an asset whose plan could not be saved is added once, and the next try is for that one', async () => {
   await call(createPortfolio, { body: { name: '养老' } })
   await open()
-  network.trouble = (path, method) =>
+  network.fault = (path, method) =>
     method === 'POST' && path.includes('/recurring-plans/') ? 'refused' : undefined
   await press('保存')
   await settle(5000)
@@ -46,7 +46,7 @@ test('an asset whose plan could not be saved is added once, and the next try is 
   expect(await call(getPlans, {})).toEqual([])
   expect(page.get('.portfolio').attributes('disabled')).toBeDefined()
 
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('保存')
   await settle(200)
   const [asset, ...others] = await call(getAssets)
@@ -58,11 +58,11 @@ test('an asset whose answer was lost is not added again to another portfolio una
   await call(createPortfolio, { body: { name: '养老' } })
   await call(createPortfolio, { body: { name: '教育' } })
   await open()
-  network.trouble = (path, method) => (method === 'POST' && path === '/assets/' ? 'lost' : undefined)
+  network.fault = (path, method) => (method === 'POST' && path === '/assets/' ? 'lost' : undefined)
   await press('保存')
   await settle(30_000)
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await settle()
   await page.get('.portfolio').trigger('click')
   await press('教育')
@@ -80,11 +80,11 @@ test('a plan that is saved before its fund’s fee has arrived has it all the sa
   const fund = { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 }
   const { id } = await call(createAsset, { body: fund as never })
   await call(setSubscriptionFeeRate, { id, body: { rate: 0.15 } })
-  network.trouble = (path) => (path === `/assets/${id}` ? 'held' : undefined)
+  network.fault = (path) => (path === `/assets/${id}` ? 'held' : undefined)
   await open(`mode=existing&assetId=${id}`)
   await press('保存')
   await settle()
   expect(await call(getPlans, {})).toEqual([])
-  await arrive()
+  await deliverResponses()
   expect(await call(getPlans, {})).toMatchObject([{ fee_mode: 'percent', fee_value: 0.15 }])
 })

@@ -1,18 +1,18 @@
 import { computed, shallowRef } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
+import { createAsset, deleteAsset, refreshAssetPrice, type Asset } from '@/api/assets'
+import type { SnapshotPayload } from '@/api/catalogue'
+import type { AssetType } from '@/api/market'
+import { createPortfolio, deletePortfolio, getPortfolios } from '@/api/portfolios'
 import { useDesensitize } from '@/composables/useDesensitize'
-import { useWrite } from '@/composables/useWrite'
+import { useMutation } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
-import { createAsset, deleteAsset, refreshAssetPrice, type Asset } from '@/records/assets'
-import type { SnapshotPayload } from '@/records/catalogue'
-import type { AssetType } from '@/records/market'
-import { createPortfolio, deletePortfolio, getPortfolios } from '@/records/portfolios'
 import { call } from '@/utils/call'
 
 /** An asset of the catalogue that is added with its plan: leaving the page before adds nothing. */
 export function useNewAsset(query: Record<string, string | undefined>) {
   const isNew = query.mode !== 'existing'
-  const portfolios = useAnswer(getPortfolios, () => (isNew ? {} : undefined))
+  const portfolios = useQuery(getPortfolios, () => (isNew ? {} : undefined))
   const portfolioId = shallowRef(query.portfolioId ?? '')
   const portfolio = computed(() => {
     const { value: known = [] } = portfolios.data
@@ -36,7 +36,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     portfolio_id: portfolio.value?.id,
   }))
 
-  const { write: writePortfolio } = useWrite()
+  const { mutate: writePortfolio } = useMutation()
   async function addPortfolio(name: string): Promise<boolean> {
     if (!name) {
       showToast({ title: '组合名称不能为空' })
@@ -45,8 +45,8 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     const stored = await writePortfolio({
       name: '组合',
       draft: name,
-      send: (once) => call(createPortfolio, { body: { name } }, once),
-      takeBack: ({ id }, once) => call(deletePortfolio, { id }, once),
+      send: (context) => call(createPortfolio, { body: { name } }, context),
+      undo: ({ id }, context) => call(deletePortfolio, { id }, context),
     })
     if (!stored) return false
     const { answer: created } = stored
@@ -58,7 +58,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     return true
   }
 
-  const { write: writeAsset } = useWrite({ single: true })
+  const { mutate: writeAsset } = useMutation({ single: true })
   async function ensure(): Promise<Asset | undefined> {
     if (made.value) return made.value
     await portfolios.settled()
@@ -82,8 +82,8 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     const stored = await writeAsset({
       name: '这项资产',
       draft: body,
-      send: (once) => call(createAsset, { body }, once),
-      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
+      send: (context) => call(createAsset, { body }, context),
+      undo: ({ id }, context) => call(deleteAsset, { id }, context),
       refused: '创建资产失败，请重试',
     })
     made.value = stored?.answer

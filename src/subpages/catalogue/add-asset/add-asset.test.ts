@@ -1,12 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getAssets } from '@/api/assets'
+import { searchInstruments } from '@/api/catalogue'
+import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { getAssets } from '@/records/assets'
-import { searchInstruments } from '@/records/catalogue'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
-import { openPage, press, whereWeAre } from '../../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import AddAsset from './add-asset.vue'
 
 let page: VueWrapper
@@ -15,7 +15,7 @@ let portfolio: string
 beforeEach(async () => {
   await openApp('2026-03-04')
   // Who can't send twice without harm has to look into the books.
-  network.keepsKeys = false
+  network.supportsKeys = false
   await call(createPortfolio, { body: { name: '教育' } })
   portfolio = (await call(createPortfolio, { body: { name: '养老' } })).id
 })
@@ -26,7 +26,7 @@ afterEach(() => {
 
 async function open(code: string) {
   const [found] = await call(searchInstruments, { keyword: code })
-  network.asked = []
+  network.requests = []
   const query = new URLSearchParams({
     portfolioId: portfolio,
     systemAssetId: found!.id,
@@ -52,7 +52,7 @@ const holdings = () => call(getAssets)
 
 test('what a listed share’s form needs is asked at once, and nothing twice', async () => {
   const opening = open('09801')
-  network.trouble = (path) => (path === '/assets/system/list' ? undefined : 'held')
+  network.fault = (path) => (path === '/assets/system/list' ? undefined : 'held')
   await opening
   const needed = [
     '/assets/market-prices',
@@ -61,13 +61,13 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
     '/cash/settings',
     '/exchange-rates/latest/HKD/CNY',
   ]
-  expect(network.asked).toEqual(expect.arrayContaining(needed))
-  const before = network.asked.length
-  await arrive()
-  expect(network.asked).toHaveLength(before)
+  expect(network.requests).toEqual(expect.arrayContaining(needed))
+  const before = network.requests.length
+  await deliverResponses()
+  expect(network.requests).toHaveLength(before)
   await press('首次买入交易')
-  await arrive()
-  expect(network.asked.slice(before).sort()).toEqual([
+  await deliverResponses()
+  expect(network.requests.slice(before).sort()).toEqual([
     '/assets/system-asset/snapshot-price',
     '/exchange-rates/latest/HKD/CNY',
   ])
@@ -75,22 +75,22 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
 })
 
 test('a look-up never replaces what was typed', async () => {
-  network.trouble = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
+  network.fault = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
   await open('980101')
   expect([valueOf('价格/净值'), row('价格/净值').text()]).toEqual(['', expect.stringContaining('获取中')])
   await type('价格/净值', '2')
   await type('持有份额', '100')
-  await arrive()
+  await deliverResponses()
   expect([valueOf('价格/净值'), valueOf('持有金额')]).toEqual(['2', '200.00'])
   expect(row('价格/净值').text()).toContain('行情价')
 
   // Only who asks for the market's price gets it, unless they type meanwhile.
   await press('刷新行情')
   await type('价格/净值', '3')
-  await arrive()
+  await deliverResponses()
   expect(valueOf('价格/净值')).toBe('3')
   await press('刷新行情')
-  await arrive()
+  await deliverResponses()
   expect(valueOf('价格/净值')).toMatch(/^1\.\d{4}$/)
   expect(Number(valueOf('持有金额'))).toBeCloseTo(100 * Number(valueOf('价格/净值')), 1)
 })
@@ -99,24 +99,24 @@ test('five quick taps add one holding to the chosen portfolio, as it stood at th
   await open('980101')
   await type('价格/净值', '2')
   await type('持有份额', '100')
-  network.trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'held' : undefined)
+  network.fault = (path, method) => (path === '/assets/' && method === 'POST' ? 'held' : undefined)
   const button = page.findAll('button').find((one) => one.text() === '确认添加')!
   for (let tap = 0; tap < 5; tap++) button.element.click()
   await settle()
   await type('持有份额', '999')
   button.element.click()
-  await arrive()
+  await deliverResponses()
   expect(openLayers.toast?.title).toBe('添加成功')
   await settle(600)
   expect(await holdings()).toMatchObject([{ portfolio_id: portfolio, quantity: 100, original_price: 2 }])
-  expect(whereWeAre().path).toBe('pages/home/home')
+  expect(currentLocation().path).toBe('pages/home/home')
 })
 
 test('a holding whose answer was lost is found in the books, and not added again unasked', async () => {
   await open('AU9999')
   await press('首次买入交易')
   await type('买入克数', '10')
-  network.trouble = (path, method) => (path === '/assets/' && method === 'POST' ? 'lost' : undefined)
+  network.fault = (path, method) => (path === '/assets/' && method === 'POST' ? 'lost' : undefined)
   await press('确认添加')
   await settle()
   expect([openLayers.toast?.title, (await holdings()).length]).toEqual(['添加成功', 1])
@@ -127,7 +127,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   await press('首次买入交易')
   await type('买入克数', '10')
   let isLooking = false
-  network.trouble = (path, method) => {
+  network.fault = (path, method) => {
     if (path !== '/assets/') return undefined
     if (method === 'POST') isLooking = true
     return isLooking ? 'lost' : undefined
@@ -135,7 +135,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   await press('确认添加')
   await settle(20_000)
   await press('稍后再说')
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('确认添加')
   await settle()
   expect(openLayers.dialogs[0]?.title).toBe('这项资产可能已经添加')
@@ -168,7 +168,7 @@ test('through Hong Kong Connect the shares stay, and a contract note says what w
 })
 
 test('without an exchange rate nothing foreign is added', async () => {
-  network.trouble = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
+  network.fault = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
   await open('LKSP')
   await settle(20_000)
   await type('价格/净值', '200')
@@ -177,7 +177,7 @@ test('without an exchange rate nothing foreign is added', async () => {
   await settle(20_000)
   expect(openLayers.dialogs[0]?.title).toBe('汇率获取失败')
   await press('知道了')
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('确认添加')
   await settle()
   expect(await holdings()).toMatchObject([{ quantity: 15, original_amount: 3000 }])

@@ -1,12 +1,12 @@
 import { computed, nextTick, shallowRef, type Ref } from 'vue'
-import { tellFormatProblem } from '@/components/trades/record-form/messages'
+import { createAsset, deleteAsset, getAssets } from '@/api/assets'
+import type { FirstBuyPayload, SnapshotPayload } from '@/api/catalogue'
+import { showFormatError } from '@/components/trades/record-form/messages'
 import { useFieldLock } from '@/composables/useFieldLock'
 import { useLeaveLater } from '@/composables/useLeaveLater'
-import { useWrite, type Once } from '@/composables/useWrite'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
-import { createAsset, deleteAsset, getAssets } from '@/records/assets'
-import type { FirstBuyPayload, SnapshotPayload } from '@/records/catalogue'
 import {
   collectFilledFields,
   firstBuyPayload,
@@ -43,10 +43,10 @@ export function useAddAssetSubmission(
     validate_fail_count: visit.failures,
   })
 
-  const { write, isTaken } = useWrite({ single: true })
+  const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const lockFields = useFieldLock()
   const isChecking = shallowRef(false)
-  const submitting = computed(() => isChecking.value || isTaken.value)
+  const submitting = computed(() => isChecking.value || isSubmitDisabled.value)
   const leaveLater = useLeaveLater(500)
 
   async function submit() {
@@ -99,7 +99,7 @@ export function useAddAssetSubmission(
       visit.failures += 1
       report('add_asset_validate_fail', { field })
     }
-    if (kind === 'format') await tellFormatProblem(message)
+    if (kind === 'format') await showFormatError(message)
     options.problem.value = problem
     // The field comes into sight before a sheet lies over it.
     await nextTick()
@@ -136,10 +136,10 @@ export function useAddAssetSubmission(
   async function add(draft: NewHoldingForm): Promise<boolean> {
     const today = getTodayString()
     const body = draft.mode === 'transaction' ? firstBuyPayload(draft) : snapshotPayload(draft, today)
-    async function send(once: Once) {
+    async function send(context: MutationContext) {
       before ??= new Set()
       try {
-        return await call(createAsset, { body }, once)
+        return await call(createAsset, { body }, context)
       } catch (failure) {
         reportFailure(failure, draft)
         throw failure
@@ -148,14 +148,14 @@ export function useAddAssetSubmission(
 
     visit.submitted = true
     report('add_asset_submit', { ...facts(), submit_mode: draft.mode })
-    const written = await write({
+    const written = await mutate({
       name: '这项资产',
       draft: body,
       send,
-      findSame: () => findOurs(body, today),
-      confirmSame: confirmAnother,
-      takeBack: ({ id }, once) => call(deleteAsset, { id }, once),
-      onStored: () => tellOthers(draft),
+      findDuplicate: () => findOurs(body, today),
+      allowDuplicate: confirmAnother,
+      undo: ({ id }, context) => call(deleteAsset, { id }, context),
+      onSuccess: () => tellOthers(draft),
       refused: '添加失败',
     })
     if (written) showSuccess('添加成功')

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { getMarketPrices } from '@/records/catalogue'
+import { getMarketPrices } from '@/api/catalogue'
+import { useQuery } from '@/composables/useQuery'
 import {
   instrumentOf,
   marketPriceOf,
@@ -35,17 +35,17 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     }
   }
 
-  const answer = useAnswer(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
+  const answer = useQuery(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
     name: 'market price',
     about: getMarketPrices,
-    freshFor: 5 * 60_000,
+    staleTime: 5 * 60_000,
   })
   const found = computed(() => marketPriceOf(instrumentOf(asset), answer.data.value))
 
   return {
     found,
     currency: computed(() => (found.value?.original_currency || asset.currency).toUpperCase()),
-    isAsking: answer.isAsking,
+    isFetching: answer.isFetching,
     async refresh(): Promise<boolean> {
       isForced = true
       const isNew = await answer.reload()

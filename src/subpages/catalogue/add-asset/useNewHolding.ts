@@ -129,7 +129,7 @@ export function useNewHolding(
 
   const priceDoubtful = computed(() => isFarOff(readNumber(form.price), quoted.value))
   const priceHint = computed(() => {
-    if (market.isAsking.value) return '获取中...'
+    if (market.isFetching.value) return '获取中...'
     if (quoted.value <= 0) return '未取到价格，请手动输入'
     if (!isOwnPrice(form)) return '已按最近价格回填'
     const latest = `行情价 ${getCurrencySymbol(form.quoteCurrency)}${quoted.value.toFixed(4)}`
@@ -175,7 +175,7 @@ export function useNewHolding(
     money,
     problem,
     errorAt,
-    isPriceLoading: market.isAsking,
+    isPriceLoading: market.isFetching,
     priceHint,
     priceDoubtful,
     refreshPrice,

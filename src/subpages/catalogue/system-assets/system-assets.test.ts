@@ -1,17 +1,17 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { searchInstruments } from '@/api/catalogue'
+import { createPortfolio } from '@/api/portfolios'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { httpRequest } from '@/platform/http'
-import { createAsset } from '@/records/assets'
-import { searchInstruments } from '@/records/catalogue'
-import { createPortfolio } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
-import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import SystemAssets from './system-assets.vue'
 
 let backend: LocalBackend
@@ -20,7 +20,7 @@ const track = vi.spyOn(analytics, 'track')
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  expectComplaints('[Write]', '[toast:error]')
+  expectConsole('[Write]', '[toast:error]')
   track.mockClear()
   backend = startLocalBackend()
   const { access_token, user } = await backend.signIn()
@@ -79,7 +79,7 @@ test('what is held already is counted where it is found, also when it was added 
   expect(openLayers.dialogs[0]?.content).toContain('（「养老」×2、「教育」×1）')
   await press('去已有资产')
   await settle()
-  expect(whereWeAre().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
+  expect(currentLocation().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
 })
 
 test('with hidden names nobody reads in which portfolios an asset is held', async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { getSettings, saveSetting } from '@/records/account'
+import { getSettings, saveSetting } from '@/api/account'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { openPage } from '../../../../tests/openPage'

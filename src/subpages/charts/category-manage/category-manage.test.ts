@@ -1,7 +1,7 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getChartCategory } from '@/api/charts'
 import { openLayers } from '@/platform/dialogs'
-import { getChartCategory } from '@/records/charts'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -23,11 +23,11 @@ test('a new category whose answer was lost is renamed by the next try, not added
   await press('添加')
   const name = () => page.findAll('li input').at(-1)!
   await name().setValue('养老')
-  network.trouble = (_, method) => (method === 'POST' ? 'lost' : undefined)
+  network.fault = (_, method) => (method === 'POST' ? 'lost' : undefined)
   await press('保存')
   await settle(30_000)
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await settle()
   await name().setValue('退休')
   await press('保存')

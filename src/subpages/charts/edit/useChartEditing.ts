@@ -1,17 +1,17 @@
 import { computed, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { useWrite } from '@/composables/useWrite'
+import { getCharts, updateChart, type ChartDraft } from '@/api/charts'
+import { useMutation } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
 import { emitEvent, onEvent } from '@/platform/events'
 import { navigateTo } from '@/platform/pages'
-import { getCharts, updateChart, type ChartDraft } from '@/records/charts'
 import { chartChoices, isFormComplete, readChart, toDraft, type ChartForm } from '@/services/charts/chartForm'
 import { call } from '@/utils/call'
-import { ontoLatest } from '@/utils/ontoLatest'
+import { mergeEdits } from '@/utils/mergeEdits'
 
 /** A stored chart while it is changed. Its preview page shows the changes and asks for them to be saved from here. */
 export function useChartEditing(id: string) {
-  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
+  const charts = useQuery(getCharts, () => (id ? {} : undefined))
   const form = shallowRef<ChartForm>()
   /** As it is stored. */
   const stored = shallowRef('')
@@ -47,21 +47,21 @@ export function useChartEditing(id: string) {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart || !form.value) return
     const latest = readChart(chart)
-    form.value = ontoLatest(latest, storedForm.value!, form.value, chartChoices)
+    form.value = mergeEdits(latest, storedForm.value!, form.value, chartChoices)
     stored.value = JSON.stringify(latest)
   }
 
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
   onEvent('chart-preview:save', async () => {
-    if (isWriting.value) return
-    const written = await write(async () => {
+    if (isSaving.value) return
+    const written = await mutate(async () => {
       await catchUp()
       const { value: body } = draft
       return (
         body && {
           name: '图表',
           draft: body,
-          send: (once) => call(updateChart, { id, body }, once),
+          send: (context) => call(updateChart, { id, body }, context),
           refused: '保存失败，请重试',
         }
       )

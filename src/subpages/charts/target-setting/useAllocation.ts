@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { joinAnswers } from '@/composables/joinAnswers'
-import { useAnswer } from '@/composables/useAnswer'
-import { usePage } from '@/platform/pageLife'
-import { getChartData, getCharts, type ChartNode } from '@/records/charts'
+import { getChartData, getCharts, type ChartNode } from '@/api/charts'
+import { combineQueries } from '@/composables/combineQueries'
+import { useQuery } from '@/composables/useQuery'
+import { usePage } from '@/platform/pageLifecycle'
 import { readChartData } from '@/services/charts/chartAnswer'
 
 function parse<T extends object>(text: string | undefined, none: T): T {
@@ -18,8 +18,8 @@ function parse<T extends object>(text: string | undefined, none: T): T {
 export function useAllocation() {
   const { query } = usePage()
   const id = query.chartId === 'preview' ? undefined : query.chartId
-  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
-  const answer = useAnswer(getChartData, () => (id ? { id } : undefined))
+  const charts = useQuery(getCharts, () => (id ? {} : undefined))
+  const answer = useQuery(getChartData, () => (id ? { id } : undefined))
 
   const chart = computed(() => charts.data.value?.find((each) => each.id === id))
   const given = id ? undefined : parse<ChartNode[]>(query.treeData, [])
@@ -35,7 +35,7 @@ export function useAllocation() {
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
     tree: {
-      ...joinAnswers({ charts, answer }),
+      ...combineQueries({ charts, answer }),
       /** Undefined until it is known: what isn't there can't be told from what wasn't read. */
       data: computed(() => {
         if (given) return given

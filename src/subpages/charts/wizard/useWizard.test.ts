@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { getCharts } from '@/records/charts'
-import { getTagTypes } from '@/records/tags'
+import { getCharts } from '@/api/charts'
+import { getTagTypes } from '@/api/tags'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
-import { closeApp, loseAnswer, openApp, replaceLost, settle } from '../../../../tests/signedInApp'
+import { closeApp, loseResponse, openApp, replaceLostEntry, settle } from '../../../../tests/signedInApp'
 import { useWizard } from './useWizard'
 
 beforeEach(async () => {
-  expectComplaints('[Pages]')
+  expectConsole('[Pages]')
   await openApp('2026-12-23', '13800138000')
 })
 afterEach(closeApp)
@@ -28,10 +28,10 @@ test('a chart whose answer was lost gives way to the one that is saved instead',
     wizard.goOn()
     await settle(2000)
   }
-  await loseAnswer('/charts', wizard.goOn)
+  await loseResponse('/charts', wizard.goOn)
   wizard.form.value = { ...wizard.form.value, name: '我的标签' }
   wizard.goOn()
-  await replaceLost()
+  await replaceLostEntry()
   const names = (await call(getCharts)).map(({ name }) => name)
   expect(names.filter((name) => name.endsWith('标签'))).toEqual(['我的标签'])
   leave()

@@ -1,12 +1,12 @@
 import { computed, shallowRef, watch } from 'vue'
+import { createChart, deleteChart, getCharts, updateChart } from '@/api/charts'
+import { getPortfolios } from '@/api/portfolios'
+import { getTagTypes } from '@/api/tags'
 import { useChartPreview } from '@/components/charts/chart-preview/useChartPreview'
 import { findChart } from '@/components/charts/findChart'
-import { useAnswer } from '@/composables/useAnswer'
 import { useLeaveLater } from '@/composables/useLeaveLater'
-import { useWrite, type Once } from '@/composables/useWrite'
-import { createChart, deleteChart, getCharts, updateChart } from '@/records/charts'
-import { getPortfolios } from '@/records/portfolios'
-import { getTagTypes } from '@/records/tags'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
 import {
   chartChoices,
   defaultChartName,
@@ -21,7 +21,7 @@ import {
 import { isScopeComplete } from '@/services/charts/scope'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { ontoLatest } from '@/utils/ontoLatest'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { showSuccess } from '@/utils/toast'
 
 export const steps = [
@@ -37,7 +37,7 @@ export function useWizard(id: string | undefined) {
   const step = shallowRef(0)
   const form = shallowRef<ChartForm>(emptyForm)
 
-  const charts = useAnswer(getCharts, () => (id ? {} : undefined))
+  const charts = useQuery(getCharts, () => (id ? {} : undefined))
   const isKnown = shallowRef(!id)
   let before = emptyForm
   watch(
@@ -52,8 +52,8 @@ export function useWizard(id: string | undefined) {
     { immediate: true },
   )
 
-  const types = useAnswer(getTagTypes)
-  const portfolios = useAnswer(getPortfolios)
+  const types = useQuery(getTagTypes)
+  const portfolios = useQuery(getPortfolios)
   const allTypes = computed(() => types.data.value ?? [])
 
   const proposedName = computed(() => defaultChartName(form.value, allTypes.value))
@@ -73,7 +73,7 @@ export function useWizard(id: string | undefined) {
       ][step.value],
   )
 
-  const { write, isTaken } = useWrite({ single: true })
+  const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const leaveLater = useLeaveLater()
 
   /** What was left alone is saved as others have it by now. */
@@ -81,12 +81,12 @@ export function useWizard(id: string | undefined) {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart) return
     const latest = readChart(chart)
-    form.value = ontoLatest(latest, before, form.value, chartChoices)
+    form.value = mergeEdits(latest, before, form.value, chartChoices)
     before = latest
   }
 
   async function save() {
-    const stored = await write(async () => {
+    const stored = await mutate(async () => {
       if (id) await catchUp()
       const { name } = form.value
       const draft = toDraft(form.value, name.trim() ? name : proposedName.value)
@@ -95,14 +95,15 @@ export function useWizard(id: string | undefined) {
       return {
         name: '图表',
         draft,
-        send: async (once) =>
-          id ? call(updateChart, { id, body: draft }, once) : call(createChart, { body: draft }, once),
+        send: async (context) =>
+          id ? call(updateChart, { id, body: draft }, context) : call(createChart, { body: draft }, context),
         ...(!id && {
-          findSame: () => findChart(draft),
-          takeBack: (made: { id: string }, once: Once) => call(deleteChart, { id: made.id }, once),
+          findDuplicate: () => findChart(draft),
+          undo: (made: { id: string }, context: MutationContext) =>
+            call(deleteChart, { id: made.id }, context),
         }),
         refused: '保存失败，请重试',
-        onStored: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
+        onSuccess: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
       }
     })
     if (!stored) return
@@ -126,9 +127,9 @@ export function useWizard(id: string | undefined) {
     previewed,
     preview,
     isComplete,
-    isSaving: isTaken,
+    isSaving: isSubmitDisabled,
     goOn() {
-      if (!isComplete.value || isTaken.value) return
+      if (!isComplete.value || isSubmitDisabled.value) return
       if (step.value === last) void save()
       else step.value += 1
     },

@@ -1,8 +1,8 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
-import { getCashAccounts, updateCashSettings } from '@/records/cash'
-import { shiftDays } from '@/records/days'
+import { createAsset, getAsset, setDividendPreference, type Asset } from '@/api/assets'
+import { getCashAccounts, updateCashSettings } from '@/api/cash'
+import { shiftDays } from '@/api/days'
 import {
   getDividendAnalysis,
   getDividendBrief,
@@ -10,10 +10,10 @@ import {
   getDividendRecords,
   getDividendTimeline,
   updateDividendRecord,
-} from '@/records/dividends'
-import { round } from '@/records/numbers'
-import { createPortfolio } from '@/records/portfolios'
-import { createTransaction, getAccountTransactions } from '@/records/trades'
+} from '@/api/dividends'
+import { round } from '@/api/numbers'
+import { createPortfolio } from '@/api/portfolios'
+import { createTransaction, getAccountTransactions } from '@/api/trades'
 import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
 import { call } from '@/utils/call'
@@ -191,7 +191,7 @@ test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their edi
     await press('选择其他资产')
   }
   const isChange = (path: string) => /^\/analysis\/dividends\/records\/[^/]+$/.test(path)
-  expect([confirmed, network.asked.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
+  expect([confirmed, network.requests.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
   expect(await books(fund)).toEqual(before)
   const notes = (await call(getDividendRecords, { asset_id: bank.id })).map(({ note }) => note)
   expect(notes).toEqual(['年报', '年报'])

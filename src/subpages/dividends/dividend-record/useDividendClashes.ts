@@ -1,17 +1,17 @@
-import type { ShownAnswer } from '@/composables/useAnswer'
-import { declined, type Once } from '@/composables/useWrite'
-import { showDialog } from '@/platform/dialogs'
-import { statusOf } from '@/platform/http'
-import { daysBetween } from '@/records/days'
+import { daysBetween } from '@/api/days'
 import {
   createDividendRecord,
   type DividendRecord,
   type DividendRecordCreated,
   type DividendRecordPayload,
-} from '@/records/dividends'
+} from '@/api/dividends'
+import { declined, type MutationContext } from '@/composables/useMutation'
+import type { QueryResult } from '@/composables/useQuery'
+import { showDialog } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { recordNearby, recordOfDay } from '@/services/dividends/dividendForm'
 import { analytics } from '@/utils/analytics'
-import { call, isKeyTaken } from '@/utils/call'
+import { call, isIdempotencyKeyReused } from '@/utils/call'
 
 export type Created = DividendRecordCreated & { isForced?: boolean }
 
@@ -39,7 +39,7 @@ const wantsToEdit = (date: string, check: Check, cancelText: string) =>
 
 /** Keeps a dividend from standing among its holding's records twice: whoever enters it again is led to the first. */
 export function useDividendClashes(
-  records: ShownAnswer<{ asset_id: string }, DividendRecord[]>,
+  records: QueryResult<{ asset_id: string }, DividendRecord[]>,
   edit: (record: DividendRecord) => void,
 ) {
   const known = () => records.data.value ?? []
@@ -69,9 +69,9 @@ export function useDividendClashes(
   }
 
   /** The service asks about a dividend that looks like this one, and refuses a second one of the day. */
-  async function create(body: DividendRecordPayload, once: Once): Promise<Created> {
+  async function create(body: DividendRecordPayload, context: MutationContext): Promise<Created> {
     try {
-      const answer = await call(createDividendRecord, { body }, once)
+      const answer = await call(createDividendRecord, { body }, context)
       if (answer.sync_transaction_status !== 'duplicate_suspected') return answer
       const { existing_date = '附近日期', existing_cash_div_tax = '' } = answer.duplicate_detail ?? {}
       const confirmed = await asks('submit_suspected', existing_date, ['cancel', 'force_create'], {
@@ -83,11 +83,11 @@ export function useDividendClashes(
       if (!confirmed) throw declined
       const forced = { ...body, force_sync_transaction: true as const }
       return {
-        ...(await call(createDividendRecord, { body: forced }, { ...once, key: `${once.key}-forced` })),
+        ...(await call(createDividendRecord, { body: forced }, { ...context, key: `${context.key}-forced` })),
         isForced: true,
       }
     } catch (failure) {
-      if (statusOf(failure) !== 409 || isKeyTaken(failure)) throw failure
+      if (statusOf(failure) !== 409 || isIdempotencyKeyReused(failure)) throw failure
       if (await wantsToEdit(body.ex_date, 'submit_409', '取消')) {
         // It was recorded elsewhere: this list doesn't know it yet.
         void records.reload().then(() => editRecordOf(body.ex_date))

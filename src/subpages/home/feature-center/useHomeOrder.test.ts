@@ -7,7 +7,7 @@ import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { featureCatalogue, type HomeToolsConfig } from '@/services/home/toolCatalogue'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
 import { useHomeOrder } from './useHomeOrder'
 
@@ -18,7 +18,7 @@ let answer: (status: number) => Promise<void>
 beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
-  expectComplaints('[Home]')
+  expectConsole('[Home]')
   stored = undefined
   sent = []
   setTransport(async (request) => {

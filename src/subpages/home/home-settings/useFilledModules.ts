@@ -4,7 +4,7 @@ import {
   useConfigurationSummary,
   useDebtSummary,
   useDividendBrief,
-} from '@/components/home/cardAnswers'
+} from '@/components/home/cardQueries'
 import { homeModuleKeys, type HomeModule } from '@/services/home/homeLayout'
 
 /** Some cards stand on the home tab only for users who have something to show in them; the device remembers which. */

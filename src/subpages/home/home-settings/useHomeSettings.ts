@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
 import { useHomeStats } from '@/components/home/useHomeStats'
 import { usePinnedCharts } from '@/components/home/usePinnedCharts'
-import { onHide, onUnload } from '@/platform/pageLife'
+import { onHide, onUnload } from '@/platform/pageLifecycle'
 import {
   currentHomeLayoutVersion,
   homeSettingKeys,

@@ -1,10 +1,10 @@
-import { showDialog } from '@/platform/dialogs'
 import {
   getInsurancePolicy,
   getPolicyCashFlows,
   type InsurancePolicy,
   type PolicyCashFlow,
-} from '@/records/insurance'
+} from '@/api/insurance'
+import { showDialog } from '@/platform/dialogs'
 import { paidNear } from '@/services/insurance/payments'
 import { call } from '@/utils/call'
 

@@ -1,10 +1,10 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
-import { createAsset } from '@/records/assets'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
 import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import DailyQuote from './daily-quote.vue'
@@ -14,10 +14,10 @@ const open = async () => {
   page = await openPage('subpages/daily-quote/index', DailyQuote)
   await settle(100)
 }
-const loads = () => network.asked.filter((path) => path === '/daily-quote/portfolio').length
+const loads = () => network.requests.filter((path) => path === '/daily-quote/portfolio').length
 
 beforeEach(async () => {
-  expectComplaints('[pnlColor]')
+  expectConsole('[pnlColor]')
   await openApp('2026-12-22')
   const portfolio_id = (await call(createPortfolio, { body: { name: '家' } })).id
   for (const system_asset_id of ['a-980101-otc', 'a-609118', 'a-980201-otc']) {
@@ -46,14 +46,14 @@ test('holdings stand under what moves them; a look within a minute asks nothing'
 })
 
 test('what stands survives a failure, but not that quotes are switched off', async () => {
-  network.trouble = () => 'refused'
+  network.fault = () => 'refused'
   await open()
   await settle(10_000)
   expect(page.text()).toContain('重新加载')
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('重新加载')
   await settle()
-  network.trouble = () => 'refused'
+  network.fault = () => 'refused'
   await press('刷新')
   await settle(10_000)
   expect(page.text()).toContain('栖梧酒业')

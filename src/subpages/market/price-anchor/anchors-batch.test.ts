@@ -1,12 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/api/market'
+import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { createAsset } from '@/records/assets'
-import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/records/market'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import AnchorsBatch from './anchors-batch.vue'
 
 let page: VueWrapper
@@ -98,12 +98,12 @@ test('one save stores what was typed for every portfolio, and the next one write
 test('while answers are slow, what was saved stands, and what is typed after it stays', async () => {
   const shown = () => page.findAll('li input').map(({ element }) => (element as HTMLInputElement).value)
   await type(0, '3')
-  network.trouble = (path) => (path.endsWith('/editable') ? 'held' : undefined)
+  network.fault = (path) => (path.endsWith('/editable') ? 'held' : undefined)
   expect(await save()).toBe('已保存')
   await type(1, '88')
   expect(shown()).toEqual(['3', '88'])
-  network.trouble = () => undefined
-  await arrive()
+  network.fault = () => undefined
+  await deliverResponses()
   expect(shown()).toEqual(['3', '88'])
   expect(await save()).toBe('已保存')
   expect((await stored()).map(({ anchor_price }) => anchor_price).sort()).toEqual([2.5, 3, 88])
@@ -125,7 +125,7 @@ test('a flipped switch is a change of all anchors of its direction, and a new on
 })
 
 test('a failed load is no empty portfolio', async () => {
-  network.trouble = () => 'refused'
+  network.fault = () => 'refused'
   page.unmount()
   page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)
   await settle(10_000)

@@ -1,11 +1,11 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { createPriceAnchor, getPriceAnchorMonitor } from '@/api/market'
+import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
-import { createAsset } from '@/records/assets'
-import { createPriceAnchor, getPriceAnchorMonitor } from '@/records/market'
-import { createPortfolio } from '@/records/portfolios'
 import { call } from '@/utils/call'
-import { openPage, press, whereWeAre } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import PriceAnchors from './price-anchors.vue'
 
@@ -53,7 +53,7 @@ test('anchors are narrowed by direction, lead to their portfolio, and are delete
   await settle(2000)
   await press('股票账户')
   await settle()
-  expect(whereWeAre()).toEqual({ path: 'subpages/portfolio/detail/detail', query: { id: portfolio } })
+  expect(currentLocation()).toEqual({ path: 'subpages/portfolio/detail/detail', query: { id: portfolio } })
 })
 
 test('what was reached stands first and can be armed again; a failed load is no empty list', async () => {
@@ -76,7 +76,7 @@ test('what was reached stands first and can be armed again; a failed load is no 
   expect(sent).toEqual([{ status: 'active' }])
   expect(headings()).toEqual(['未触发 · 2'])
 
-  network.trouble = () => 'refused'
+  network.fault = () => 'refused'
   await press('卖出')
   await settle(10_000)
   expect(page.text()).toContain('重新加载')

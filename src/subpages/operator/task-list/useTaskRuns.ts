@@ -1,14 +1,14 @@
 import { computed, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { useWrite } from '@/composables/useWrite'
-import { showDialog, showToast } from '@/platform/dialogs'
 import {
   getExecutionHistory,
   getTaskExecutionStatus,
   triggerAdminTask,
   type AdminTask,
   type AdminTaskAction,
-} from '@/records/operator'
+} from '@/api/operator'
+import { useMutation } from '@/composables/useMutation'
+import { useQuery } from '@/composables/useQuery'
+import { showDialog, showToast } from '@/platform/dialogs'
 import { activeRuns, triggerQuestion } from '@/services/operator/tasks'
 import { call } from '@/utils/call'
 import { showInfo, showSuccess } from '@/utils/toast'
@@ -17,26 +17,26 @@ const submitted = '已提交，结果见任务执行状态'
 
 /** Starts tasks by hand, and tells how those ended that were started here. */
 export function useTaskRuns() {
-  const status = useAnswer(getTaskExecutionStatus, () => ({}), {
+  const status = useQuery(getTaskExecutionStatus, () => ({}), {
     pollWhile: (answer) => activeRuns(answer).length > 0,
   })
   const active = computed(() => activeRuns(status.data.value))
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
   const starting = shallowRef('')
   const started = shallowRef<string[]>([])
   const isActive = (name: string) => active.value.some(({ job_id }) => job_id === name)
 
   async function run(task: AdminTask, action?: AdminTaskAction) {
     const name = action?.name || task.name
-    if (isWriting.value || isActive(name)) return showToast({ title: '有任务正在执行中' })
-    const written = await write({
+    if (isSaving.value || isActive(name)) return showToast({ title: '有任务正在执行中' })
+    const written = await mutate({
       name: '这个任务',
       async check() {
         const { confirm } = await showDialog(triggerQuestion(task, action))
         if (confirm) starting.value = name
         return confirm
       },
-      send: (once) => call(triggerAdminTask, { name }, once),
+      send: (context) => call(triggerAdminTask, { name }, context),
       refused: '执行失败',
     })
     // It has only begun to wait. Where nobody can say whether it still does, an earlier run must not speak for it.

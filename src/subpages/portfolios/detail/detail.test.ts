@@ -1,22 +1,22 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { hideToast, openLayers } from '@/platform/dialogs'
-import { setTransport } from '@/platform/http'
-import { topPage } from '@/platform/pages'
-import { createAsset } from '@/records/assets'
+import { createAsset } from '@/api/assets'
 import {
   createPortfolio,
   getPortfolioDisplay,
   updatePortfolioDisplay,
   type PortfolioDisplaySettings,
-} from '@/records/portfolios'
-import { createTagType } from '@/records/tags'
+} from '@/api/portfolios'
+import { createTagType } from '@/api/tags'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { topPage } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
-import { forgetAnswers } from '@/utils/answers'
 import { call } from '@/utils/call'
+import { clearQueryCache } from '@/utils/queryCache'
 import { request } from '@/utils/request'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import Detail from './detail.vue'
@@ -34,7 +34,7 @@ const isWrite = ({ method }: Request) => method !== 'GET'
 const down = () => true
 
 beforeEach(async () => {
-  expectComplaints('Fetch user info failed', '[Write]', '[pnlColor]')
+  expectConsole('Fetch user info failed', '[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   backend = startLocalBackend()
@@ -72,8 +72,8 @@ async function open(query = '', portfolio = id) {
   return page.element
 }
 const comeBack = async () => {
-  topPage.value?.life.hide()
-  topPage.value?.life.show()
+  topPage.value?.lifecycle.hide()
+  topPage.value?.lifecycle.show()
   await settle()
 }
 /** Holds the answers of all calls from now on, until what it returns is called. */
@@ -262,14 +262,14 @@ test('the last visit shows at once, as long as totals are read in the same curre
   page?.unmount()
   // By another device: what this one writes takes its own copies along.
   await request({ url: `/assets/${car}`, method: 'DELETE' })
-  forgetAnswers()
+  clearQueryCache()
   const answer = hold()
   expect((await open()).textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*旧车/)
   await answer()
   expect(page?.element.textContent).toMatch(/共 1 项资产.*¥100\.00/)
 
   page?.unmount()
-  forgetAnswers()
+  clearQueryCache()
   useUserStore().setMainCurrency('USD')
   hold()
   expect((await open()).textContent).not.toMatch(/家底|三年存款/)

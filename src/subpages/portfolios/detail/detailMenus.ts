@@ -1,4 +1,4 @@
-import type { Asset } from '@/records/assets'
+import type { Asset } from '@/api/assets'
 import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 
 export type ManageKey = 'order' | 'batch-tag' | 'plans' | 'transactions' | 'goal' | 'xirr' | 'display'

@@ -1,12 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProfitStatus } from '@/api/assets'
 import { usePriceRefresh } from '@/components/assets/asset-card/usePriceRefresh'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { ProfitStatus } from '@/records/assets'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
 import { usePortfolioDetail } from './usePortfolioDetail'
 
@@ -126,7 +126,7 @@ test('a fresh price outlives a list that was asked for before it', async () => {
 })
 
 test('a price that cannot be looked up says so, and asks for nothing', async () => {
-  expectComplaints('[Price]', '[Request]')
+  expectConsole('[Price]', '[Request]')
   setTransport(async () => {
     throw new TypeError('connection lost')
   })

@@ -1,26 +1,26 @@
 import { computed, watch } from 'vue'
+import { getPortfolio, getPortfolios, type Portfolio } from '@/api/portfolios'
 import { usePortfolioDisplay } from '@/components/assets/usePortfolioDisplay'
 import { usePortfolioHoldings } from '@/components/assets/usePortfolioHoldings'
-import { useTotalsInStep } from '@/components/assets/useTotalsInStep'
-import { useAnswer } from '@/composables/useAnswer'
+import { useTotalsPolling } from '@/components/assets/useTotalsPolling'
+import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
-import { usePage } from '@/platform/pageLife'
-import { getPortfolio, getPortfolios, type Portfolio } from '@/records/portfolios'
-import { lastAnswer } from '@/utils/lastAnswer'
+import { usePage } from '@/platform/pageLifecycle'
+import { devicePersister } from '@/utils/devicePersister'
 
-const copy = lastAnswer<{ id: string }, Portfolio>('portfolio', { most: 5 })
+const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { most: 5 })
 /** As the list showed it, from which most people come. */
 const listed = (id: string) =>
-  lastAnswer<object, Portfolio[]>('portfolios')
+  devicePersister<object, Portfolio[]>('portfolios')
     .read({}, getPortfolios.path)
     ?.find((each) => each.id === id)
 
 /** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
 export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
-  const totals = useTotalsInStep<Portfolio>()
-  const portfolio = useAnswer(getPortfolio, () => (id ? { id } : undefined), {
-    copy: { ...copy, read: (asked, path) => copy.read(asked, path) ?? listed(id) },
+  const totals = useTotalsPolling<Portfolio>()
+  const portfolio = useQuery(getPortfolio, () => (id ? { id } : undefined), {
+    persister: { ...copy, read: (asked, path) => copy.read(asked, path) ?? listed(id) },
     pollWhile: totals.areBehind,
   })
   totals.follow(holdings, portfolio)
@@ -40,7 +40,7 @@ export function usePortfolioDetail(id: string) {
     portfolio,
     holdings,
     hasFailed,
-    isAsking: computed(() => figures.some((answer) => answer.isAsking.value)),
+    isFetching: computed(() => figures.some((answer) => answer.isFetching.value)),
     reload: () => Promise.all([...figures, display.stored].map((answer) => answer.reload())),
   }
 }

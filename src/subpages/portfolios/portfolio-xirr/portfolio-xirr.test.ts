@@ -1,11 +1,11 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PortfolioXirrConfig } from '@/api/portfolios'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import type { PortfolioXirrConfig } from '@/records/portfolios'
 import { useUserStore } from '@/stores/user'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
 import PortfolioXirr from './portfolio-xirr.vue'
 
@@ -19,7 +19,7 @@ let refusal: string | undefined
 let saved: boolean[]
 
 beforeEach(async () => {
-  expectComplaints('[Write]', '[pnlColor]')
+  expectConsole('[Write]', '[pnlColor]')
   hideToast()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })

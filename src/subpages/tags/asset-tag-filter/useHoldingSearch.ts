@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import type { AssetScope } from '@/records/scope'
-import { filterByTags, type TagFilterAnswer } from '@/records/tags'
+import type { AssetScope } from '@/api/scope'
+import { filterByTags, type TagFilterAnswer } from '@/api/tags'
+import { useQuery } from '@/composables/useQuery'
 import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
 import { analytics } from '@/utils/analytics'
 
@@ -41,7 +41,7 @@ export function useHoldingSearch(scope?: AssetScope) {
     const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
-  const answer = useAnswer(filterByTags, () => question.value)
+  const answer = useQuery(filterByTags, () => question.value)
 
   /** What was found last stays while the next search runs. */
   const latest = shallowRef<TagFilterAnswer>()

@@ -1,10 +1,10 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createTagType, getTagTypes, saveTagValues, type SentTagValue } from '@/records/tags'
+import { createTagType, getTagTypes, saveTagValues, type SentTagValue } from '@/api/tags'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, loseAnswer, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, loseResponse, openApp, settle } from '../../../../tests/signedInApp'
 import TagManager from './tag-manager.vue'
 
 let page: VueWrapper
@@ -36,7 +36,7 @@ test('values that two phones add stand side by side, and one whose answer was lo
   // On the other phone, of which this one hears nothing:
   const values = sent([long!.id, '长线'], [null, '备用'])
   await request({ url: `/tags/types/${id}/batch-values`, method: 'POST', data: { values } })
-  await loseAnswer('/batch-values', () => press('保存'))
+  await loseResponse('/batch-values', () => press('保存'))
   expect(await stored()).toEqual(['长线', '短期', '备用'])
   await press('保存')
   await settle(2000)

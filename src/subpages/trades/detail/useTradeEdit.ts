@@ -1,15 +1,15 @@
 import { computed, shallowRef } from 'vue'
+import type { DividendMode } from '@/api/assets'
+import { readCorrection, writeCorrection } from '@/api/corrections'
+import type { TransactionDetail, TransactionType } from '@/api/trades'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { useTrade } from '@/components/trades/useTrade'
-import type { DividendMode } from '@/records/assets'
-import { readCorrection, writeCorrection } from '@/records/corrections'
-import type { TransactionDetail, TransactionType } from '@/records/trades'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { positiveText } from '@/services/trades/dividend'
 import { figureText } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
 import { grossAmountIn } from '@/services/trades/tradeMoney'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 
 /** The form that corrects a stored transaction; it begins with what is in the books. */
 export function useTradeEdit(entry: TransactionDetail) {
@@ -35,16 +35,16 @@ export function useTradeEdit(entry: TransactionDetail) {
   const received = stored.kept?.amount ?? ''
   const gross = grossAmountIn(entry, getAssetDisplayCurrency({ ...asset, is_hk_connect: isHkConnect }))
   const typedTotal = shallowRef(gross ? figureText(gross, 2) : received)
-  const typedUnits = shallowRef(numberIn(stored.size) ? stored.size : undefined)
+  const typedUnits = shallowRef(numberOrZero(stored.size) ? stored.size : undefined)
   const units = computed({
     get: () =>
       typedUnits.value ??
-      positiveText(numberIn(typedTotal.value) / scale.value / numberIn(trade.price.value), 4),
+      positiveText(numberOrZero(typedTotal.value) / scale.value / numberOrZero(trade.price.value), 4),
     set: (text) => (typedUnits.value = text),
   })
-  const tax = useDividendTaxCalc(() => numberIn(typedTotal.value))
+  const tax = useDividendTaxCalc(() => numberOrZero(typedTotal.value))
   // Without a tax what arrives follows the total when that is corrected.
-  if (storedMode === 'cash' && gross && gross !== numberIn(received)) tax.setActual(received)
+  if (storedMode === 'cash' && gross && gross !== numberOrZero(received)) tax.setActual(received)
 
   const { total: corrected, note } = readCorrection(entry.remark)
   const remark = shallowRef(note)

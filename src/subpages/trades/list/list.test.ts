@@ -1,16 +1,16 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { searchInstruments } from '@/api/catalogue'
+import { createPortfolio } from '@/api/portfolios'
+import { createSimpleTransactions } from '@/api/simpleTransactions'
+import { getTransactions } from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { createAsset } from '@/records/assets'
-import { searchInstruments } from '@/records/catalogue'
-import { createPortfolio } from '@/records/portfolios'
-import { createSimpleTransactions } from '@/records/simpleTransactions'
-import { getTransactions } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
 import { openPage, press } from '../../../../tests/openPage'
 import List from './list.vue'
@@ -19,7 +19,7 @@ let backend: LocalBackend
 let page: VueWrapper
 
 beforeEach(async () => {
-  expectComplaints('批量删除失败')
+  expectConsole('批量删除失败')
   setActivePinia(createPinia())
   backend = startLocalBackend({ today: '2026-03-04' })
   const { access_token, user } = await backend.signIn()

@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
+import { deleteTransactions, type Transaction } from '@/api/trades'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { onBackPress } from '@/platform/pageLife'
-import { deleteTransactions, type Transaction } from '@/records/trades'
+import { onBackPress } from '@/platform/pageLifecycle'
 import { canBeDeleted, countKinds, deletionQuestion } from '@/services/trades/batchDeletion'
 import { analytics } from '@/utils/analytics'
-import { call, isUnclear } from '@/utils/call'
+import { call, isOutcomeUnknown } from '@/utils/call'
 import { randomId } from '@/utils/randomId'
 import { explain } from '@/utils/toast'
 
@@ -88,7 +88,7 @@ export function useBatchDeletion(
         { errorDisplay: 'silent', key: randomId() },
       ).catch((failure: unknown) => {
         console.error('批量删除失败', failure)
-        isOpen = isUnclear(failure)
+        isOpen = isOutcomeUnknown(failure)
       })
       if (!answer) break
       deleted += (answer.deleted ?? 0) + (answer.simple_deleted ?? 0) + (answer.pending_deleted ?? 0)

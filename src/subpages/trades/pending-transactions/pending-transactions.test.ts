@@ -1,9 +1,9 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
+import { createPortfolio } from '@/api/portfolios'
+import { createPendingTransaction, getPendingTransactions } from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
-import { createAsset } from '@/records/assets'
-import { createPortfolio } from '@/records/portfolios'
-import { createPendingTransaction, getPendingTransactions } from '@/records/trades'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -36,7 +36,7 @@ test('an order that was completed although its answer was lost is told as that',
   await settle(2000)
   await press('预览')
   await settle(2000)
-  network.trouble = (_path, method) => (method === 'PUT' ? 'lost' : undefined)
+  network.fault = (_path, method) => (method === 'PUT' ? 'lost' : undefined)
   await press('完成')
   await settle(5000)
   expect([openLayers.dialogs.at(-1)?.title, openLayers.toast?.title]).toEqual(['还没有等到结果', undefined])
@@ -47,7 +47,7 @@ test('an order that was completed although its answer was lost is told as that',
 })
 
 test('orders that could not be read are no reason to show the others', async () => {
-  network.trouble = (path) => (path === '/pending-transactions/' ? 'refused' : undefined)
+  network.fault = (path) => (path === '/pending-transactions/' ? 'refused' : undefined)
   page = await openPage('subpages/transaction/pending-transactions/pending-transactions', PendingTransactions)
   await settle(5000)
   expect(page.text()).toContain('加载失败')

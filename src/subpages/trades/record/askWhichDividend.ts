@@ -1,5 +1,5 @@
+import { getDividendBrief } from '@/api/dividends'
 import { showActionSheet } from '@/platform/dialogs'
-import { getDividendBrief } from '@/records/dividends'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { likelyDividend } from '@/services/dividends/likelyDividend'
 import { amountOf, type RecordForm } from '@/services/trades/recordForm'

@@ -1,17 +1,17 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createAsset, getAsset, type Asset } from '@/api/assets'
+import { createPortfolio } from '@/api/portfolios'
+import { getTransactions } from '@/api/trades'
 import DateField from '@/components/controls/date-field/date-field.vue'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
-import { createAsset, getAsset, type Asset } from '@/records/assets'
-import { createPortfolio } from '@/records/portfolios'
-import { getTransactions } from '@/records/trades'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { expectComplaints } from '../../../../tests/complaints'
+import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
-import { answer, arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { answer, closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import RecordCustom from './record-custom.vue'
 
 let page: VueWrapper
@@ -29,7 +29,7 @@ async function begin(currency = 'CNY') {
 }
 
 beforeEach(async () => {
-  expectComplaints('更新收益字段失败')
+  expectConsole('更新收益字段失败')
   previewed = []
   hidesRate = false
   await openApp('2026-03-04')
@@ -69,16 +69,16 @@ const books = async () => {
 test('a foreign transfer is never counted one to one while its rate is on the way', async () => {
   await begin('USD')
   hidesRate = true
-  network.trouble = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
+  network.fault = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
   await open()
   await type('请输入金额', '100')
   await pressAndSettle('预览')
   expect([previewed, openLayers.toast?.title]).toEqual([[], '暂时查不到汇率，请稍后重试'])
 
-  network.trouble = (path) => (path.includes('/exchange-rates/') ? 'held' : undefined)
+  network.fault = (path) => (path.includes('/exchange-rates/') ? 'held' : undefined)
   await pressAndSettle('预览')
   expect(previewed).toEqual([])
-  await arrive()
+  await deliverResponses()
   const [sent] = previewed
   expect(sent).toMatchObject({ original_amount: 100 })
   expect(sent!.exchange_rate).toBeGreaterThan(5)
@@ -92,9 +92,9 @@ test('what the sheet shows is booked once, and telemetry hears of its size only'
   await type('请输入金额', '4321.5')
   await pressAndSettle('预览')
   await type('请输入金额', '9')
-  network.trouble = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
+  network.fault = (path, method) => (method === 'POST' && path === '/transactions/' ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('提交')
-  await arrive()
+  await deliverResponses()
   expect(await books()).toEqual([54_321.5, undefined])
   const [, facts] = track.mock.calls.find(([name]) => name === 'transaction_add') ?? []
   expect(facts).toMatchObject({ amount: '1k-10k', original_amount: '1k-10k', currency: 'CNY' })
@@ -109,7 +109,7 @@ test('a correction and its profit are one entry, however often an answer is lost
   await type('选填', '120')
   await pressAndSettle('预览')
   let losses = 4
-  network.trouble = (_, method) => (method === 'PATCH' && losses-- > 0 ? 'lost' : undefined)
+  network.fault = (_, method) => (method === 'PATCH' && losses-- > 0 ? 'lost' : undefined)
   await press('提交')
   await settle(30_000)
   expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
@@ -125,7 +125,7 @@ test('a refused profit is told, and the correction stands', async () => {
   await type('请输入最新总资产', '60000')
   await type('选填', '120')
   await pressAndSettle('预览')
-  network.trouble = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
+  network.fault = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
   await pressAndSettle('提交')
   expect([(await books())[0], openLayers.dialogs.at(-1)?.title]).toEqual([60_000, '修正已记录，收益未更新'])
 })

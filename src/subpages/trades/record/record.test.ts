@@ -1,18 +1,18 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createAsset, getAsset, setDividendPreference, type Asset } from '@/api/assets'
+import { getCashAccounts, updateCashSettings } from '@/api/cash'
+import { searchInstruments } from '@/api/catalogue'
+import { getDividendBrief } from '@/api/dividends'
+import { createPortfolio } from '@/api/portfolios'
+import { createTransaction, getPendingTransactions } from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
 import { closePage, navigateTo, topPage } from '@/platform/pages'
-import { createAsset, getAsset, setDividendPreference, type Asset } from '@/records/assets'
-import { getCashAccounts, updateCashSettings } from '@/records/cash'
-import { searchInstruments } from '@/records/catalogue'
-import { getDividendBrief } from '@/records/dividends'
-import { createPortfolio } from '@/records/portfolios'
-import { createTransaction, getPendingTransactions } from '@/records/trades'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { openPage, press, whereWeAre } from '../../../../tests/openPage'
-import { arrive, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import Record from './record.vue'
 
 let page: VueWrapper
@@ -68,17 +68,17 @@ test('what the sheet shows is what is booked, once, whatever is typed and tapped
   expect(Number(valueOf('价格/净值'))).toBeGreaterThan(1)
   await type('价格/净值', '2')
   await type('买入份额', '100')
-  network.trouble = (path) => (path.endsWith('/preview') ? 'held' : undefined)
+  network.fault = (path) => (path.endsWith('/preview') ? 'held' : undefined)
   await press('预览')
   await type('买入份额', '1000')
-  await arrive()
+  await deliverResponses()
   expect(sheet()).toMatch(/金额¥200\.00.*份额1,000\.00 → 1,100\.00/)
 
-  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.fault = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) submitButton()!.click()
   await settle()
   await type('买入份额', '3000')
-  await arrive()
+  await deliverResponses()
   expect([await quantityHeld(), openLayers.toast?.title]).toEqual([1100, '提交成功'])
   await settle(2000)
   expect(await quantityHeld()).toBe(1100)
@@ -88,13 +88,13 @@ test.each([
   ['keeps keys, so another try is safe', true],
   ['keeps none, so the books are looked into', false],
 ])('an entry whose answer was lost is booked once by a backend that %s', async (_, keeps) => {
-  network.keepsKeys = keeps
+  network.supportsKeys = keeps
   await open()
   await type('买入份额', '100')
   await press('预览')
   await settle()
   let losses = 4
-  network.trouble = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
+  network.fault = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
   submitButton()!.click()
   await settle(30_000)
   if (keeps) {
@@ -102,7 +102,7 @@ test.each([
     await answerDialog(true)
   }
   expect(openLayers.dialogs).toEqual([])
-  expect([await quantityHeld(), whereWeAre().path]).toEqual([1100, 'pages/home/home'])
+  expect([await quantityHeld(), currentLocation().path]).toEqual([1100, 'pages/home/home'])
 })
 
 test('the second identical entry is asked about, and told while it is typed', async () => {
@@ -155,15 +155,15 @@ test('who leaves during a save finds no other page closed', async () => {
   await type('买入份额', '100')
   await press('预览')
   await settle()
-  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.fault = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   submitButton()!.click()
   await settle()
   await closePage()
   await navigateTo('/subpages/transaction/list/list')
   await settle()
-  await arrive()
+  await deliverResponses()
   await settle(5000)
-  expect([whereWeAre().path, openLayers.toast]).toEqual(['subpages/transaction/list/list', undefined])
+  expect([currentLocation().path, openLayers.toast]).toEqual(['subpages/transaction/list/list', undefined])
   expect(await quantityHeld()).toBe(1100)
 })
 
@@ -182,14 +182,14 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   await settle(1000)
   expect(await call(getCashAccounts, {})).toHaveLength(1)
 
-  topPage.value!.life.hide()
+  topPage.value!.lifecycle.hide()
   const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '500', price: '2' }
   const [account] = await call(getCashAccounts, { currency: 'CNY' })
   const source = { kind: 'cash' as const, id: account!.id }
   await call(createTransaction, {
     body: buildTransactionPayload({ ...sold, originalAmount: '1000', source }),
   })
-  topPage.value!.life.show()
+  topPage.value!.lifecycle.show()
   await settle()
   expect(page.text()).toMatch(/持有 500\.00 份/)
   expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('余额 ¥1,000.00')])
@@ -250,9 +250,9 @@ test('an order of tomorrow waits for its price, is kept once, and its like is as
     await press('提前录入')
   }
   await enter()
-  network.trouble = (path, method) => (isWrite(path, method) ? 'held' : undefined)
+  network.fault = (path, method) => (isWrite(path, method) ? 'held' : undefined)
   for (let tap = 0; tap < 5; tap++) await press('保存')
-  await arrive()
+  await deliverResponses()
   expect(openLayers.toast?.title).toBe('已记为待补全交易')
   const waiting = [{ amount: 500, nav_date: '2026-03-05' }]
   expect(await call(getPendingTransactions)).toMatchObject(waiting)
@@ -345,12 +345,12 @@ test.each([
 )
 
 test('a holding that can’t be had is told with its reason, and another try brings it', async () => {
-  network.trouble = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
+  network.fault = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
   await open()
   await settle(60_000)
   expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('预览')
-  network.trouble = () => undefined
+  network.fault = () => undefined
   await press('重新加载')
   await settle()
   expect(page.text()).toContain(fund.name)

@@ -1,15 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { useMoneySource } from '@/components/trades/money-source/useMoneySource'
-import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
-import { useExchangeRate } from '@/components/trades/useExchangeRate'
-import { useAnswer } from '@/composables/useAnswer'
-import { useLeaveLater } from '@/composables/useLeaveLater'
-import { usePreview } from '@/composables/usePreview'
-import { useWrite, type Once } from '@/composables/useWrite'
-import { showDialog, showToast } from '@/platform/dialogs'
-import { usePage } from '@/platform/pageLife'
-import { redirectTo } from '@/platform/pages'
-import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/records/assets'
+import { getAsset, updateManualProfit, type Asset, type AssetChange } from '@/api/assets'
 import {
   createTransaction,
   deleteTransaction,
@@ -17,7 +7,17 @@ import {
   previewTransaction,
   type SameDayDuplicate,
   type TransactionPreviewResult,
-} from '@/records/trades'
+} from '@/api/trades'
+import { useMoneySource } from '@/components/trades/money-source/useMoneySource'
+import { confirmDuplicate, showFormatError } from '@/components/trades/record-form/messages'
+import { useExchangeRate } from '@/components/trades/useExchangeRate'
+import { useLeaveLater } from '@/composables/useLeaveLater'
+import { useMutation, type MutationContext } from '@/composables/useMutation'
+import { usePreview } from '@/composables/usePreview'
+import { useQuery } from '@/composables/useQuery'
+import { showDialog, showToast } from '@/platform/dialogs'
+import { usePage } from '@/platform/pageLifecycle'
+import { redirectTo } from '@/platform/pages'
 import { calibrationPage } from '@/services/assets/alignment'
 import {
   currentValueOf,
@@ -29,10 +29,10 @@ import {
 import type { MoneySource } from '@/services/trades/moneySource'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { analytics } from '@/utils/analytics'
-import { call, isUnclear, patience } from '@/utils/call'
+import { call, interactiveTimeout, isOutcomeUnknown } from '@/utils/call'
 import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 import { explain } from '@/utils/toast'
 import { notYetKnown } from './useRecordForm'
 
@@ -59,7 +59,7 @@ const toPayload = ({ exchangeRate, ...draft }: Draft) =>
 export function useCustomRecord() {
   const { query } = usePage()
   const today = computed(getTodayString)
-  const holding = useAnswer(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
+  const holding = useQuery(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
   const asset = computed(() => holding.data.value ?? notYetKnown)
   const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
   const remark = shallowRef('')
@@ -77,7 +77,8 @@ export function useCustomRecord() {
   /** CNY for one unit of the asset's currency; null while it isn't known. */
   const exchangeRate = computed(
     () =>
-      exchange.rate.value ?? (exchange.isAsking.value ? null : numberIn(asset.value.exchange_rate) || null),
+      exchange.rate.value ??
+      (exchange.isFetching.value ? null : numberOrZero(asset.value.exchange_rate) || null),
   )
   const money = useMoneySource(() => holding.data.value, { offersCash: false })
 
@@ -85,7 +86,7 @@ export function useCustomRecord() {
   /** Against the value of today; what a correction of an earlier day changes is known to the preview. */
   const change = computed(() => {
     if (date.value !== today.value) return undefined
-    return form.originalAmount ? numberIn(form.originalAmount) - currentValue.value : 0
+    return form.originalAmount ? numberOrZero(form.originalAmount) - currentValue.value : 0
   })
 
   function selectType(type: CustomTradeType) {
@@ -104,7 +105,7 @@ export function useCustomRecord() {
     draft: async () => {
       if (!form.originalAmount.trim()) return void showToast({ title: '请先填写必填项' })
       const malformed = malformedCustomField(form)
-      if (malformed) return void tellFormatProblem(malformed)
+      if (malformed) return void showFormatError(malformed)
       if (exchangeRate.value === null) await exchange.reload()
       if (exchangeRate.value === null) return void showToast({ title: '暂时查不到汇率，请稍后重试' })
       return {
@@ -120,11 +121,11 @@ export function useCustomRecord() {
       call(
         previewTransaction,
         { body: toPayload(draft) },
-        { errorDisplay: 'silent', timeout: patience, retryCount: 1 },
+        { errorDisplay: 'silent', timeout: interactiveTimeout, retryCount: 1 },
       ),
   })
 
-  const { write, isTaken } = useWrite({ single: true })
+  const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const leaveLater = useLeaveLater()
 
   /** A correction is booked as a change of the value that the sheet shows, so that value must still hold. */
@@ -143,18 +144,18 @@ export function useCustomRecord() {
     const body = toPayload(draft)
     const patch = profitPatch(draft)
     const isCorrection = draft.type === 'adjustment'
-    const written = await write({
+    const written = await mutate({
       name: '这笔记录',
       draft: { body, patch },
       check: async () => !isCorrection || isStillCurrent(draft),
-      findSame: () => findSame(draft),
-      confirmSame: async (same) => same === 'corrected' || confirmDuplicate(same),
-      async send(once) {
-        const { id, anchor_warning } = await call(createTransaction, { body }, once)
-        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, id, patch, once) }
+      findDuplicate: () => findDuplicate(draft),
+      allowDuplicate: async (same) => same === 'corrected' || confirmDuplicate(same),
+      async send(context) {
+        const { id, anchor_warning } = await call(createTransaction, { body }, context)
+        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, id, patch, context) }
       },
-      takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
-      onStored() {
+      undo: ({ id }, context) => call(deleteTransaction, { id }, context),
+      onSuccess() {
         analytics.track('transaction_add', {
           transaction_type: draft.type,
           has_asset: true,
@@ -186,15 +187,15 @@ export function useCustomRecord() {
     change,
     selectType,
     preview,
-    isTaken,
+    isSubmitDisabled,
     submit,
   }
 }
 
 /** An entry of the books like this one; of a correction, that the asset has its new value. */
-async function findSame(draft: Draft): Promise<SameDayDuplicate | 'corrected' | null> {
+async function findDuplicate(draft: Draft): Promise<SameDayDuplicate | 'corrected' | null> {
   const { asset, date, type } = draft
-  const amount = numberIn(draft.originalAmount)
+  const amount = numberOrZero(draft.originalAmount)
   if (type === 'adjustment') {
     const value = currentValueOf(await call(getAsset, { id: asset.id }, { errorDisplay: 'silent' }))
     return value === amount && value !== currentValueOf(asset) ? 'corrected' : null
@@ -209,14 +210,14 @@ async function savesProfits(
   id: string,
   correction: string,
   patch: AssetChange | undefined,
-  once: Once,
+  context: MutationContext,
 ): Promise<boolean> {
   if (!patch) return true
   try {
-    await call(updateManualProfit, { id, body: { ...patch, transaction_id: correction } }, once)
+    await call(updateManualProfit, { id, body: { ...patch, transaction_id: correction } }, context)
     return true
   } catch (failure) {
-    if (isUnclear(failure)) throw failure
+    if (isOutcomeUnknown(failure)) throw failure
     console.error('更新收益字段失败', failure)
     return false
   }

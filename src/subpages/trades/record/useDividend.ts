@@ -1,8 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
+import type { Asset, DividendMode } from '@/api/assets'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
-import type { Asset, DividendMode } from '@/records/assets'
 import { dividendFigures, type TypedDividend } from '@/services/trades/dividend'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 
 const nothingTyped: TypedDividend = {
   total: '',
@@ -34,7 +34,7 @@ export function useDividend(given: {
   const figures = computed(() =>
     dividendFigures(typed, type.value, type.value === 'cash' ? { price: '', rate: 1 } : given.price()),
   )
-  const tax = useDividendTaxCalc(() => numberIn(figures.value.amount))
+  const tax = useDividendTaxCalc(() => numberOrZero(figures.value.amount))
 
   function begin() {
     takesDefault.value = true

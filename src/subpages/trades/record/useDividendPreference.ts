@@ -1,7 +1,7 @@
 import { computed } from 'vue'
-import { useWrite } from '@/composables/useWrite'
+import { setDividendPreference, type DividendPreference as Preference } from '@/api/assets'
+import { useMutation } from '@/composables/useMutation'
 import { showDialog, showToast } from '@/platform/dialogs'
-import { setDividendPreference, type DividendPreference as Preference } from '@/records/assets'
 import { dividendLabel } from '@/services/trades/transactionLabels'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
@@ -10,7 +10,7 @@ import type { RecordFormState } from './useRecordForm'
 
 /** The way in which a holding pays its dividends, and whether they are recorded by themselves. */
 export function useDividendPreference({ asset, dividend, holding }: RecordFormState) {
-  const { write, isWriting } = useWrite()
+  const { mutate, isSaving } = useMutation()
   const defaultMode = computed(() => {
     const { dividend_mode: mode } = asset.value
     return mode === 'cash' || mode === 'reinvest' ? mode : null
@@ -25,10 +25,10 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
   async function save(change: Preference): Promise<boolean> {
     const { id } = asset.value
     if (!id) return false
-    const written = await write({
+    const written = await mutate({
       name: '分红设置',
-      send: (once) => call(setDividendPreference, { id, body: change }, once),
-      onStored() {
+      send: (context) => call(setDividendPreference, { id, body: change }, context),
+      onSuccess() {
         holding.change((known) => ({ ...known, ...change }))
         analytics.track('dividend_pref_set', {
           asset_id: id,
@@ -76,7 +76,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
       '设置默认分红方式后，记录该资产的分红会自动选择该方式。\n\n「设为默认」把当前选择保存为该资产的默认分红方式（与资产详情里的设置是同一个）。\n\n开启「自动记账」后，该资产后续分红将按默认方式自动生成交易，无需再手动记录，可随时关闭。本次这笔仍需你手动提交。',
     )
 
-  return { saving: isWriting, defaultMode, autoRecord, modeText, setDefaultMode, toggleAutoRecord, showHelp }
+  return { saving: isSaving, defaultMode, autoRecord, modeText, setDefaultMode, toggleAutoRecord, showHelp }
 }
 
 export type DividendPreference = ReturnType<typeof useDividendPreference>

@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
+import { markCashIntro } from '@/api/cash'
 import { showActionSheet } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
-import { markCashIntro } from '@/records/cash'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import type { MoneySource } from '@/services/trades/moneySource'
 import { movedMoney, type RecordForm } from '@/services/trades/recordForm'

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import { useAnswer } from '@/composables/useAnswer'
-import { findSameDay, type SameDayDuplicate, type SameDayQuestion } from '@/records/trades'
+import { findSameDay, type SameDayDuplicate, type SameDayQuestion } from '@/api/trades'
+import { useQuery } from '@/composables/useQuery'
 import { movedMoney, sameDayParams, type RecordForm } from '@/services/trades/recordForm'
 
 const typingPause = 300
@@ -28,7 +28,7 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
   })
 
   // What was just stored is no duplicate of itself.
-  const answer = useAnswer(findSameDay, () => (isDone() ? undefined : asked.value))
+  const answer = useQuery(findSameDay, () => (isDone() ? undefined : asked.value))
   const duplicate = computed(() => answer.data.value?.duplicate ?? null)
 
   /** Looks without waiting for a pause in typing. */

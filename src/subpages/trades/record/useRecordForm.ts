@@ -1,15 +1,15 @@
 import { computed, shallowRef } from 'vue'
+import { getAsset, type Asset } from '@/api/assets'
+import { getTransactions, type TransactionType } from '@/api/trades'
 import { useMoneySource } from '@/components/trades/money-source/useMoneySource'
 import { useTrade } from '@/components/trades/useTrade'
-import { useAnswer } from '@/composables/useAnswer'
-import { usePage } from '@/platform/pageLife'
-import { getAsset, type Asset } from '@/records/assets'
-import { getTransactions, type TransactionType } from '@/records/trades'
+import { useQuery } from '@/composables/useQuery'
+import { usePage } from '@/platform/pageLifecycle'
 import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 import { unsetSource } from '@/services/trades/moneySource'
 import { heldSince, holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
 import { figureText, rateNearEnough } from '@/services/trades/trade'
-import { numberIn } from '@/utils/numberInput'
+import { numberOrZero } from '@/utils/numberInput'
 import { useDividend } from './useDividend'
 
 export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
@@ -17,7 +17,7 @@ export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中..
 /** The form for recording a trade or dividend: what the user typed, completed by what the backend knows. */
 export function useRecordForm() {
   const { query } = usePage()
-  const holding = useAnswer(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
+  const holding = useQuery(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
   const asset = computed(() => holding.data.value ?? notYetKnown)
 
   const dividend = useDividend({
@@ -35,8 +35,8 @@ export function useRecordForm() {
     needsPrice: (type) => type !== 'dividend' || dividend.type.value === 'reinvest',
   })
   const exchangeRate = computed(() => {
-    const { rate, isAsking } = trade.exchange
-    return rate.value ?? (isAsking.value ? null : rateNearEnough(asset.value))
+    const { rate, isFetching } = trade.exchange
+    return rate.value ?? (isFetching.value ? null : rateNearEnough(asset.value))
   })
   const money = useMoneySource(() => holding.data.value, { opensAccount: true })
   const remark = shallowRef('')
@@ -44,7 +44,7 @@ export function useRecordForm() {
   const dividendId = shallowRef(query.dividendId)
 
   /** A sale with an earlier date can't take what was bought since. Income of a money market fund is no entry. */
-  const entries = useAnswer(getTransactions, () => {
+  const entries = useQuery(getTransactions, () => {
     const { id, is_custom } = asset.value
     const isEarlier = trade.type.value === 'sell' && trade.date.value < trade.today.value
     return id && isEarlier && !is_custom && !isMoneyMarketFund(asset.value)
@@ -62,7 +62,8 @@ export function useRecordForm() {
       type,
       date: trade.date.value,
       held:
-        entries.data.value && heldSince(trade.date.value, numberIn(asset.value.quantity), entries.data.value),
+        entries.data.value &&
+        heldSince(trade.date.value, numberOrZero(asset.value.quantity), entries.data.value),
       price: movesMoney && isDividend ? '' : trade.price.value,
       quantity: isDividend ? figures.value.quantity : trade.quantity.value,
       originalAmount: isDividend ? figures.value.amount : trade.amount.value,

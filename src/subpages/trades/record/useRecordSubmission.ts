@@ -1,12 +1,12 @@
+import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/api/trades'
 import { openCashAccount } from '@/components/trades/money-source/openCashAccount'
-import { confirmDuplicate, tellFormatProblem } from '@/components/trades/record-form/messages'
+import { confirmDuplicate, showFormatError } from '@/components/trades/record-form/messages'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useLeaveLater } from '@/composables/useLeaveLater'
+import { useMutation } from '@/composables/useMutation'
 import { usePreview } from '@/composables/usePreview'
-import { useWrite } from '@/composables/useWrite'
 import { showToast } from '@/platform/dialogs'
 import { redirectTo } from '@/platform/pages'
-import { createTransaction, deleteTransaction, findSameDay, previewTransaction } from '@/records/trades'
 import { calibrationPage } from '@/services/assets/alignment'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
@@ -23,7 +23,7 @@ import {
   toPayload,
   type RecordForm,
 } from '@/services/trades/recordForm'
-import { call, patience, quietly } from '@/utils/call'
+import { call, interactiveTimeout, silentErrors } from '@/utils/call'
 import { formatMoney, formatTrimmedNumber } from '@/utils/format'
 import { explain } from '@/utils/toast'
 import { askWhichDividend } from './askWhichDividend'
@@ -40,7 +40,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       call(
         previewTransaction,
         { body: toPayload(draft) },
-        { errorDisplay: 'silent', timeout: patience, retryCount: 1 },
+        { errorDisplay: 'silent', timeout: interactiveTimeout, retryCount: 1 },
       ),
   })
 
@@ -52,14 +52,14 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
     return false
   }
 
-  const { write, isTaken } = useWrite({ single: true })
+  const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const leaveLater = useLeaveLater()
   const { maskFormatted } = useDesensitize()
 
   /** With the cash account that it names, which is opened by its first trade. */
   async function withAccount(draft: RecordForm): Promise<RecordForm> {
     if (draft.source.kind !== 'cash' || draft.source.id) return draft
-    const id = await openCashAccount(getAssetDisplayCurrency(draft.asset), quietly)
+    const id = await openCashAccount(getAssetDisplayCurrency(draft.asset), silentErrors)
     return { ...draft, source: id ? { kind: 'cash', id } : noSource }
   }
 
@@ -85,7 +85,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
     if (!preview.shown.value) return
     // An entry whose end is unclear is looked for later, when the sheet shows another one.
     let { draft } = preview.shown.value
-    const written = await write({
+    const written = await mutate({
       name: '这笔记录',
       get draft() {
         return toPayload(draft)
@@ -97,11 +97,11 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
         if (clear) draft = clear
         return Boolean(clear)
       },
-      findSame: async () =>
+      findDuplicate: async () =>
         (await call(findSameDay, sameDayParams(draft), { errorDisplay: 'silent' })).duplicate,
-      confirmSame: confirmDuplicate,
-      send: (once) => call(createTransaction, { body: toPayload(draft) }, once),
-      takeBack: ({ id }, once) => call(deleteTransaction, { id }, once),
+      allowDuplicate: confirmDuplicate,
+      send: (context) => call(createTransaction, { body: toPayload(draft) }, context),
+      undo: ({ id }, context) => call(deleteTransaction, { id }, context),
       refused: '提交失败，请重试',
     })
     if (!written) return
@@ -111,7 +111,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
     leaveLater(calibrates ? calibration : undefined)
   }
 
-  return { preview, isTaken, submit }
+  return { preview, isSubmitDisabled, submit }
 }
 
 /** Tells what has to be put right first; false when something has. */
@@ -122,7 +122,7 @@ function isReady(form: RecordForm): boolean {
   }
   const malformed = findMalformedField(form)
   if (malformed) {
-    void tellFormatProblem(malformed)
+    void showFormatError(malformed)
     return false
   }
   const taxProblem = dividendTaxProblem(form)

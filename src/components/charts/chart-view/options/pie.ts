@@ -1,4 +1,4 @@
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 import { chartPalette, paletteColor } from '@/services/charts/chartColors'
 import { shortName, type Slice, type SliceChartData, type TooltipEntry } from '@/services/charts/charts'
 import { shortAmount, shownAmount, tenThousandAmount } from './amounts'

@@ -1,4 +1,4 @@
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 import { familyColor } from '@/services/charts/chartColors'
 
 interface Link {

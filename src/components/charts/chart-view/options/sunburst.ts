@@ -1,4 +1,4 @@
-import { readFigure } from '@/records/numbers'
+import { readFigure } from '@/api/numbers'
 import { chartThemeColors, familyColor } from '@/services/charts/chartColors'
 import type { ChartOptions, SunburstChartData, SunburstItem } from '@/services/charts/charts'
 import { percentOf, shortAmount, shownAmount, tenThousandAmount } from './amounts'

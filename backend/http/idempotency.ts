@@ -1,0 +1,37 @@
+import { createHash, createHmac } from 'node:crypto'
+import type { Account } from '../accounts/account'
+import type { Context } from '../context'
+import { ApiError, fail } from '../input/apiError'
+
+/** A call as it names itself: its key, its method with its path, and all that was sent. */
+export interface IdempotentCall {
+  key: string
+  line: string
+  content: string
+}
+
+const week = 7 * 24 * 60 * 60 * 1000
+
+/** Does the work unless this call has been answered before. Belongs into the transaction of the work. */
+export function withIdempotencyKey(
+  account: Account,
+  { key, line, content }: IdempotentCall,
+  work: () => string,
+): string {
+  if (!/^[\x20-\x7e]{1,100}$/.test(key)) fail(422, '请求标识无效')
+  const id = createHash('sha256').update(`${key}\n${line}`).digest('hex')
+  const sealed = createHmac('sha256', key).update(content).digest('hex')
+  const kept = account.get('answers', id)
+  if (kept && kept.content !== sealed)
+    throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
+  if (kept) return kept.answer
+  const answer = work()
+  // Nothing is kept of a user who is gone.
+  if (!account.count('users')) return answer
+  account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })
+  return answer
+}
+
+/** Tells how many. */
+export const deleteOldResponses = ({ store, clock }: Context): number =>
+  store.removeBefore('answers', new Date(clock.now().getTime() - week).toISOString())

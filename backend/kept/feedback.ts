@@ -1,7 +1,0 @@
-import type { OperatorThread } from '../../src/records/feedback'
-
-/** A feedback with its conversation. It belongs to its user, and goes when the user goes. */
-export interface StoredThread extends Omit<OperatorThread, 'last_reply_type'> {
-  /** Keys of uploads here. */
-  images: string[]
-}

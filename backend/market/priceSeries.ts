@@ -1,0 +1,58 @@
+import { toDate } from '../../src/api/days'
+import { tradingDayAfter } from './calendar'
+import { exchangeRate } from './currencies'
+import type { Instrument } from './instruments'
+import { priceOn } from './prices'
+
+/** The days on which an instrument had a price, oldest first, with that price and the exchange rate to CNY. */
+export interface PriceSeries {
+  days: Int32Array
+  price: Float64Array
+  rate: Float64Array
+}
+
+/** Worked out once for all who hold the instrument. */
+const known = new Map<string, PriceSeries>()
+
+/** From one trading day to another, both included. */
+export function priceSeries(instrument: Instrument, first: number, last: number): PriceSeries {
+  // What a user's own files say of a price may change.
+  if (instrument.knownPrices) return follow(instrument, first, last)
+  let whole = known.get(instrument.id)
+  if (!whole?.days.length || whole.days[0]! > first || whole.days.at(-1)! < last) {
+    const begun = whole?.days[0] ?? first
+    const ended = whole?.days.at(-1) ?? last
+    whole = follow(instrument, Math.min(first, begun), Math.max(last, ended))
+    known.set(instrument.id, whole)
+  }
+  const from = indexOfDay(whole.days, first)
+  const to = indexOfDay(whole.days, last + 1)
+  return {
+    days: whole.days.subarray(from, to),
+    price: whole.price.subarray(from, to),
+    rate: whole.rate.subarray(from, to),
+  }
+}
+
+function follow(instrument: Instrument, first: number, last: number): PriceSeries {
+  const days: number[] = []
+  for (let day = first; day <= last; day = tradingDayAfter(instrument.market, day)) days.push(day)
+  const dates = days.map(toDate)
+  return {
+    days: new Int32Array(days),
+    price: new Float64Array(dates.map((date) => priceOn(instrument, date))),
+    rate: new Float64Array(dates.map((date) => exchangeRate(instrument.currency, date))),
+  }
+}
+
+/** Of the first day from this one on. */
+export function indexOfDay(days: Int32Array, day: number): number {
+  let low = 0
+  let high = days.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (days[middle]! < day) low = middle + 1
+    else high = middle
+  }
+  return low
+}

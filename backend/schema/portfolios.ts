@@ -1,0 +1,22 @@
+import type { Portfolio, PortfolioDisplaySettings } from '../../src/api/portfolios'
+
+/** A portfolio as it is kept. */
+export type StoredPortfolio = Required<
+  Pick<
+    Portfolio,
+    | 'id'
+    | 'name'
+    | 'description'
+    | 'color'
+    | 'avatar_icon'
+    | 'avatar_text'
+    | 'goal_amount'
+    | 'goal_currency'
+    | 'create_time'
+  >
+> & {
+  tags: { tagTypeId: string; tagValueId: string }[]
+  xirr_enabled: boolean
+  sort_order?: number
+  settings: PortfolioDisplaySettings
+}

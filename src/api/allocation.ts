@@ -1,0 +1,258 @@
+import { get, queryParams, record } from './endpoint'
+
+type Figure = number | null
+
+/** An amount in CNY with its twin in the user's display currency. */
+type Money<Name extends string> = { [Key in Name]: Figure } & { [Key in `display_${Name}`]?: Figure }
+
+/** The classification by which shares are grouped into industries. */
+export type IndustryStandard = 'sw' | 'gics'
+
+/** All shares of a whole are in percent, with two decimals. */
+export type AllocationSlice = Money<'value'> & {
+  /** Names the slice to the pages that look into it. */
+  key: string
+  name: string
+  ratio: Figure
+  color?: string
+}
+
+/** What the catalogue knows, and what the user values by hand. */
+export type SourceSplit = Money<'total_amount' | 'system_amount' | 'custom_amount'>
+export type AssetOverview = SourceSplit & { system_ratio: Figure; custom_ratio: Figure }
+
+export type EquitySummary = Money<'equity_amount' | 'penetrated_amount'> & {
+  /** Of the system's assets on the allocation view, of all assets on the look-through page. */
+  equity_ratio: Figure
+  /** The part of the equity that could be followed down to single shares. */
+  penetrated_ratio: Figure
+}
+
+export type ConcentrationLevel = 'very_low' | 'low' | 'mid' | 'high' | 'very_high'
+
+export interface ConcentrationReport {
+  level?: ConcentrationLevel | (string & {})
+  /** Counts before `level`. */
+  level_v2?: { level?: ConcentrationLevel | (string & {}) }
+  metrics: {
+    industry_hhi: Figure
+    top10_ratio: Figure
+    top3_industry_ratio: Figure
+    /** Different shares. */
+    effective_count: Figure
+  }
+}
+
+export type TopStock = Money<'value'> & {
+  key: string
+  code: string
+  name: string
+  ratio: Figure
+  /** Holdings of the user's that lead to the share. */
+  source_count: number
+  industry?: string
+}
+
+export interface AllocationAnalysis {
+  display_currency: string
+  asset_overview?: AssetOverview
+  modules: {
+    overview: {
+      categories?: AllocationSlice[]
+      markets?: AllocationSlice[]
+      risks?: AllocationSlice[]
+      source_split?: Partial<Record<'category' | 'market' | 'risk', SourceSplit>>
+    }
+    equity: {
+      summary?: EquitySummary
+      concentration?: ConcentrationReport
+      top_industries?: AllocationSlice[]
+      top_stocks?: TopStock[]
+    }
+  }
+}
+
+export interface AllocationOverview {
+  display_currency: string
+  summary: Money<'total_amount' | 'analyzed_amount'> & { analyzed_ratio: Figure }
+  categories?: AllocationSlice[]
+  markets?: AllocationSlice[]
+  risks?: AllocationSlice[]
+  /** What none of them covers. */
+  uncovered?: (Money<'value'> & { key: string; name: string; ratio: Figure })[]
+}
+
+export type BreakdownType = 'overview-category' | 'overview-market' | 'overview-risk' | 'equity-penetration'
+
+export type BreakdownItem = Money<'value'> & {
+  key: string
+  /** Cash has none. */
+  asset_id?: string
+  name: string
+  code: string
+  portfolio_name: string
+  source_type?: string
+  /** Of its group. */
+  ratio: Figure
+}
+
+export type BreakdownGroup = Money<'value'> & {
+  key: string
+  name: string
+  /** The attributes that the group unites. */
+  included_tags?: string[]
+  ratio: Figure
+  items: BreakdownItem[]
+}
+
+export type AssetBreakdown = Money<'total_amount'> & {
+  display_currency: string
+  title: string
+  ratio_label: string
+  groups: BreakdownGroup[]
+}
+
+/** A way in which equity is looked through, with all that the user holds that way. */
+export type PenetrationItem = Money<'value'> & {
+  key: string
+  name: string
+  color: string
+  penetrated_ratio: Figure
+  drill_key: string
+}
+
+export type IndustryExposure = AllocationSlice & Money<'direct_exposure' | 'fund_exposure'>
+
+export interface EquityLookThrough {
+  display_currency: string
+  summary: EquitySummary
+  penetration_overview?: Money<'total'> & {
+    chart_data: { name: string; value: number; color?: string }[]
+    items: PenetrationItem[]
+  }
+  concentration?: ConcentrationReport
+  industries?: IndustryExposure[]
+  top_stocks?: TopStock[]
+}
+
+export type ContributionType =
+  | 'overview-category'
+  | 'overview-market'
+  | 'overview-risk'
+  | 'equity-industry'
+  | 'concentration-industry'
+  | 'concentration-stock'
+  | 'underlying-asset'
+
+/** The user's own assets, or what lies within them. */
+export type ContributionView = 'source' | 'underlying'
+
+export type ContributionRow = Money<'value'> & {
+  key: string
+  name: string
+  /** A custom asset has none. */
+  code?: string
+  portfolio_name?: string
+  asset_id?: string
+  /** Of the slice. */
+  ratio: Figure
+  /** The whole asset. */
+  asset_amount?: Figure
+  display_asset_amount?: Figure
+  source_type?: '直接持仓' | '指数穿透' | '主动基金穿透' | (string & {})
+  /** Of an index fund whose index is known; the others go by the largest holdings that they reported. */
+  index_code?: string
+  index_name?: string
+  index_id?: string
+  weight_pct?: Figure
+  /** "fund": a share of a fund's net assets. */
+  weight_kind?: 'fund' | 'index' | (string & {})
+  weight_date?: string
+  is_stale?: boolean
+  stale_days?: number
+}
+
+export type ContributionDetail = Money<'total_amount'> & {
+  display_currency: string
+  title: string
+  title_code?: string
+  title_market?: string
+  ratio_label: string
+  items?: ContributionRow[]
+  underlying_items?: ContributionRow[]
+}
+
+export type IndexDetail = Money<'my_total_amount'> & {
+  display_currency: string
+  /** Missing when nobody knows the index. */
+  index?: {
+    name: string
+    code: string
+    component_count: number
+    weight_sum?: Figure
+    trade_date?: string
+    frequency: string
+  }
+  constituents: { code: string; name: string; weight: Figure }[]
+  my_holdings: (Money<'holding_amount'> & { asset_id: string; name: string; code: string })[]
+}
+
+export type FundHoldings = Money<'my_amount'> & {
+  display_currency: string
+  fund?: {
+    name: string
+    invest_type?: string
+    disclosure?: 'full' | 'top10' | 'none'
+    report_date?: string
+    report_type?: string
+    top10_ratio?: Figure
+    holdings_count?: number
+  }
+  /** The largest first. */
+  holdings: { code: string; name: string; ratio: Figure }[]
+  has_data: boolean
+}
+
+export interface ContributionQuestion {
+  type: string
+  key: string
+  view: ContributionView
+  industry_standard: IndustryStandard
+  /** Each answer covers one view. */
+  include_both_views: false
+}
+
+export const getConfigurationAnalysis = get(
+  '/analysis/configuration/',
+  record<AllocationAnalysis>('modules'),
+  queryParams<{ industry_standard: IndustryStandard }>(),
+)
+export const getConfigurationOverview = get(
+  '/analysis/configuration/overview',
+  record<AllocationOverview>('summary'),
+)
+export const getConfigurationAssetDetail = get(
+  '/analysis/configuration/asset-detail',
+  record<AssetBreakdown>('groups'),
+  queryParams<{ type: string; key: string }>(),
+)
+export const getConfigurationEquity = get(
+  '/analysis/configuration/equity',
+  record<EquityLookThrough>('summary'),
+  queryParams<{ industry_standard: IndustryStandard }>(),
+)
+export const getConfigurationContribution = get(
+  '/analysis/configuration/contribution',
+  record<ContributionDetail>('title'),
+  queryParams<ContributionQuestion>(),
+)
+export const getConfigurationIndexDetail = get(
+  '/analysis/configuration/index-detail',
+  record<IndexDetail>('constituents'),
+  queryParams<{ index_code: string; index_id: string }>(),
+)
+export const getConfigurationFundHoldings = get(
+  '/analysis/configuration/fund-holdings',
+  record<FundHoldings>('has_data'),
+  queryParams<{ fund_code: string }>(),
+)

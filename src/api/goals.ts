@@ -1,0 +1,114 @@
+import { createdId, get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
+
+/** A savings goal in a list. Money is in the goal's own currency, shares are in percent. */
+export interface Goal {
+  id: string
+  name: string
+  target_amount: number
+  target_currency: string
+  /** By which goals in several currencies are compared. */
+  target_cny: number
+  target_date: string | null
+  current_amount: number
+  /** What is missing; below zero what there is beyond the target. */
+  remaining: number
+  achieved: boolean
+  progress: number
+  days_left: number | null
+}
+
+/** What counts towards a goal, as it was chosen: an asset, or all assets of a portfolio. */
+export interface GoalLink {
+  target_type: 'portfolio' | 'asset'
+  target_id: string
+}
+
+export interface GoalMember {
+  asset_id: string
+  name: string
+  /** Empty for custom assets. */
+  code: string
+  amount: number
+  /** Of the goal's target. */
+  ratio: number
+  is_custom: boolean
+  returns: {
+    /** Of a custom asset its interest. */
+    daily_pnl: number | null
+    daily_rate: number | null
+    holding_pnl: number | null
+    holding_rate: number | null
+    cumulative_pnl: number | null
+    annual_rate: number | null
+    holding_enabled: boolean
+  }
+}
+
+export interface GoalMemberGroup {
+  portfolio_id: string
+  portfolio_name: string
+  count: number
+  amount: number
+  assets: GoalMember[]
+}
+
+export interface GoalReturns {
+  daily_pnl: number | null
+  daily_rate: number | null
+  holding_pnl: number | null
+  holding_rate: number | null
+  cumulative_pnl: number | null
+  xirr: number | null
+  covered_count: number
+  total_count: number
+}
+
+export interface GoalDetail extends Goal {
+  description: string
+  /** How much of the time up to the target date has passed. */
+  time_progress: number | null
+  show_returns: boolean
+  member_count: number
+  links: GoalLink[]
+  groups: GoalMemberGroup[]
+  returns: GoalReturns | null
+}
+
+export interface NewGoal {
+  name: string
+  target_amount: number
+  target_currency: string
+  target_date?: string
+}
+
+interface GoalPayload extends NewGoal {
+  description: string
+  show_returns: boolean
+  /** There is none any more. */
+  target_date_clear?: true
+}
+
+/** An asset that other goals count, too. */
+export interface GoalConflict {
+  target_id: string
+  target_name: string
+  other_goals: { name: string }[]
+}
+
+export const getGoals = get('/goal-accounts/', list<Goal>())
+export const createGoal = post('/goal-accounts/', createdId, jsonBody<NewGoal>())
+export const sortGoals = put(
+  '/goal-accounts/sort',
+  noContent,
+  jsonBody<{ items: { id: string; sort_order: number }[] }>(),
+)
+export const getGoalConflicts = get(
+  '/goal-accounts/conflicts',
+  list<GoalConflict>(),
+  queryParams<{ target_type: 'asset'; target_ids: string; goal_id?: string }>(),
+)
+export const getGoal = get('/goal-accounts/:id', record<GoalDetail>('id'))
+export const updateGoal = put('/goal-accounts/:id', noContent, jsonBody<GoalPayload>())
+export const deleteGoal = remove('/goal-accounts/:id', noContent)
+/** All links of the goal at once. */
+export const linkGoal = put('/goal-accounts/:id/links', noContent, jsonBody<{ links: GoalLink[] }>())

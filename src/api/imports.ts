@@ -1,0 +1,273 @@
+import { get, jsonBody, list, post, postQuery, queryParams, record } from './endpoint'
+
+/** What the books hold already, as a hint beside a row that may be the same. */
+export interface DuplicateHint {
+  date: string
+  direction: string
+  sub_type?: string | null
+  amount?: number | null
+  price?: number | null
+  quantity?: number | null
+  fee?: number | null
+}
+
+/** A trade as it was read from a picture or a table; what couldn't be read is missing. */
+interface ReadTrade {
+  row_index: number
+  trade_date: string
+  /** Where it stands beside the trade. */
+  trade_time?: string
+  direction: 'buy' | 'sell' | 'dividend' | ''
+  sub_type?: 'cash' | 'reinvest' | null | ''
+  amount?: number | null
+  price?: number | null
+  quantity?: number | null
+  fee?: number | null
+  state: 'ready' | 'need_manual' | 'invalid'
+  /** Set when the books may hold it already. */
+  duplicate_level?: string | null
+  duplicate_hint_date?: string | null
+  duplicate_hint?: DuplicateHint | null
+}
+
+export interface TradeParseItem extends ReadTrade {
+  /** Another trade than its equals of that day, by the time that stands beside it. */
+  is_separate?: boolean
+  raw_date?: string
+  raw_direction?: string
+  /** Set when it may belong to another asset. */
+  asset_match_warning?: string | null
+}
+
+export interface TradeParseResult {
+  items: TradeParseItem[]
+  message?: string
+  ignored_assets?: { name: string; count?: number }[]
+  rows_seen?: number
+}
+
+export interface StatementParseRow extends ReadTrade {
+  asset_id: string
+  asset_name: string
+  portfolio_id: string
+  remark?: string
+  error?: string
+  is_probably_money_fund_income?: boolean
+}
+
+export interface StatementParseResult {
+  success: boolean
+  message?: string
+  rows: StatementParseRow[]
+  stats?: { rows_seen?: number; ignored_non_trade?: number; money_fund_income_count?: number }
+  format_detected?: string
+  unmatched_codes?: { code?: string; count: number }[]
+  summary_check?: { declared: boolean; consistent?: boolean; mismatch?: string[] }
+}
+
+interface Wanted {
+  asset_id: string
+}
+
+export const parseTradePictures = postQuery(
+  '/imports/vision/trade-parse',
+  record<TradeParseResult>('items'),
+  jsonBody<{ image_keys: string[]; asset_id: string; supports_reinvest: true }>(),
+)
+export const getStatementPrompt = postQuery(
+  '/imports/statement/prompt',
+  record<{ prompt?: string; from_config?: boolean }>('from_config'),
+  jsonBody<{ assets: Wanted[] }>(),
+)
+export const parseStatement = postQuery(
+  '/imports/statement/parse',
+  record<StatementParseResult>('success'),
+  jsonBody<{ text: string; assets: Wanted[]; format: 'auto' }>(),
+)
+
+// Holdings
+
+export interface EAccountHolding {
+  row_index: number
+  code: string
+  name: string
+  match_status: 'matched' | 'auto_created' | 'failed' | (string & {})
+  fail_reason?: string
+  system_asset_id?: string | null
+  is_money_fund?: boolean
+  sales_org?: string
+  trade_account?: string
+  shares: number | null
+  nav: number | null
+  nav_date?: string
+  amount: number | null
+  currency?: string
+  duplicate_status?: string
+  duplicate_asset_id?: string | null
+  duplicate_portfolio_id?: string | null
+}
+
+export interface EAccountParseResult {
+  import_record_id: string
+  duplicate_hint?: {
+    is_duplicate_file: boolean
+    previous_record: { imported_at?: string; create_time?: string } | null
+  }
+  summary: {
+    total: number
+    matched: number
+    auto_created: number
+    failed: number
+    duplicates_in_user_assets: number
+  }
+  sales_orgs?: string[]
+  items: EAccountHolding[]
+}
+
+/** A row that is to become a holding. */
+export interface ConfirmedHolding extends EAccountHolding {
+  selected: true
+  portfolio_id: string
+  /** "create" when the user wants another one beside what is there. */
+  duplicate_action: 'skip' | 'create'
+}
+
+/** A holding as it was read from a picture; figures may be texts, and any of them may be missing. */
+export interface VisionHolding {
+  row_index: number
+  name?: string | null
+  code?: string | null
+  /** Why no asset was found: "name_ambiguous" when the name fits several. */
+  reason?: string | null
+  system_asset_id?: string | null
+  system_asset_name?: string | null
+  system_asset_code?: string | null
+  asset_type?: string | null
+  is_exchange_traded?: boolean
+  is_dual_form?: boolean
+  currency?: string | null
+  quantity?: number | string | null
+  cost_price?: number | string | null
+  market_value?: number | string | null
+  nav?: number | string | null
+  nav_date?: string | null
+  amount?: number | string | null
+  derived_nav?: number | string | null
+  quantity_derived?: boolean
+  holding_pnl?: number | string | null
+  cumulative_pnl?: number | string | null
+  match_status?: string
+  row_state?: string
+  confidence?: string
+  duplicate_portfolio_id?: string | null
+  duplicate_status?: string | null
+  duplicate_asset_id?: string | null
+}
+
+export interface VisionParseResult {
+  import_record_id: string
+  vision_log_id?: string
+  summary?: {
+    matched?: number
+    unmatched?: number
+    incomplete?: number
+    attempts?: number
+    used_model?: string
+    duration_ms?: number
+    degraded_to_free_model?: boolean
+  }
+  items: VisionHolding[]
+}
+
+/** A row of a picture that is to become a holding. */
+export interface ConfirmedVisionHolding extends ConfirmedHolding {
+  /** As the picture names it, when that differs from the catalogue. */
+  alias: string | null
+  cost_price: number | null
+  holding_pnl: number | null
+  cumulative_pnl: number | null
+  asset_type: string | null
+  is_exchange_traded: boolean
+}
+
+export interface ImportConfirmResult {
+  imported_count: number
+  skipped_count: number
+  failed_count: number
+  /** Without them nobody knows what became of a single row. */
+  results?: { row_index: number; success: boolean; error?: string }[]
+}
+
+/** One import as the service remembers it; its times are those of China. */
+export interface ImportRecord {
+  id: string
+  source: 'e_account' | 'vision_screenshot' | (string & {})
+  status: 'parsing' | 'completed' | 'failed' | 'abandoned' | (string & {})
+  create_time: string
+  completed_at?: string | null
+  file_name?: string | null
+  total_count?: number
+  imported_count?: number
+  skipped_count?: number
+  failed_count?: number
+  failed_codes?: { code: string; name?: string; reason?: string }[]
+  auto_created_codes?: string[]
+}
+
+export interface ExportRequest {
+  email: string
+  include_holdings: boolean
+  include_transactions: boolean
+  include_net_worth: boolean
+  start_date?: string
+  end_date?: string
+}
+
+/** An export that can be opened in the app, by its owner and for a day. */
+export interface ExportFile {
+  id: string
+  name: string
+  size: number
+  expires_at: string
+}
+
+/** Without a file it goes out by mail. */
+interface ExportAnswer {
+  file?: ExportFile | null
+}
+
+export const parseEAccountFile = post(
+  '/imports/e_account/parse-base64',
+  record<EAccountParseResult>('summary'),
+  jsonBody<{
+    file_base64: string
+    file_name: string
+    portfolio_id: string | null
+    client_attempt_id: string | null
+  }>(),
+)
+export const confirmEAccountImport = post(
+  '/imports/e_account/confirm',
+  record<ImportConfirmResult>(),
+  jsonBody<{ import_record_id: string; items: ConfirmedHolding[] }>(),
+)
+export const parseHoldingPictures = post(
+  '/imports/vision/parse',
+  record<VisionParseResult>('items'),
+  jsonBody<{ image_keys: string[]; portfolio_id: string | null; client_attempt_id: string }>(),
+)
+export const confirmVisionImport = post(
+  '/imports/vision/confirm',
+  record<ImportConfirmResult>(),
+  jsonBody<{ import_record_id: string; vision_log_id: string; items: ConfirmedVisionHolding[] }>(),
+)
+export const getVisionAssetPrice = get(
+  '/imports/vision/asset-price',
+  record<{ price?: number | string | null; price_date?: string | null }>(),
+  queryParams<{ system_asset_id: string }>(),
+)
+export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
+export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
+export const exportData = post('/export/data', record<ExportAnswer>(), jsonBody<ExportRequest>())
+export const getExportFile = get('/export/files/:id', record<ExportFile>('expires_at'))
+export const getExportDownload = get('/export/files/:id/download', record<{ url?: string }>())

@@ -1,0 +1,179 @@
+import { createdId, get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
+
+export type RecurringPlanType = 'buy' | 'sell' | 'deposit' | 'withdraw'
+export type RecurringFrequency = 'daily' | 'weekly' | 'biweekly' | 'monthly'
+export type RecurringPlanStatus = 'active' | 'paused' | 'completed' | 'terminated' | 'pending_execution'
+
+/** Amounts and fixed fees are in the asset's own currency. */
+export interface RecurringPlanPayload {
+  type: RecurringPlanType
+  invest_mode: 'fixed_amount' | 'fixed_quantity'
+  /** Null for "fixed_quantity". */
+  amount: number | string | null
+  /** Null for "fixed_amount". */
+  quantity: number | null
+  fee_mode?: 'fixed' | 'percent'
+  fee_value?: number | string
+  original_currency?: string
+  frequency: RecurringFrequency
+  /** Daily plans only. */
+  execution_day_type?: 'trading_day' | 'calendar_day'
+  /** 1 is Monday. */
+  day_of_week?: number | null
+  day_of_month?: number | null
+  skip_non_trading_day?: number
+  remark?: string | null
+  portfolio_id: string
+  linked_asset_id?: string | null
+  start_date: string
+}
+
+export interface RecurringPlan extends RecurringPlanPayload {
+  id: string
+  status: RecurringPlanStatus | (string & {})
+  next_execute_date?: string | null
+  executed_count?: number
+  asset_id: string
+  asset_name?: string
+  asset_code?: string
+  /** Tells what the asset is counted in. */
+  asset_type?: string | null
+  is_custom?: boolean
+  portfolio_name?: string
+  is_hk_connect?: boolean
+  /** CNY for one unit of the asset's own currency. */
+  exchange_rate?: number | null
+}
+
+export type RecurringRecordStatus = 'executed' | 'pending' | 'failed' | 'skipped' | 'revoked'
+
+/** One execution of a plan. Amounts are in the asset's own currency; none while its price isn't out. */
+export interface RecurringRecord {
+  id: string
+  plan_id?: string
+  type: RecurringPlanType | (string & {})
+  status?: RecurringRecordStatus | (string & {})
+  invest_mode?: RecurringPlanPayload['invest_mode']
+  /** The day of the schedule that it belongs to. */
+  scheduled_date?: string
+  /** The day on which it was booked. */
+  date?: string
+  amount?: number | null
+  original_amount?: number | null
+  quantity?: number | null
+  price?: number | null
+  fee_mode?: 'fixed' | 'percent'
+  fee_value?: number | null
+  is_hk_connect?: boolean
+  exchange_rate?: number | null
+  original_currency?: string
+  transaction_id?: string | null
+  asset_id?: string
+  asset_name?: string
+  asset_code?: string
+  asset_type?: string | null
+  portfolio_name?: string
+  /** Why it failed, was taken back or changed. */
+  failure_reason?: string | null
+  can_unrevoke?: boolean
+}
+
+/** `plan_info` comes when the records of one plan were asked for. */
+export interface RecurringRecordPage {
+  items: RecurringRecord[]
+  total: number
+  plan_info?: { asset_id: string; asset_name: string; asset_code: string; portfolio_name: string }
+}
+
+export interface RecordQuestion {
+  status?: string
+  type?: string
+  skip?: number
+  limit?: number
+  portfolio_id?: string
+}
+
+/** A buy or sell by quantity is run again by quantity. Without a fee the plan's own holds. */
+export interface Rerun {
+  date: string
+  amount?: number
+  quantity?: number
+  fee: number | null
+  /** None while the user leaves it to the market. */
+  price: number | null
+}
+
+export interface PlanDate {
+  next_execute_date: string | null
+}
+
+/** When a plan would run next. */
+export interface PlanDateQuestion {
+  frequency: RecurringFrequency
+  start_date: string
+  execution_day_type?: 'trading_day' | 'calendar_day'
+  skip_non_trading_day?: number
+  day_of_week?: number
+  day_of_month?: number
+  plan_id?: string
+  asset_id?: string
+}
+
+export const getPlans = get('/recurring-plans/', list<RecurringPlan>(), queryParams<{ asset_id?: string }>())
+export const createPlan = post(
+  '/recurring-plans/',
+  createdId,
+  jsonBody<RecurringPlanPayload, { asset_id: string }>(),
+)
+export const previewPlanDate = get(
+  '/recurring-plans/preview-dates',
+  record<PlanDate>('next_execute_date'),
+  queryParams<PlanDateQuestion>(),
+)
+export const previewResume = get('/recurring-plans/:id/preview-resume', record<PlanDate>('next_execute_date'))
+export const updatePlan = put(
+  '/recurring-plans/:id',
+  noContent,
+  jsonBody<RecurringPlanPayload | { status: 'active' | 'paused' | 'terminated' }>(),
+)
+export const deletePlan = remove('/recurring-plans/:id', noContent)
+
+export const getAccountPlans = get(
+  '/recurring-plans/account-plans',
+  record<{ items: RecurringPlan[]; total: number }>('items'),
+  queryParams<Omit<RecordQuestion, 'portfolio_id'>>(),
+)
+export const getAccountPlanRecords = get(
+  '/recurring-plans/account-records',
+  record<RecurringRecordPage>('items'),
+  queryParams<RecordQuestion>(),
+)
+export const getPlanRecords = get(
+  '/recurring-plans/records',
+  record<RecurringRecordPage>('items'),
+  queryParams<RecordQuestion & { plan_id?: string; transaction_id?: string; asset_id?: string }>(),
+)
+export const correctPlanRecord = post(
+  '/recurring-plans/records/:id/edit',
+  noContent,
+  jsonBody<{ remark: string; amount?: number; quantity?: number }>(),
+)
+export const revokePlanRecord = post(
+  '/recurring-plans/records/:id/revoke',
+  noContent,
+  jsonBody<{ reason: string; remark: string }>(),
+)
+export const restorePlanRecord = post(
+  '/recurring-plans/records/:id/unrevoke',
+  record<{ skipped_create?: boolean }>(),
+)
+export const getPlanRecordPrice = get(
+  '/recurring-plans/records/:id/history-price',
+  record<{ price: number | null }>('price'),
+  queryParams<{ date: string }>(),
+)
+export const rerunPlanRecord = post(
+  '/recurring-plans/records/:id/reexecute',
+  record<{ record: RecurringRecord }>('record'),
+  jsonBody<Rerun>(),
+)

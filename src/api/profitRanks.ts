@@ -1,0 +1,204 @@
+import type { ProfitStatus } from './assets'
+import { get, queryParams, record } from './endpoint'
+import type { PnlMode } from './home'
+
+type Figure = number | null
+
+/**
+ * The best and the worst. A plain amount is in CNY, its `display_` twin in the user's currency; which list a row
+ * stands in follows the twin, which is what the user sees. Return rates are fractions, annual returns per cent.
+ */
+export interface Ranking<Row> {
+  /** Largest gain first. */
+  profit_top: Row[]
+  /** Largest loss first. */
+  loss_top: Row[]
+  display_currency: string
+}
+
+export interface RankedHolding {
+  id: string
+  name: string
+  alias?: string | null
+  display_name?: string | null
+  code?: string | null
+  portfolio_name?: string
+  amount: Figure
+  display_amount: Figure
+}
+
+export interface RankedPortfolio<Holding> {
+  id: string
+  name: string
+  total_amount: Figure
+  display_total_amount: Figure
+  assets: Holding[]
+}
+
+interface Profit {
+  pnl: Figure
+  display_pnl: Figure
+}
+
+interface Return extends Profit {
+  return_rate: Figure
+  /** Without one there is no rate. */
+  cost_basis: Figure
+}
+export type HoldingAssetRow = RankedHolding & Return
+export type HoldingPortfolioRow = RankedPortfolio<HoldingAssetRow> & Return
+
+interface Cumulative extends Profit {
+  status: ProfitStatus | null
+}
+export type CumulativeAssetRow = RankedHolding & Cumulative
+export type CumulativePortfolioRow = RankedPortfolio<CumulativeAssetRow> & Cumulative
+
+export interface CumulativeCoverage {
+  calibrated: number
+  estimated: number
+  need_calibration: number
+  total: number
+}
+
+/** How many assets take part in a profit, and why others don't. */
+export interface CoverageCounts {
+  /** Without those that are as good as cash. */
+  total: number
+  enabled: number
+  disabled: number
+  computed: number
+  /** Switched on, and still without a figure. */
+  uncomputed: number
+  cash: number
+}
+
+export type XirrAssetRow = RankedHolding & { xirr: Figure }
+export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
+
+/** What each holding and each portfolio brought on one day. */
+export interface DailyAssetRow extends RankedHolding, Profit {
+  return_rate: Figure
+  /** Sold out by now. */
+  is_cleared?: boolean
+}
+
+export interface DailyPortfolioRow extends Profit {
+  id: string
+  name: string
+  return_rate: Figure
+  amount: Figure
+  display_amount: Figure
+  updated_count?: number
+  total_count?: number
+  assets: DailyAssetRow[]
+}
+
+export interface ProfitContributions<Row> {
+  profit_top: Row[]
+  loss_top: Row[]
+  /** No figure of the day yet. */
+  pending?: Row[]
+}
+
+export interface DailyProfitDetail {
+  date: string
+  total_pnl: Figure
+  display_total_pnl: Figure
+  total_return_rate: Figure
+  display_currency: string
+  portfolio_breakdown: ProfitContributions<DailyPortfolioRow>
+  asset_breakdown: ProfitContributions<DailyAssetRow>
+}
+
+export interface TodayProfitRanking extends DailyProfitDetail {
+  effective_date?: string
+  pnl_mode: PnlMode
+  updated_count: number
+  total_count: number
+  /** Of those that are missing, the ones that can't have a profit yet. */
+  pending_no_baseline_count?: number
+}
+
+export interface UnmaintainedAsset extends RankedHolding {
+  portfolio_id: string
+  cost_price_status: ProfitStatus | null
+  cumulative_pnl_status: ProfitStatus | null
+}
+
+export interface UnmaintainedAssets {
+  items: UnmaintainedAsset[]
+  total: number
+  cost_unmaintained_count: number
+  cumulative_unmaintained_count: number
+  display_currency: string
+}
+
+export interface WaitingAsset {
+  asset_id: string
+  asset_name: string
+  asset_code: string
+  portfolio_id: string
+  portfolio_name: string
+  reason: 'new_asset' | 'awaiting_quote' | (string & {})
+}
+
+export interface AssetUpdateStatus {
+  total_count: number
+  updated_count: number
+  pending_count: number
+  pending_assets: WaitingAsset[]
+}
+
+interface Longest {
+  limit: number
+}
+interface OfPortfolio extends Longest {
+  /** All of them without one. */
+  portfolio_id?: string
+}
+export type ProfitOrder = 'pnl' | 'rate'
+interface Sorted {
+  sort_by: ProfitOrder
+}
+
+export const getProfitPortfolios = get(
+  '/analysis/profit/portfolios',
+  record<Ranking<HoldingPortfolioRow>>('profit_top'),
+  queryParams<Longest & Sorted>(),
+)
+export const getProfitAssets = get(
+  '/analysis/profit/assets',
+  record<Ranking<HoldingAssetRow>>('profit_top'),
+  queryParams<OfPortfolio & Sorted>(),
+)
+export const getCumulativeProfitPortfolios = get(
+  '/analysis/profit/cumulative/portfolios',
+  record<Ranking<CumulativePortfolioRow> & { coverage?: CumulativeCoverage }>('profit_top'),
+  queryParams<Longest>(),
+)
+export const getCumulativeProfitAssets = get(
+  '/analysis/profit/cumulative/assets',
+  record<Ranking<CumulativeAssetRow>>('profit_top'),
+  queryParams<OfPortfolio>(),
+)
+export const getXirrPortfolios = get(
+  '/analysis/profit/xirr/portfolios',
+  record<Ranking<XirrPortfolioRow>>('profit_top'),
+  queryParams<Longest>(),
+)
+export const getXirrAssets = get(
+  '/analysis/profit/xirr/assets',
+  record<Ranking<XirrAssetRow>>('profit_top'),
+  queryParams<OfPortfolio>(),
+)
+export const getTodayRanking = get(
+  '/analysis/profit/today-rank',
+  record<TodayProfitRanking>('portfolio_breakdown'),
+)
+export const getUnmaintainedAssets = get(
+  '/analysis/profit/unmaintained-assets',
+  record<UnmaintainedAssets>('items'),
+  queryParams<{ metric_type?: 'cost_price' | 'cum_pnl' }>(),
+)
+export const getUpdateStatus = get('/assets/update-status', record<AssetUpdateStatus>('total_count'))

@@ -1,0 +1,374 @@
+import type { Asset, DividendMode, ProfitStatus } from './assets'
+import { get, jsonBody, list, noContent, post, postQuery, put, queryParams, record, remove } from './endpoint'
+import type { AssetType } from './market'
+
+/** What a user records. */
+export type TransactionType = 'buy' | 'sell' | 'dividend' | 'adjustment'
+
+/** What a date stands for: the entry, the trade, or the net value that prices the trade. */
+export type DateKind = 'entry' | 'trade' | 'nav'
+
+/** The itemised fees of a trade through Hong Kong Connect, in CNY. */
+export interface FeeDetail {
+  v: 1
+  market: string
+  direction: 'buy' | 'sell'
+  currency: 'CNY'
+  items: { key: string; amount: number }[]
+  total: number
+}
+
+export interface FeeItem {
+  key: string
+  label: string
+  /** Hidden until the user switches it on, and may be renamed. */
+  optional: boolean
+}
+
+export interface FeeItemsAnswer {
+  scenes: Record<string, Record<string, FeeItem[]>>
+}
+
+/**
+ * The body of a preview and of the write that follows it. Plain amounts are in CNY, `original_` in the
+ * asset's own currency. A buy's amount includes the fee, a sell's doesn't.
+ */
+export interface TransactionPayload {
+  asset_id: string
+  portfolio_id: string
+  type: TransactionType
+  sub_type?: DividendMode
+  date: string
+  as_of_date: string
+  date_kind: DateKind
+  amount: number
+  quantity: number
+  fee: number
+  original_amount: number
+  original_fee?: number
+  original_currency: string
+  exchange_rate: number
+  original_price?: number | null
+  price?: number | null
+  /** A cash dividend before tax. */
+  gross_amount?: number | null
+  settlement_currency?: 'CNY'
+  fee_detail?: FeeDetail | null
+  remark: string
+  /** The dividend that it records, where that is known; "own" for one that nothing else tells of. */
+  dividend_id?: string
+  linked_asset_id?: string
+  client_supports_cash?: boolean
+  cash_account_id?: string
+}
+
+export interface TransactionPreviewResult {
+  /** "anchor_lock", "same_day_anchor", "adjustment", another kind, or empty for no warning. */
+  alert_type?: string | null
+  alert_title?: string | null
+  alert_content?: string | null
+  need_calibration?: boolean
+  date?: string
+  remark?: string
+  amount?: number | null
+  original_amount?: number | null
+  quantity?: number | null
+  fee?: number | null
+  original_fee?: number | null
+  before_qty?: number | null
+  after_qty?: number | null
+  delta_qty?: number | null
+  /** In the asset's own currency. */
+  current_price?: number | null
+  price_date?: string | null
+  before_amount?: number | null
+  original_before_amount?: number | null
+  after_amount?: number | null
+  original_after_amount?: number | null
+  cost_status?: ProfitStatus | null
+  cumulative_pnl_status?: ProfitStatus | null
+  position_pnl?: number | null
+}
+
+/** What a stored transaction answers. */
+export interface TransactionCreated {
+  id: string
+  asset_id: string
+  /** Set when the entry lies before the last calibration and so changes no profit figure. */
+  anchor_warning?: string | null
+}
+
+export interface Transaction {
+  id: string
+  asset_id: string
+  portfolio_id: string
+  asset_name?: string
+  asset_code?: string
+  asset_type?: AssetType | null
+  portfolio_name?: string
+  date: string
+  date_kind?: DateKind
+  type: TransactionType | 'initial' | 'calibration' | (string & {})
+  /** What it does to the holding, where the type doesn't say it. */
+  type_group?: 'buy' | 'sell' | 'dividend' | 'other'
+  /** Of a dividend "cash" or "reinvest"; of other types a mark such as "initial" or "align". */
+  sub_type?: string | null
+  quantity?: number | null
+  price?: number | null
+  original_price?: number | null
+  amount?: number | null
+  original_amount?: number | null
+  /** A cash dividend before tax, in the currency that settled it: CNY where "settlement_currency" says so, else its own. */
+  gross_amount?: number | null
+  fee?: number | null
+  original_fee?: number | null
+  fee_detail?: FeeDetail | null
+  exchange_rate?: number | null
+  original_currency?: string
+  settlement_currency?: string | null
+  remark?: string
+  /** "main" on what the user recorded, "counterpart" on the half that followed from it. */
+  linked_role?: 'main' | 'counterpart' | null
+  linked_asset_id?: string | null
+  linked_asset_name?: string | null
+  linked_transaction_id?: string | null
+  cash_account_id?: string | null
+  /** A past entry that carries only date, direction and amount. */
+  is_simple?: boolean
+  is_pending?: boolean
+  nav_ready?: boolean
+  /** Why an order couldn't be booked with its price. */
+  failure_reason?: string | null
+  is_hk_connect?: boolean
+  create_time?: string
+}
+
+/** One transaction with what its own page shows beside it. */
+export interface TransactionDetail extends Transaction {
+  as_of_date: string
+  update_time?: string | null
+  /** Set when it has a counterpart. */
+  linked_group_id: string | null
+  linked_counterpart: {
+    transaction_id?: string | null
+    asset_id?: string | null
+    asset_name?: string | null
+    /** In place of a holding: the debt that it paid. */
+    liability_id?: string | null
+    liability_name?: string | null
+    type: string
+    quantity: number
+    /** In CNY. */
+    amount: number
+  } | null
+  asset_info: Asset
+  /** What a baseline set. */
+  anchor_info: {
+    cost_price?: {
+      original_cost_price_at_anchor: number
+      quantity_at_anchor: number
+      /** Of old baselines, which counted dividends that were never recorded. */
+      cumulative_cash_dividend_at_anchor?: number | null
+    }
+    cum_pnl?: { value_original: number }
+  } | null
+}
+
+export interface SameDayDuplicate {
+  matched_date: string
+  direction: string
+  existing_amount: number
+  existing_quantity?: number | null
+}
+
+export interface SameDayCheck {
+  duplicate: SameDayDuplicate | null
+}
+
+/** A buy or sell recorded before its net value is published. Amounts are in `original_currency`. */
+export interface PendingTransaction {
+  id: string
+  asset_id: string
+  asset_name?: string
+  asset_code?: string
+  asset_type?: AssetType | null
+  portfolio_id: string
+  portfolio_name?: string
+  direction: 'buy' | 'sell'
+  nav_date: string
+  nav_ready: boolean
+  /** Why it couldn't be booked with its price. */
+  failure_reason?: string | null
+  nav_price?: number | null
+  /** Of a buy, the fee included. */
+  amount?: number | null
+  quantity?: number | null
+  /** None while the fee is open; then only the user can complete the entry. */
+  fee?: number | null
+  remark?: string
+  linked_asset_id?: string | null
+  /** Missing beside an id: that asset was deleted. */
+  linked_asset_name?: string | null
+  cash_account_id?: string | null
+  cash_account_currency?: string | null
+  original_currency?: string
+  exchange_rate?: number | null
+  create_time?: string
+}
+
+/** What became of an order that waited for its price. */
+export interface PendingTransactionRecord {
+  id: string
+  direction: 'buy' | 'sell'
+  asset_name?: string
+  asset_code?: string
+  portfolio_id?: string
+  portfolio_name?: string
+  nav_date?: string
+  /** "revoked" when its transaction was deleted since. */
+  status: 'completed' | 'revoked' | (string & {})
+  /** "auto" when nobody had to do anything. */
+  complete_mode?: 'auto' | 'manual' | (string & {})
+  completed_time?: string
+  transaction_id?: string | null
+  failure_reason?: string | null
+  final_currency?: string | null
+  original_currency?: string | null
+  final_amount?: number | null
+  final_price?: number | null
+  final_quantity?: number | null
+  final_fee?: number | null
+}
+
+/** Numbers as the texts that were typed. */
+export interface PendingTransactionPayload {
+  asset_id: string
+  portfolio_id: string
+  direction: 'buy' | 'sell'
+  nav_date: string
+  remark?: string
+  amount?: string
+  quantity?: string
+  fee?: string
+  linked_asset_id?: string
+  cash_account_id?: string
+}
+
+export interface PendingTransactionChange {
+  price?: string
+  quantity?: string
+  amount?: string
+  fee?: string | null
+  remark: string
+  linked_asset_id?: string | null
+  cash_account_id?: string | null
+}
+
+/** `converted`: the entry became a transaction. */
+export type PendingTransactionSaved = Partial<PendingTransaction> & { converted: boolean }
+
+export interface SameDayQuestion {
+  asset_id: string
+  date: string
+  direction: string
+  sub_type?: DividendMode
+  price?: number
+  quantity?: number
+  amount?: number
+  fee?: number
+}
+
+export interface TransactionPage {
+  items: Transaction[]
+  total: number
+}
+
+export interface PageQuestion {
+  skip?: number
+  limit?: number
+}
+
+export interface BatchDeleted {
+  deleted?: number
+  simple_deleted?: number
+  pending_deleted?: number
+  skipped?: unknown[]
+}
+
+export interface TransactionSaved {
+  anchor_warning?: string | null
+  duplicate_warning?: SameDayDuplicate | null
+}
+
+/** So many days ahead a movement of an own asset can be dated. */
+export const furthestAhead = 3652
+
+export const findSameDay = get(
+  '/transactions/check-same-day',
+  record<SameDayCheck>('duplicate'),
+  queryParams<SameDayQuestion>(),
+)
+export const previewTransaction = postQuery(
+  '/transactions/preview',
+  record<TransactionPreviewResult>(),
+  jsonBody<TransactionPayload>(),
+)
+export const createTransaction = post(
+  '/transactions/',
+  record<TransactionCreated>('id'),
+  jsonBody<TransactionPayload>(),
+)
+export const getTransactions = get(
+  '/transactions/',
+  list<Transaction>(),
+  queryParams<PageQuestion & { asset_id: string; include_pending?: boolean; type?: string }>(),
+)
+export const getPortfolioTransactions = get(
+  '/transactions/portfolio-records',
+  record<TransactionPage>('items'),
+  queryParams<PageQuestion & { portfolio_id: string; asset_id?: string; type?: string }>(),
+)
+export const getAccountTransactions = get(
+  '/transactions/account-records',
+  record<TransactionPage>('items'),
+  queryParams<PageQuestion & { portfolio_id?: string; type?: string }>(),
+)
+export const getTransaction = get('/transactions/:id/detail', record<TransactionDetail>('id'))
+export const updateTransaction = put(
+  '/transactions/:id',
+  record<TransactionSaved>(),
+  jsonBody<Partial<TransactionPayload>>(),
+)
+export const deleteTransaction = remove('/transactions/:id', noContent)
+/** At most 200 at once, pending and simple ones among them. */
+export const deleteTransactions = post(
+  '/transactions/batch-delete',
+  record<BatchDeleted>(),
+  jsonBody<{ ids: string[] }>(),
+)
+export const deleteCounterpart = remove('/transactions/:id/linked-counterpart', noContent)
+
+export const getPendingTransactions = get('/pending-transactions/', list<PendingTransaction>())
+export const createPendingTransaction = post(
+  '/pending-transactions/',
+  record<PendingTransaction>('id'),
+  jsonBody<PendingTransactionPayload>(),
+)
+export const getPendingRecords = get(
+  '/pending-transactions/records',
+  record<{ items: PendingTransactionRecord[]; total: number }>('items'),
+  queryParams<PageQuestion & { portfolio_id?: string }>(),
+)
+export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))
+export const updatePendingTransaction = put(
+  '/pending-transactions/:id',
+  record<PendingTransactionSaved>('converted'),
+  jsonBody<PendingTransactionChange>(),
+)
+export const deletePendingTransaction = remove('/pending-transactions/:id', noContent)
+
+export const getFeeItems = get(
+  '/config/fee-items',
+  record<FeeItemsAnswer>('scenes'),
+  queryParams<{ scene: string; direction: string }>(),
+)

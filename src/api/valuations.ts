@@ -1,0 +1,69 @@
+import { get, jsonBody, list, noContent, post, put, record, remove } from './endpoint'
+
+/** What a thing without a market price was worth on a day, in its owner's estimate. */
+export interface ValuationRecord {
+  id: string
+  valued_on: string
+  value: number
+  remark: string | null
+  /** Against the record before; null for the first one. */
+  change: number | null
+  change_pct: number | null
+}
+
+/** A thing that its owner values by hand, such as a home, a car or a collection. */
+export interface ValuationAsset {
+  id: string
+  name: string
+  currency: string
+  current_value: number
+  /** Of the newest record; null when all were deleted. */
+  valued_on: string | null
+  counts_in_total: boolean
+  change: number | null
+  change_pct: number | null
+  remark: string | null
+}
+
+/** Newest first. */
+export type ValuedAsset = ValuationAsset & { records: ValuationRecord[] }
+
+export interface ValuationSummary {
+  display_currency: string
+  total_display: number
+  asset_count: number
+  counted_count: number
+  latest_valued_on: string | null
+}
+
+export interface ValuationDetails {
+  name: string
+  counts_in_total: boolean
+  remark: string | null
+}
+
+/** Without a day the value is today's; a second value of one day takes the place of the first. */
+export interface NewValue {
+  value: number
+  valued_on?: string
+  remark?: string
+}
+
+export type NewValuation = ValuationDetails & Omit<NewValue, 'remark'> & { currency: string }
+
+export const getValuations = get('/valuation/assets', list<ValuationAsset>('list'))
+export const getValuationSummary = get('/valuation/summary', record<ValuationSummary>('asset_count'))
+export const getValuation = get('/valuation/assets/:id', record<ValuedAsset>('records'))
+export const createValuation = post(
+  '/valuation/assets',
+  record<ValuationAsset>('id'),
+  jsonBody<NewValuation>(),
+)
+export const updateValuation = put('/valuation/assets/:id', noContent, jsonBody<ValuationDetails>())
+export const deleteValuation = remove('/valuation/assets/:id', noContent)
+export const addValuationRecord = post(
+  '/valuation/assets/:id/records',
+  record<ValuedAsset>('records'),
+  jsonBody<NewValue>(),
+)
+export const deleteValuationRecord = remove('/valuation/records/:id', record<ValuedAsset>('records'))

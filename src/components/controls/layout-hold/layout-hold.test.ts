@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick, shallowRef } from 'vue'
+import { createPageLifecycle, pageLifecycleKey } from '@/platform/pageLifecycle'
+import LayoutHold from './layout-hold.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A page with a card that isn't known yet above one that is read, which lies at a height. */
+function open(top: number) {
+  const life = createPageLifecycle(1, { path: 'test', title: '', load: async () => ({}) }, {})
+  const waiting = shallowRef(true)
+  const card = () => (waiting.value ? [] : h('p', 'late'))
+  const page = mount(
+    () => h('main', [h(LayoutHold, { waiting: waiting.value }, card), h('p', { class: 'read' }, 'read')]),
+    { global: { provide: { [pageLifecycleKey as symbol]: life } } },
+  )
+  vi.spyOn(page.get('.read').element, 'getBoundingClientRect').mockReturnValue({ top } as DOMRect)
+  async function answerAfter(time: number) {
+    vi.advanceTimersByTime(time)
+    await nextTick()
+    waiting.value = false
+    await nextTick()
+  }
+  return { page, life, answerAfter }
+}
+
+test('what lies below waits for a card, though not for ever', async () => {
+  const { page } = open(100)
+  expect(page.find('.holds-below').exists()).toBe(true)
+  vi.advanceTimersByTime(5000)
+  await nextTick()
+  expect(page.find('.holds-below').exists()).toBe(false)
+})
+
+test.each([
+  { when: 'soon', time: 300, top: 100, text: 'lateread' },
+  { when: 'late, above what is read', time: 5000, top: 100, text: 'read' },
+  { when: 'late, below the screen', time: 5000, top: 9000, text: 'lateread' },
+])('a card that comes $when', async ({ time, top, text }) => {
+  const { page, life, answerAfter } = open(top)
+  await answerAfter(time)
+  expect(page.text()).toBe(text)
+  life.hide()
+  life.show()
+  await nextTick()
+  expect(page.text()).toBe('lateread')
+})
+
+test('who pulls the page down gets the card that came late', async () => {
+  const { page, life, answerAfter } = open(100)
+  await answerAfter(5000)
+  life.on.refreshed.forEach((show) => show())
+  await nextTick()
+  expect(page.text()).toBe('lateread')
+})

@@ -1,0 +1,20 @@
+import { getFeedbackList, sendFeedback, type FeedbackListItem, type FeedbackSubmission } from '@/api/feedback'
+import type { Mutation } from '@/composables/useMutation'
+import { analytics } from '@/utils/analytics'
+import { call } from '@/utils/call'
+
+/** Sends a feedback, of any page. */
+export const feedbackMutation = (
+  body: FeedbackSubmission,
+  told: Record<string, unknown> = {},
+): Mutation<void, FeedbackListItem> => ({
+  name: '这条反馈',
+  draft: body,
+  send: (context) => call(sendFeedback, { body }, context),
+  async findDuplicate() {
+    const sent = await call(getFeedbackList, {}, { errorDisplay: 'silent' })
+    return sent.find(({ type, content }) => type === body.type && content === body.content)
+  },
+  refused: '提交失败，请稍后重试',
+  onSuccess: () => analytics.track('feedback_submit', { feedback_type: body.type, ...told }),
+})

@@ -1,0 +1,28 @@
+import { computed } from 'vue'
+import type { DisplayableQuery, QueryState } from './useQuery'
+
+type DataOf<Answer> = Answer extends DisplayableQuery<infer Data> ? Data : never
+
+/** Several answers as one, for what needs them all. It is there once each of them is; another try asks for the rest. */
+export function combineQueries<Answers extends Record<string, DisplayableQuery<unknown>>>(answers: Answers) {
+  type Joined = { [Name in keyof Answers]: DataOf<Answers[Name]> }
+  const all = Object.values(answers)
+  const missing = computed(() => all.filter(({ data }) => data.value === undefined))
+  const failed = computed(() =>
+    missing.value.find(({ problem, isFetching }) => problem.value && !isFetching.value),
+  )
+  return {
+    data: computed(() => {
+      if (missing.value.length) return undefined
+      const found = Object.entries(answers).map(([name, { data }]) => [name, data.value])
+      return Object.fromEntries(found) as Joined
+    }),
+    state: computed<QueryState>(() => {
+      if (!missing.value.length) return 'ready'
+      return failed.value ? 'failed' : 'waiting'
+    }),
+    problem: computed(() => failed.value?.problem.value ?? ''),
+    isFetching: computed(() => !failed.value && all.some(({ isFetching }) => isFetching.value)),
+    reload: async () => (await Promise.all(missing.value.map((answer) => answer.reload()))).every(Boolean),
+  }
+}

@@ -1,0 +1,57 @@
+import { showActionSheet, showDialog } from '@/platform/dialogs'
+import { supportsIdempotencyKeys } from '@/utils/request'
+
+/** What `useMutation` asks about an entry that got no answer. All of them name it, and tell what is known of it. */
+
+const waysOn = { replace: '替换刚才保存的', both: '两次都保留' }
+type WayOn = keyof typeof waysOn
+
+/** It is stored, and something else is to be stored now; nothing when the user leaves it at that. */
+export async function chooseReplaceOrKeepBoth(
+  name: string,
+  offered: Partial<Record<WayOn, boolean>>,
+): Promise<WayOn | undefined> {
+  const ways = (Object.keys(waysOn) as WayOn[]).filter((way) => offered[way])
+  const found = `${name}刚才没有等到结果，现在核对到已经保存。现在填的和刚才不一样：`
+  const chosen = await showActionSheet(
+    ways.map((way) => waysOn[way]),
+    found,
+  )
+  return ways[chosen]
+}
+
+/** Nobody can tell whether it is stored. */
+export async function confirmUnknownOutcome(name: string): Promise<boolean> {
+  const { confirm } = await showDialog({
+    title: '刚才可能已经保存',
+    content: `${name}刚才没有等到结果，现在也核对不了，可能已经保存。再保存一次可能会重复。`,
+    cancelText: '稍后再说',
+    confirmText: '仍要保存',
+  })
+  return confirm
+}
+
+/** It is stored, and the same is to be stored once more. */
+export async function confirmSecondEntry(name: string): Promise<boolean> {
+  const { confirm } = await showDialog({
+    title: '刚才已经保存了',
+    content: `${name}刚才没有等到结果，现在核对到已经保存。还要再记一笔一样的吗？`,
+    cancelText: '不用了',
+    confirmText: '再记一笔',
+  })
+  return confirm
+}
+
+/** Right after the try. */
+export async function confirmRetry(name: string): Promise<boolean> {
+  const isSafe = supportsIdempotencyKeys()
+  const { confirm } = await showDialog({
+    title: '还没有等到结果',
+    content: isSafe
+      ? `网络不稳，${name}可能已经提交成功。再试一次不会重复提交。`
+      : `网络不稳，${name}可能已经提交成功。请先核对，确认没有再提交一次。`,
+    cancelText: '稍后再说',
+    confirmText: isSafe ? '再试一次' : '再提交一次',
+  })
+  return confirm
+}

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { groupLoadErrors, showLoadErrorsHere, useLoadError } from './useLoadErrors'
+
+test('several failures are told once, with one retry for all; what lies over the page tells of its own', async () => {
+  const retry = vi.fn()
+  const Failure = defineComponent(() => {
+    const isToldAbove = useLoadError(() => retry())
+    return () => h('i', isToldAbove.value ? 'silent' : 'told')
+  })
+  const Sheet = defineComponent(() => (showLoadErrorsHere(), () => h(Failure)))
+  const Page = defineComponent({
+    props: { failures: { type: Number, required: true } },
+    setup(props) {
+      const { isOutage, retryAll } = groupLoadErrors()
+      const parts = () => Array.from({ length: props.failures }, () => h(Failure))
+      return () => [isOutage.value && h('button', { onClick: retryAll }), ...parts(), h(Sheet)]
+    },
+  })
+  const page = mount(Page, { props: { failures: 1 } })
+  const words = () => page.findAll('i').map((each) => each.text())
+  await nextTick()
+  expect([words(), page.find('button').exists()]).toEqual([['told', 'told'], false])
+  await page.setProps({ failures: 2 })
+  await nextTick()
+  expect(words()).toEqual(['silent', 'silent', 'told'])
+  await page.find('button').trigger('click')
+  expect(retry).toHaveBeenCalledTimes(2)
+})

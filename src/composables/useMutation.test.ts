@@ -1,0 +1,354 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { get, jsonBody, list, noContent, post, record, remove } from '@/api/endpoint'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { expectConsole } from '../../tests/expectConsole'
+import { onPage } from '../../tests/onPage'
+import { relationTo, undoEach, useMutation } from './useMutation'
+
+interface Trade {
+  id: string
+  amount: number
+}
+const getTrades = get('/transactions/', list<Trade>())
+const createTrade = post('/transactions/', record<Trade>('id'), jsonBody<{ amount: number }>())
+
+const deleteTrade = remove('/transactions/:id', noContent)
+
+/** A small ledger that books what it is sent, and may lose its answer. */
+let books: Trade[]
+let keeps: boolean
+let answers: Map<string, Trade>
+/** How the next writes end once they were booked, which those that were dropped never are; afterwards all is well. */
+let ends: ('lost' | 'dropped' | 504 | 422 | 401)[]
+let letGo: (() => void) | undefined
+let count: number
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.now() })
+  expectConsole('[Request]', '[Write]', '[toast:error]')
+  hideToast()
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  books = []
+  count = 0
+  answers = new Map()
+  keeps = true
+  ends = []
+  letGo = undefined
+  setTransport(async (request) => {
+    const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown' }
+    if (request.method === 'GET') return new Response(JSON.stringify(books), { headers })
+    if (request.method === 'DELETE') {
+      const others = books.filter(({ id }) => !request.url.endsWith(`/${id}`))
+      const status = others.length < books.length ? 200 : 404
+      books = others
+      return new Response('{}', { status, headers })
+    }
+    const key = request.headers.get('Idempotency-Key') ?? ''
+    const { amount } = await request.json()
+    const end = ends.shift()
+    if (end === 422 || end === 401) return new Response('{"detail":"份额不足"}', { status: end, headers })
+    if (end === 'dropped') throw new Error('gone')
+    const trade = answers.get(key) ?? { id: String(++count), amount }
+    if (trade.amount !== amount)
+      return new Response('{"detail":{"message":"已保存","key_taken":true}}', { status: 409, headers })
+    if (!answers.has(key)) books.push(trade)
+    if (key) answers.set(key, trade)
+    if (letGo) await new Promise<void>((go) => (letGo = go))
+    if (end === 'lost') throw new Error('gone')
+    return new Response(JSON.stringify(trade), { status: end ?? 200, headers })
+  })
+  await call(getTrades)
+})
+afterEach(() => {
+  openLayers.dialogs.forEach((dialog) => dialog.close({ confirm: false, content: '' }))
+  setTransport()
+  vi.useRealTimers()
+})
+
+const job = (amount: number) => ({
+  name: '这笔记录',
+  draft: { amount },
+  send: (once: object) => call(createTrade, { body: { amount } }, once),
+})
+const findDuplicate = (amount: number) => async () =>
+  (await call(getTrades, {}, { errorDisplay: 'silent' })).find((trade) => trade.amount === amount)
+const settle = async () => {
+  await vi.advanceTimersByTimeAsync(10_000)
+  await flushPromises()
+}
+const answerDialog = async (confirm: boolean) => {
+  const [dialog] = openLayers.dialogs
+  expect(dialog).toBeDefined()
+  dialog!.close({ confirm, content: '' })
+  await settle()
+}
+
+test.each([
+  ['after nothing unclear', undefined, { content: 'a', opening: 1, adds: true }, 'new'],
+  ['tried again', [{ findDuplicate }], { content: 'a', opening: 1, adds: true }, 'the same again'],
+  ['filled in alike once more', [{ findDuplicate }], { content: 'a', opening: 2, adds: true }, 'alike'],
+  ['changed since', [{ findDuplicate }], { content: 'b', opening: 1, adds: true }, 'something else'],
+  ['a change beside an entry', [{ findDuplicate }], { content: 'b', opening: 1, adds: false }, 'new'],
+  ['an entry beside a change', [{}], { content: 'b', opening: 1, adds: true }, 'new'],
+] as const)('what is sent %s is told apart', (_, jobs, now, relation) => {
+  const former = jobs && { content: 'a', opening: 1, jobs: jobs as never }
+  expect(relationTo(former, now)).toBe(relation)
+})
+
+test('five quick taps book one entry, and the form of one new entry is done after it', async () => {
+  const { result: form } = onPage(() => useMutation({ single: true }))
+  const taps = [1, 2, 3, 4, 5].map(() => form.mutate(job(100)))
+  await settle()
+  expect((await Promise.all(taps)).filter(Boolean)).toEqual([{ answer: { id: '1', amount: 100 } }])
+  expect([await form.mutate(job(100)), form.isSubmitDisabled.value, books.length]).toEqual([
+    undefined,
+    true,
+    1,
+  ])
+  form.reset()
+  await form.mutate(job(100))
+  expect(books).toHaveLength(2)
+})
+
+test('an answer that is lost again and again books one entry under its key', async () => {
+  const { result: form } = onPage(() => useMutation())
+  ends = ['lost', 504, 'lost', 504, 'lost']
+  const written = form.mutate(job(100))
+  await settle()
+  await answerDialog(true)
+  expect([await written, books.length]).toEqual([{ answer: { id: '1', amount: 100 } }, 1])
+})
+
+test('who tries again later with the same draft sends the same entry; a changed one is another', async () => {
+  const { result: form } = onPage(() => useMutation())
+  ends = ['lost', 'lost', 'lost', 'lost']
+  const first = form.mutate(job(100))
+  await settle()
+  await answerDialog(false)
+  expect([await first, books.length]).toEqual([undefined, 1])
+  await form.mutate(job(100))
+  expect(books).toHaveLength(1)
+  await form.mutate(job(250))
+  expect(books.map(({ amount }) => amount)).toEqual([100, 250])
+})
+
+test('a form opened anew asks whether an entry like the unclear one is another, and books it then', async () => {
+  const { result: form } = onPage(() => useMutation({ single: true }))
+  const lose = async (entry: object) => {
+    ends = ['lost', 'lost', 'lost', 'lost']
+    const lost = form.mutate({ ...job(100), ...entry })
+    await settle()
+    await answerDialog(false)
+    await lost
+    form.reset()
+  }
+  const deposit = { ...job(100), findDuplicate: findDuplicate(100) }
+  for (const [isAnother, count] of [
+    [false, 1],
+    [true, 2],
+  ] as const) {
+    if (!books.length) await lose(deposit)
+    const again = form.mutate(deposit)
+    await settle()
+    await answerDialog(isAnother)
+    expect([Boolean(await again), books.length]).toEqual([isAnother, count])
+  }
+  // What can't be looked up is a change, which may be made again after others.
+  form.reset()
+  await lose({})
+  await form.mutate(job(100))
+  expect(books).toHaveLength(4)
+})
+
+test.each([
+  { what: 'takes its place', choice: 0, booked: [250] },
+  { what: 'is another one', choice: 1, booked: [100, 250] },
+  { what: 'waits', choice: -1, booked: [100] },
+])(
+  'a changed entry after an unclear end asks about the one in the books, and $what',
+  async ({ choice, booked }) => {
+    const { result: form } = onPage(() => useMutation({ single: true }))
+    const deposit = (amount: number) => ({
+      ...job(amount),
+      undo: ({ id }: Trade, once: object) => call(deleteTrade, { id }, once),
+    })
+    // Twice without an answer, with another amount each time: whichever was stored is found.
+    for (const [amount, end] of [
+      [100, 'lost'],
+      [175, 'dropped'],
+    ] as const) {
+      ends = [end, end, end, end]
+      const lost = form.mutate(deposit(amount))
+      await settle()
+      await answerDialog(false)
+      expect(await lost).toBeUndefined()
+    }
+    form.reset()
+    const changed = form.mutate(deposit(250))
+    await settle()
+    expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
+    openLayers.actionSheet!.close(choice)
+    await settle()
+    expect([Boolean(await changed), books.map(({ amount }) => amount)]).toEqual([choice >= 0, booked])
+  },
+)
+
+test('entries that were stored together are all taken back, also when an earlier try reached only the first', async () => {
+  const made = [
+    await call(createTrade, { body: { amount: 1 } }),
+    await call(createTrade, { body: { amount: 2 } }),
+  ]
+  await call(deleteTrade, { id: made[0]!.id })
+  await undoEach(made, { key: 'again' }, (id, context) => call(deleteTrade, { id }, context))
+  expect(books).toEqual([])
+})
+
+test('a changed entry is simply booked when the one before it never arrived, or arrives too late', async () => {
+  const { result: form } = onPage(() => useMutation())
+  const deposit = (amount: number) => ({ ...job(amount), findDuplicate: findDuplicate(amount) })
+  ends = ['dropped', 'dropped', 'dropped', 'dropped']
+  let key: string | undefined
+  const lost = form.mutate({
+    ...deposit(100),
+    send: (context) => call(createTrade, { body: { amount: 100 } }, { ...context, key: (key = context.key) }),
+  })
+  await settle()
+  await answerDialog(false)
+  await lost
+  expect(await form.mutate(deposit(250))).toBeDefined()
+  await expect(call(createTrade, { body: { amount: 100 } }, { key })).rejects.toBeDefined()
+  expect(books.map(({ amount }) => amount)).toEqual([250])
+})
+
+test('a changed entry is sent without keys only by who was told that the one before it may be stored', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useMutation())
+  const findDuplicate = () => Promise.reject(new Error('offline'))
+  ends = ['lost']
+  const lost = form.mutate({ ...job(100), findDuplicate })
+  await settle()
+  await answerDialog(false)
+  await lost
+  for (const goesOn of [false, true]) {
+    const changed = form.mutate({ ...job(250), findDuplicate })
+    await settle()
+    expect(openLayers.dialogs[0]?.title).toBe('刚才可能已经保存')
+    await answerDialog(goesOn)
+    expect([Boolean(await changed), books.length]).toEqual([goesOn, goesOn ? 2 : 1])
+  }
+})
+
+test('without keys the service itself refuses a second one of what there can be only once', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useMutation())
+  let isOffline = true
+  const only = (amount: number) => ({
+    ...job(amount),
+    isUnique: true,
+    findDuplicate: () => (isOffline ? Promise.reject(new Error('offline')) : findDuplicate(amount)()),
+  })
+  ends = ['lost']
+  const lost = form.mutate(only(100))
+  await settle()
+  await answerDialog(false)
+  await lost
+  isOffline = false
+  ends = [422]
+  await form.mutate(only(250))
+  expect([openLayers.actionSheet, openLayers.toast?.title]).toEqual([undefined, '份额不足'])
+})
+
+test('an answer to the last question may still change what is written, and tried again', async () => {
+  const { result: form } = onPage(() => useMutation())
+  let amount = 100
+  const entry = () => ({
+    ...job(amount),
+    get draft() {
+      return { amount }
+    },
+    check: async () => (amount = 80) > 0,
+    send: (once: object) => call(createTrade, { body: { amount } }, once),
+  })
+  ends = ['lost', 'lost', 'lost', 'lost']
+  const first = form.mutate(entry())
+  await settle()
+  await answerDialog(false)
+  await first
+  await form.mutate(entry())
+  expect(books).toEqual([{ id: '1', amount: 80 }])
+})
+
+test('a refusal is told with its reason, and leaves nothing taken', async () => {
+  const { result: form } = onPage(() => useMutation({ single: true }))
+  ends = [422]
+  expect(await form.mutate(job(100))).toBeUndefined()
+  expect([openLayers.toast?.title, form.isSubmitDisabled.value]).toEqual(['份额不足', false])
+})
+
+test('a backend without keys is asked whether the entry is there before anybody tries twice', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useMutation())
+  ends = ['lost']
+  const allowDuplicate = vi.fn(async () => false)
+  const written = await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate })
+  expect([written, books.length]).toEqual([{ answer: undefined }, 1])
+  expect(
+    await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate }),
+  ).toBeUndefined()
+  expect([allowDuplicate.mock.calls.length, books.length]).toEqual([1, 1])
+})
+
+test('books that cannot be read stand only in the way of a try whose forerunner may be stored', async () => {
+  keeps = false
+  await call(getTrades)
+  const { result: form } = onPage(() => useMutation())
+  const unread = { ...job(100), findDuplicate: () => Promise.reject(new Error('offline')) }
+  expect(await form.mutate(unread)).toBeDefined()
+  ends = [422]
+  await form.mutate(unread)
+  expect(await form.mutate(unread)).toBeDefined()
+
+  ends = ['lost']
+  const lost = form.mutate(unread)
+  await settle()
+  await answerDialog(false)
+  expect([await lost, books.length]).toEqual([undefined, 3])
+  const again = form.mutate(unread)
+  await settle()
+  await answerDialog(false)
+  expect([await again, books.length]).toEqual([undefined, 3])
+  await form.mutate(job(100))
+  expect(books).toHaveLength(4)
+})
+
+test('a form that was opened anew is not done by what it sent before', async () => {
+  const { result: form } = onPage(() => useMutation({ single: true }))
+  letGo = () => {}
+  const written = form.mutate(job(100))
+  await flushPromises()
+  form.reset()
+  letGo()
+  await settle()
+  expect([await written, form.isSubmitDisabled.value, books.length]).toEqual([undefined, false, 1])
+})
+
+test('a page that was left hears nothing more, but the others do', async () => {
+  const { result: form, leave } = onPage(() => useMutation())
+  letGo = () => {}
+  const onSuccess = vi.fn()
+  const written = form.mutate({ ...job(100), onSuccess })
+  await flushPromises()
+  leave()
+  letGo()
+  await settle()
+  expect([await written, onSuccess.mock.calls]).toEqual([undefined, [[{ id: '1', amount: 100 }]]])
+})

@@ -1,0 +1,36 @@
+import { computed, watch } from 'vue'
+import { showToast } from '@/platform/dialogs'
+import { isNotFound } from '@/utils/queryCache'
+import { serverReason } from '@/utils/toast'
+import type { QueryResult } from './useQuery'
+
+/**
+ * For a question that the user changes: the former answer stays until the new one is there. When that doesn't come, the
+ * user is told, and `restore` puts the former question back.
+ */
+export function usePreviousData<Question, Answer>(
+  answer: QueryResult<Question, Answer>,
+  restore: (former: Question) => void,
+  failed = '加载失败',
+) {
+  type Known = { asked: Question; data: Answer } | undefined
+  const known = computed<Known>((before) => {
+    const data = answer.data.value
+    const asked = answer.shown.value
+    if (data !== undefined && asked !== undefined) return { asked, data }
+    return isNotFound(answer.failure.value) || answer.state.value === 'idle' ? undefined : before
+  })
+  watch(
+    () => answer.state.value === 'failed' && known.value,
+    (former) => {
+      if (!former) return
+      showToast({ title: serverReason(answer.failure.value) || failed })
+      restore(former.asked)
+    },
+  )
+  return {
+    ...answer,
+    data: computed(() => known.value?.data),
+    isSwitching: computed(() => known.value !== undefined && answer.data.value === undefined),
+  }
+}

@@ -1,0 +1,375 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { get, jsonBody, noContent, patch, post, queryParams, record, remove } from '@/api/endpoint'
+import { updatePortfolioDisplay } from '@/api/portfolios'
+import { hideToast, openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
+import { call } from '@/utils/call'
+import { clearQueryCache } from '@/utils/queryCache'
+import { checkForNewDay, syncServerClock } from '@/utils/serviceDay'
+import { expectConsole } from '../../tests/expectConsole'
+import { onPage } from '../../tests/onPage'
+import { useQuery, type QueryOptions } from './useQuery'
+
+interface Line {
+  range: string
+  total: number
+}
+const getLine = get('/assets/line', record<Line>('total'), queryParams<{ range: string }>())
+const book = post('/transactions/', noContent)
+const saveSetting = post('/settings/', noContent, jsonBody<{ key: string; value: unknown }>())
+
+/** What the books hold; answers tell of the moment in which they were asked. */
+let total: number
+/** Each holds its answer back until it is let go. */
+let held: (() => void)[]
+let holds: boolean
+let fails: boolean | 404
+/** How changes of a record are answered. */
+let refusal = 404
+let asked: string[]
+
+const range = shallowRef('1m')
+const open = (options?: QueryOptions<{ range: string }, Line>) =>
+  onPage(() => useQuery(getLine, () => ({ range: range.value }), options))
+const release = async () => {
+  held.splice(0).forEach((go) => go())
+  await flushPromises()
+}
+
+beforeEach(async () => {
+  expectConsole('[useQuery]')
+  hideToast()
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+  range.value = '1m'
+  total = 100
+  held = []
+  asked = []
+  holds = fails = false
+  setTransport(async (request) => {
+    const { pathname, searchParams } = new URL(request.url)
+    if (request.method === 'PATCH') return Response.json({ detail: '记录不存在' }, { status: refusal })
+    if (request.method !== 'GET') {
+      if (pathname.endsWith('/transactions/')) total += 1
+      return new Response('')
+    }
+    asked.push(searchParams.get('range')!)
+    const body = { range: searchParams.get('range'), total, ...(fails === 404 && { detail: '记录不存在' }) }
+    const status = fails === true ? 400 : fails || 200
+    if (holds) await new Promise<void>((go) => held.push(go))
+    return Response.json(body, { status })
+  })
+})
+afterEach(() => {
+  useUserStore().logout()
+  setTransport()
+  vi.useRealTimers()
+})
+
+test('an answer stands only under its own question, and is there at once when that is asked again', async () => {
+  const { result: line } = open()
+  expect(line.state.value).toBe('waiting')
+  await flushPromises()
+  expect(line.data.value).toEqual({ range: '1m', total: 100 })
+  holds = true
+  range.value = '1y'
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  range.value = '1m'
+  expect(line.data.value?.range).toBe('1m')
+  await flushPromises()
+  await release()
+  expect([line.data.value?.range, line.shown.value]).toEqual(['1m', { range: '1m' }])
+})
+
+test('what a write has made old is not shown again to who comes back to it', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  range.value = '1y'
+  await call(book)
+  await flushPromises()
+  holds = true
+  range.value = '1m'
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  await flushPromises()
+  await release()
+  expect(line.data.value).toEqual({ range: '1m', total: 101 })
+})
+
+test('a page that opens after a write waits for what holds now, and the one below it keeps its figures', async () => {
+  const getChoices = get('/settings/', record<Line>('total'))
+  const openAll = () =>
+    onPage(() => [
+      useQuery(getLine, () => ({ range: '1m' })),
+      useQuery(getLine, () => ({ range: '1m' })),
+      useQuery(getChoices),
+    ])
+  const below = openAll()
+  const totals = ({ result }: typeof below) => result.map(({ data }) => data.value?.total)
+  await flushPromises()
+  below.hide()
+  await call(book)
+  await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
+  holds = true
+  const opened = openAll()
+  expect(totals(opened)).toEqual([undefined, undefined, 100])
+  expect(totals(below)).toEqual([100, 100, 100])
+  await flushPromises()
+  await release()
+  expect(totals(opened)).toEqual([101, 101, 101])
+  // What comes to a page that shows it is no other page.
+  await call(book)
+  expect(totals(openAll())).toEqual([101, 101, 101])
+})
+
+test('what was asked before a write is no answer any more, and one question follows several writes', async () => {
+  holds = true
+  const { result: line } = open()
+  await flushPromises()
+  holds = false
+  await Promise.all([call(book), call(book)])
+  await flushPromises()
+  expect(line.data.value?.total).toBe(102)
+  await release()
+  expect([line.data.value?.total, asked.length]).toEqual([102, 2])
+})
+
+test('a write that finds its record gone shows what others made of the books meanwhile', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  total = 0
+  const change = patch('/transactions/:id', noContent)
+  const answered = (status: number) => {
+    refusal = status
+    return call(change, { id: '7' }, { errorDisplay: 'silent' }).catch(() => flushPromises())
+  }
+  await answered(422)
+  expect(line.data.value?.total).toBe(100)
+  await answered(404)
+  expect(line.data.value?.total).toBe(0)
+  // The page's own record may be the one that is gone.
+  fails = 404
+  await answered(404)
+  expect([line.data.value, line.state.value, line.problem.value]).toEqual([undefined, 'failed', '记录不存在'])
+})
+
+test('a record that was deleted here stays on its page until that closes, and lists follow at once', async () => {
+  const drop = remove('/transactions/:id', noContent)
+  const { result: line } = open()
+  const { result: other } = onPage(() => useQuery(getLine, () => ({ range: '1y' })))
+  await flushPromises()
+  await call(drop, { id: '1m' })
+  await flushPromises()
+  expect([line.state.value, asked]).toEqual(['ready', ['1m', '1y', '1y']])
+  expect(other.state.value).toBe('ready')
+  // Without what was bound to it, the record itself is there, and another one.
+  await call(remove('/transactions/:id/linked-counterpart', noContent), { id: '1m' })
+  await flushPromises()
+  expect(asked).toEqual(['1m', '1y', '1y', '1m', '1y'])
+})
+
+test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {
+  const { result: line, hide, show } = open({ staleTime: 60_000 })
+  await flushPromises()
+  fails = true
+  await call(book)
+  await flushPromises()
+  expect([line.state.value, line.data.value?.total, line.problem.value]).toEqual([
+    'ready',
+    100,
+    '请检查网络后重试',
+  ])
+  expect(openLayers.toast).toBeUndefined()
+  expect(await line.reload()).toBe(false)
+  expect(openLayers.toast?.title).toBe('刷新失败，显示的是上次结果')
+  fails = false
+  hide()
+  show()
+  await flushPromises()
+  expect([line.data.value?.total, line.problem.value]).toEqual([101, ''])
+})
+
+test('once one part of a page can be read again, so are the others that failed, and no other', async () => {
+  fails = true
+  const { result: parts } = onPage(() =>
+    ['1m', '1y'].map((given) => useQuery(getLine, () => ({ range: given }))),
+  )
+  await flushPromises()
+  const states = () => parts.map(({ state }) => state.value)
+  expect(states()).toEqual(['failed', 'failed'])
+  expect(await parts[0]!.reload()).toBe(false)
+  expect(asked).toEqual(['1m', '1y', '1m'])
+  fails = false
+  await parts[0]!.reload()
+  await flushPromises()
+  expect(states()).toEqual(['ready', 'ready'])
+  await parts[0]!.reload()
+  expect(asked.slice(3)).toEqual(['1m', '1y', '1m'])
+})
+
+test('hidden pages rest, and fresh answers are not asked for again', async () => {
+  const { hide, show } = open({ staleTime: 60_000 })
+  await flushPromises()
+  hide()
+  show()
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  hide()
+  await call(book)
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  show()
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('an answer is as old as its question, and of the day on which it came', async () => {
+  const times = ['23:59 22', '00:10 23', '00:28 23', '00:30 23', '23:50 23', '00:01 24', '23:00 23']
+  const timeOf = (text: string) => new Date(`2026-12-${text.slice(6)}T${text.slice(0, 5)}:00+08:00`)
+  vi.useFakeTimers({ toFake: ['Date'], now: timeOf(times[0]!) })
+  holds = true
+  const { hide, show } = open({ staleTime: 30 * 60_000 })
+  const counts = []
+  for (const time of times.slice(1)) {
+    vi.setSystemTime(timeOf(time))
+    await release()
+    hide()
+    show()
+    await release()
+    counts.push(`${time} ${asked.length}`)
+  }
+  // Asked before midnight and come after it, half an hour old, older, of yesterday, from a clock that was set back.
+  expect(counts).toEqual(['00:10 23 1', '00:28 23 1', '00:30 23 2', '23:50 23 3', '00:01 24 4', '23:00 23 5'])
+  vi.useRealTimers()
+})
+
+test.each([
+  ['midnight passes', '2026-12-23T00:01:00+08:00'],
+  ['the service moves on its clock', '2026-12-22T23:59:30+08:00'],
+])('%s in sight, and all figures are asked for again once one answer tells of it', async (_, phoneTime) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-22T23:59:00+08:00') })
+  checkForNewDay()
+  open({ staleTime: 30 * 60_000 })
+  await flushPromises()
+  vi.setSystemTime(new Date(phoneTime))
+  expect(asked).toHaveLength(1)
+  syncServerClock('Wed, 23 Dec 2026 15:59:00 GMT')
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+  syncServerClock(new Date().toUTCString())
+})
+
+test('the order of cards makes no figure old, their currency does', async () => {
+  open({ staleTime: 60_000 })
+  await flushPromises()
+  await call(updatePortfolioDisplay, { id: 'p', body: { asset_sort: 'name_asc' } })
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  await call(updatePortfolioDisplay, { id: 'p', body: { display_currency: 'USD' } })
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('a setting makes old only what the backend reckons by it', async () => {
+  open({ staleTime: 60_000 })
+  await flushPromises()
+  await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
+  await flushPromises()
+  expect(asked).toHaveLength(1)
+  await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
+  await flushPromises()
+  expect(asked).toHaveLength(2)
+})
+
+test('no user sees the figures of another, while those of an expired sign-in wait for their owner', async () => {
+  const user = useUserStore()
+  const { result: line, hide, show } = open()
+  await flushPromises()
+  user.expire()
+  expect(line.data.value?.total).toBe(100)
+  hide()
+  user.setAuth('new token', { id: 'ann' })
+  holds = true
+  show()
+  expect(line.data.value?.total).toBe(100)
+  user.setAuth('his token', { id: 'ben' })
+  expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
+  await release()
+  user.logout()
+  expect(line.state.value).toBe('idle')
+})
+
+test('what the user changed holds against an answer that was on its way', async () => {
+  const { result: line } = open()
+  await flushPromises()
+  holds = true
+  void line.reload()
+  await flushPromises()
+  line.change((answer) => ({ ...answer, total: 7 }))
+  expect(line.data.value?.total).toBe(7)
+  await release()
+  expect(line.data.value?.total).toBe(7)
+})
+
+test('a copy of the device shows at once and is asked for anew, however fresh answers last', async () => {
+  const kept: [string, number][] = []
+  const persister = {
+    read: ({ range }: { range: string }) => (range === '1m' ? { range, total: 55 } : undefined),
+    keep: (question: { range: string }, answer: Line) => void kept.push([question.range, answer.total]),
+  }
+  const { result: line } = open({ persister, staleTime: 60_000 })
+  expect(line.data.value?.total).toBe(55)
+  await flushPromises()
+  expect(line.data.value?.total).toBe(100)
+  range.value = '1y'
+  expect(line.data.value).toBeUndefined()
+  await flushPromises()
+  expect(kept).toEqual([
+    ['1m', 100],
+    ['1y', 100],
+  ])
+})
+
+test('it looks again while the backend works, gives up after three minutes, and never behind another page', async () => {
+  vi.useFakeTimers()
+  const onPollingTimeout = vi.fn()
+  const { result: line, hide, show } = open({ pollWhile: ({ total }) => total < 103, onPollingTimeout })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(asked).toHaveLength(4)
+  hide()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(4)
+  show()
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect([asked.length, onPollingTimeout.mock.calls.length]).toEqual([94, 1])
+  total = 103
+  await line.reload()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(95)
+})
+
+test('a copy that cannot be read, is something else or finds no room costs the copy alone', async () => {
+  const copies: (() => Line)[] = [
+    () => 'what an older version kept' as unknown as Line,
+    () => [] as unknown as Line,
+    () => {
+      throw new TypeError('no such member')
+    },
+  ]
+  const keep = () => {
+    throw new Error('QuotaExceededError')
+  }
+  for (const read of copies) {
+    clearQueryCache()
+    holds = true
+    const { result: line } = open({ persister: { read, keep }, staleTime: 60_000 })
+    expect(line.state.value).toBe('waiting')
+    holds = false
+    await release()
+    expect(line.data.value?.total).toBe(100)
+    expect(await line.reload()).toBe(true)
+  }
+})

@@ -1,0 +1,316 @@
+import { computed, onScopeDispose, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
+import type { Endpoint, RequestOf, ResponseOf } from '@/api/endpoint'
+import { showToast } from '@/platform/dialogs'
+import { findPage, type PageLifecycle } from '@/platform/pageLifecycle'
+import { useUserStore } from '@/stores/user'
+import { call, matchResponse, silentErrors, type CallOptions } from '@/utils/call'
+import {
+  fetchQuery,
+  isFresh,
+  isStaleInBackground,
+  queryEntry,
+  queryKey,
+  restoreQueryEntry,
+  updateQueryData,
+  type QueryEntry,
+} from '@/utils/queryCache'
+import { getTodayString } from '@/utils/serviceDay'
+import { serverReason } from '@/utils/toast'
+
+/**
+ * - "idle": nothing to request, e.g. the user is signed out
+ * - "waiting": loading, nothing to show yet
+ * - "ready": `data` is set, possibly stale
+ * - "failed": nothing to show; `problem` says why
+ */
+export type QueryState = 'idle' | 'waiting' | 'ready' | 'failed'
+
+/** A copy on the device, shown until the backend responds; see `devicePersister`. */
+interface QueryPersister<Question, Answer> {
+  /** Undefined unless the copy answers exactly this question. `path` is the endpoint's. */
+  read(question: Question, path: string): Answer | undefined
+  keep?(question: Question, answer: Answer, path: string): void
+}
+
+export interface QueryOptions<Question, Answer> {
+  /** For how many ms a cached answer is shown without a new request; never past midnight. Default: always refetch. */
+  staleTime?: number
+  persister?: QueryPersister<Question, Answer>
+  /** While true, refetches every 2 seconds, for at most 3 minutes: the backend is still working on the result. */
+  pollWhile?: (answer: Answer) => boolean
+  onPollingTimeout?: () => void
+  /** Also requests when signed out. */
+  allowSignedOut?: boolean
+  /** Shows a toast whenever a refresh fails and stale data stays on screen. Default: only after `reload`. */
+  toastsRefetchError?: boolean
+}
+
+/** For an answer that a function puts together, e.g. from several pages of results. */
+interface CustomQuery {
+  /** Cache key, in place of the endpoint's path. */
+  name: string
+  /** Writes that affect this endpoint make the answer stale. Default: any change to the user's books. */
+  about?: Endpoint
+}
+
+type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
+
+/** Per page, the functions that reload its failed answers. */
+const retries = new WeakMap<PageLifecycle, Set<() => unknown>>()
+
+const pollEvery = 2000
+const mostPolls = 90
+
+/**
+ * Requests data and keeps it current: refetches when the page shows, when the question changes, and after each write
+ * that may have changed the answer. Hidden pages send no requests. Components read `data`, `state` and `problem`;
+ * `reload` is for pull-to-refresh and retry buttons, `change` for optimistic updates.
+ */
+export function useQuery<E extends Endpoint>(
+  endpoint: E & (object extends RequestOf<E> ? unknown : never),
+): QueryResult<RequestOf<E>, ResponseOf<E>>
+export function useQuery<E extends Endpoint>(
+  endpoint: E,
+  question: () => RequestOf<E> | undefined,
+  options?: QueryOptions<RequestOf<E>, ResponseOf<E>>,
+): QueryResult<RequestOf<E>, ResponseOf<E>>
+export function useQuery<Question extends object, Answer>(
+  ask: Ask<Question, Answer>,
+  question: () => Question | undefined,
+  options: QueryOptions<Question, Answer> & CustomQuery,
+): QueryResult<Question, Answer>
+export function useQuery<Question extends object, Answer>(
+  source: Ask<Question, Answer> | Endpoint,
+  question: () => Question | undefined = () => ({}) as Question,
+  options: QueryOptions<Question, Answer> & Partial<CustomQuery> = {},
+): QueryResult<Question, Answer> {
+  const user = useUserStore()
+  const page = findPage()
+  const isVisible = () => page?.visible.value ?? true
+  const path = typeof source === 'function' ? (options.about?.path ?? '/') : source.path
+  const name = options.name ?? path
+  const send: Ask<Question, Answer> =
+    typeof source === 'function'
+      ? source
+      : (given, display) => call(source, given as never, display) as Promise<Answer>
+
+  const wanted = computed(() => {
+    const asked = user.ledgerOwner || options.allowSignedOut ? question() : undefined
+    return asked && { asked, key: queryKey(user.ledgerOwner, name, asked) }
+  })
+  /** The question on screen and its cache entry. Doesn't change while the page is hidden. */
+  const current = shallowRef<{ asked: Question; entry: QueryEntry<Answer>; outlived?: Answer }>()
+  const data = computed(() => {
+    const { entry, outlived } = current.value ?? {}
+    const answer = entry?.data.value
+    return answer === outlived ? undefined : answer
+  })
+  const isSeen = () => isVisible() && data.value !== undefined
+
+  function look(): void {
+    const next = wanted.value
+    const before = current.value
+    if (next && next.key === before?.entry.question) return restoreQueryEntry(before.entry)
+    before?.entry.observers.delete(isSeen)
+    if (!next) return void (current.value = undefined)
+    const entry = queryEntry<Answer>(next.key, path)
+    // Stale or never loaded, and no open page uses it: start from the device's copy.
+    if (!entry.requestedAt && !entry.observers.size) {
+      entry.data.value = undefined
+      takeCopy(next.asked, entry)
+    }
+    // Stale, but still shown on pages below this one: hide it here only.
+    const outlived = isStaleInBackground(entry) ? (entry.data.value ?? undefined) : undefined
+    entry.observers.add(isSeen)
+    current.value = { asked: next.asked, entry, outlived }
+  }
+
+  function takeCopy(asked: Question, entry: QueryEntry<Answer>) {
+    const copy = sparingThePage(() => options.persister?.read(asked, path))
+    const isOurs = typeof source === 'function' || matchResponse(source.response, copy) !== undefined
+    if (isOurs) entry.data.value = copy
+  }
+
+  async function load(): Promise<void> {
+    const shown = current.value
+    if (!shown || !(user.isLoggedIn || options.allowSignedOut)) return
+    const { asked, entry } = shown
+    const before = entry.requestedAt
+    await fetchQuery(entry, () => send(asked, { errorDisplay: 'silent' }))
+    if (options.toastsRefetchError) tellIfOld()
+    const { value: answer } = entry.data
+    if (answer === undefined || entry.requestedAt <= before) return
+    sparingThePage(() => options.persister?.keep?.(asked, answer, path))
+  }
+
+  function loadUnlessFresh() {
+    const entry = current.value?.entry
+    if (entry && !isFresh(entry, options.staleTime ?? 0)) void load()
+  }
+
+  // Synchronous, so that the old answer is never drawn for a new question. Also runs when a new day begins, so that
+  // no page mixes figures of two days.
+  watch(
+    [() => wanted.value?.key, isVisible, getTodayString],
+    () => {
+      if (!isVisible()) return
+      look()
+      loadUnlessFresh()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  // Not synchronous: several writes in one tick cause one request.
+  watch(
+    () => current.value?.entry.invalidations.value,
+    (now, before) => {
+      if (before !== undefined && now !== undefined && isVisible()) void load()
+    },
+  )
+  onScopeDispose(() => {
+    current.value?.entry.observers.delete(isSeen)
+  })
+
+  /** Incremented by `reload`, which restarts the 3 minutes of polling. */
+  const series = shallowRef(0)
+  const polls = () => isVisible() && data.value !== undefined && options.pollWhile?.(data.value) === true
+  usePolling(polls, () => series.value, load, options.onPollingTimeout)
+
+  async function settled() {
+    while (current.value?.entry.pending) await current.value.entry.pending.done
+  }
+
+  const failure = computed(() => current.value?.entry.failure.value)
+  const problem = computed(() =>
+    failure.value === undefined ? '' : serverReason(failure.value) || '请检查网络后重试',
+  )
+
+  /** No toast without data: the page itself shows the error. */
+  function tellIfOld() {
+    if (!problem.value || data.value === undefined || !isVisible()) return
+    showToast({ title: serverReason(failure.value) || '刷新失败，显示的是上次结果' })
+  }
+
+  const state = computed<QueryState>(() => {
+    if (!current.value) return 'idle'
+    if (data.value !== undefined) return 'ready'
+    return failure.value === undefined || current.value.entry.isFetching.value ? 'waiting' : 'failed'
+  })
+  const ofPage = page && (retries.get(page) ?? new Set())
+  if (ofPage) {
+    retries.set(page, ofPage)
+    const retry = () => state.value === 'failed' && load()
+    ofPage.add(retry)
+    onScopeDispose(() => ofPage.delete(retry))
+  }
+
+  return {
+    data,
+    shown: computed(() => (data.value === undefined ? undefined : current.value?.asked)),
+    state,
+    problem,
+    failure,
+    isFetching: computed(() => current.value?.entry.isFetching.value ?? false),
+    async reload() {
+      const entry = current.value?.entry
+      series.value += 1
+      await load()
+      await settled()
+      if (!entry || entry !== current.value?.entry) return false
+      tellIfOld()
+      if (problem.value) return false
+      // The connection works again, so retry the page's other failed answers.
+      ofPage?.forEach((retry) => retry())
+      return true
+    },
+    async renew() {
+      const { asked, entry } = current.value!
+      const answer = await send(asked, silentErrors)
+      // `updateQueryData` also overrides a response in flight, which is older.
+      updateQueryData(entry, () => answer)
+      entry.data.value = answer
+      return answer
+    },
+    change(edit) {
+      if (current.value) updateQueryData(current.value.entry, edit)
+    },
+    settled,
+  }
+}
+
+/** How long a prefetched answer counts as fresh, in ms. */
+const aheadFor = 10 * 60_000
+
+/**
+ * Prefetches what the next tap is likely to show, unless it is cached. Errors are ignored, as the page that shows it
+ * requests it again.
+ */
+export async function prefetchQuery<E extends Endpoint>(endpoint: E, asked: RequestOf<E>): Promise<void> {
+  const { path } = endpoint
+  const entry = queryEntry(queryKey(useUserStore().ledgerOwner, path, asked), path)
+  const options = { errorDisplay: 'silent', isPrefetch: true } as const
+  if (!isFresh(entry, aheadFor)) await fetchQuery(entry, () => call(endpoint, asked as never, options))
+}
+
+/** The device's storage may be full or corrupt: the page then works without the copy. */
+function sparingThePage<T>(work: () => T): T | undefined {
+  try {
+    return work()
+  } catch (error) {
+    console.warn('[useQuery] 本地副本不可用:', error)
+    return undefined
+  }
+}
+
+export interface QueryResult<Question, Answer> {
+  data: ComputedRef<Answer | undefined>
+  /** The question that `data` answers. */
+  shown: ComputedRef<Question | undefined>
+  state: ComputedRef<QueryState>
+  /** Why the last request failed, for users. `data` may still hold an earlier answer. */
+  problem: ComputedRef<string>
+  /** The error of the last request, for telemetry. */
+  failure: ComputedRef<unknown>
+  isFetching: ComputedRef<boolean>
+  /** Refetches; false if that failed, which the user has been told. */
+  reload(): Promise<boolean>
+  /** The current value, for a write that builds on it. Always sends a request; rejects if that fails. */
+  renew(): Promise<Answer>
+  /** Optimistic update, also applied to a response in flight. The next request replaces it. */
+  change(edit: (answer: Answer) => Answer): void
+  /** Resolves when no request is in flight. */
+  settled(): Promise<void>
+}
+
+/** The part of an answer that `QueryView` needs to draw it. */
+export interface DisplayableQuery<Data> {
+  data: Readonly<Ref<Data | undefined>>
+  problem: Readonly<Ref<string>>
+  isFetching: Readonly<Ref<boolean>>
+  reload(): Promise<unknown>
+}
+
+function usePolling(
+  isWanted: () => boolean,
+  series: () => number,
+  load: () => Promise<void>,
+  onGivenUp?: () => void,
+) {
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(timer)
+  watch(
+    [isWanted, series],
+    ([wanted]) => {
+      stop()
+      if (!wanted) return
+      let polls = 0
+      timer = setInterval(() => {
+        polls += 1
+        if (polls < mostPolls) return void load()
+        stop()
+        onGivenUp?.()
+      }, pollEvery)
+    },
+    { immediate: true },
+  )
+  onScopeDispose(stop)
+}

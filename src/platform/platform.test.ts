@@ -1,0 +1,103 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { expectConsole } from '../../tests/expectConsole'
+import { hideLoading, openLayers, showActionSheet, showDialog, showLoading, showToast } from './dialogs'
+import { emitEvent, onEvent } from './events'
+import { storeFile } from './files'
+import { httpRequest, observeHttp, setTransport, uploadFile } from './http'
+import { readItem, removeItem, storageKeys, writeItem } from './storage'
+
+afterEach(() => {
+  setTransport()
+  vi.useRealTimers()
+})
+
+test('stored values keep their type, and a missing key is none of them', () => {
+  for (const value of [false, 0, '', 'text', '12', null, { a: [1] }]) {
+    writeItem('key', value)
+    expect(readItem('key')).toEqual(value)
+  }
+  expect(storageKeys()).toEqual(['key'])
+  removeItem('key')
+  expect(readItem('key')).toBeUndefined()
+})
+
+test('events reach every listener at once, also behind one that throws, until their component is gone', () => {
+  const heard: string[] = []
+  expectConsole('[Events]')
+  const component = effectScope()
+  const stopFirst = onEvent('auth:logout', () => {
+    throw new Error('listener')
+  })
+  component.run(() => onEvent('auth:logout', () => heard.push('component')))
+  const stopLast = onEvent('auth:logout', () => heard.push('last'))
+  emitEvent('auth:logout')
+  expect(heard).toEqual(['component', 'last'])
+  component.stop()
+  emitEvent('auth:logout')
+  expect(heard).toEqual(['component', 'last', 'last'])
+  stopFirst()
+  stopLast()
+})
+
+test('every status is an answer; only a missing answer rejects', async () => {
+  const seen: unknown[] = []
+  const stop = observeHttp(({ statusCode, errMsg }) => seen.push(statusCode ?? errMsg))
+  setTransport(async (request) => Response.json({ got: new URL(request.url).search }, { status: 503 }))
+  const answer = await httpRequest({ url: 'http://a/b?x=1', data: { y: '中', none: null } })
+  expect(answer).toMatchObject({ statusCode: 503, data: { got: '?x=1&y=%E4%B8%AD' } })
+
+  setTransport(() => Promise.reject(new TypeError('refused')))
+  await expect(httpRequest({ url: 'http://a/b' })).rejects.toEqual({ errMsg: 'request:fail refused' })
+
+  setTransport(
+    (request) =>
+      new Promise((_, reject) =>
+        request.signal.addEventListener('abort', () => reject(new Error('aborted'))),
+      ),
+  )
+  await expect(httpRequest({ url: 'http://a/b', timeout: 1 })).rejects.toEqual({
+    errMsg: 'request:fail timeout',
+  })
+  expect(seen).toEqual([503, 'request:fail refused', 'request:fail timeout'])
+  stop()
+})
+
+test('an upload sends the file behind its form fields', async () => {
+  let form: FormData | undefined
+  setTransport(async (request) => {
+    form = await request.formData()
+    return new Response(null, { status: 204 })
+  })
+  const filePath = storeFile(new File(['bytes'], 'a.jpg', { type: 'image/jpeg' }))
+  await uploadFile({ url: 'http://a/upload', filePath, name: 'file', formData: { key: 'k' } })
+  expect([...form!.keys()]).toEqual(['key', 'file'])
+  expect(await (form!.get('file') as File).text()).toBe('bytes')
+})
+
+test('toast, mask and dialogs are layers of their own', async () => {
+  vi.useFakeTimers()
+  showLoading('保存中')
+  showToast({ title: '已保存' })
+  hideLoading()
+  expect(openLayers.toast?.title).toBe('已保存')
+  showToast({ title: '新的', duration: 3000 })
+  vi.advanceTimersByTime(2000)
+  expect(openLayers.toast?.title).toBe('新的')
+  vi.advanceTimersByTime(1000)
+  expect(openLayers.toast).toBeUndefined()
+
+  const first = showDialog({ title: '一' })
+  const second = showDialog({ title: '二' })
+  // A question that is open already was asked by a second tap.
+  expect((await showDialog({ title: '二' })).confirm).toBe(false)
+  openLayers.dialogs[0]?.close({ confirm: true, content: '' })
+  expect(openLayers.dialogs.map((dialog) => dialog.title)).toEqual(['二'])
+  openLayers.dialogs[0]?.close({ confirm: false, content: '' })
+  expect([(await first).confirm, (await second).confirm]).toEqual([true, false])
+
+  const dropped = showActionSheet(['a'])
+  const chosen = showActionSheet(['b', 'c'])
+  openLayers.actionSheet?.close(1)
+  expect([await dropped, await chosen]).toEqual([-1, 1])
+})

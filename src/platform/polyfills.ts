@@ -1,0 +1,95 @@
+/**
+ * What the oldest phones lack of the language and its surroundings; loaded before all else. The type check knows the
+ * language of those phones, so that a newer method compiles only once it is added here.
+ */
+
+declare global {
+  interface ObjectConstructor {
+    hasOwn(object: object, name: PropertyKey): boolean
+  }
+  interface ReadonlyArray<T> {
+    toReversed(): T[]
+    toSorted(compare?: (one: T, other: T) => number): T[]
+  }
+  interface Array<T> {
+    findLast(isWanted: (item: T, index: number) => unknown): T | undefined
+    toReversed(): T[]
+    toSorted(compare?: (one: T, other: T) => number): T[]
+    toSpliced(start: number, count: number, ...items: T[]): T[]
+  }
+}
+
+type Item = unknown
+
+const lists = {
+  at(this: Item[], index: number) {
+    return this[index < 0 ? this.length + Math.trunc(index) : Math.trunc(index)]
+  },
+  findLast(this: Item[], isWanted: (item: Item, index: number) => unknown) {
+    for (let index = this.length - 1; index >= 0; index--) {
+      if (isWanted(this[index], index)) return this[index]
+    }
+  },
+  toReversed(this: Item[]) {
+    return [...this].reverse()
+  },
+  toSorted(this: Item[], compare?: (one: Item, other: Item) => number) {
+    return [...this].sort(compare)
+  },
+  toSpliced(this: Item[], start: number, count: number, ...items: Item[]) {
+    const copy = [...this]
+    copy.splice(start, count, ...items)
+    return copy
+  },
+}
+
+const additions: [target: object, methods: object][] = [
+  [Array.prototype, lists],
+  [String.prototype, { at: lists.at }],
+  [
+    Object,
+    { hasOwn: (object: object, name: PropertyKey) => Object.prototype.hasOwnProperty.call(object, name) },
+  ],
+  [
+    globalThis,
+    {
+      reportError(error: unknown) {
+        setTimeout(() => {
+          throw error
+        })
+      },
+    },
+  ],
+  [
+    AbortSignal,
+    {
+      timeout(milliseconds: number) {
+        const abort = new AbortController()
+        setTimeout(() => abort.abort(), milliseconds)
+        return abort.signal
+      },
+    },
+  ],
+]
+
+/** Leaves alone what the phone has itself. */
+export function installPolyfills(): void {
+  for (const [target, methods] of additions) {
+    for (const [name, value] of Object.entries(methods)) {
+      if (!(name in target))
+        Object.defineProperty(target, name, { value, configurable: true, writable: true })
+    }
+  }
+  // Without the property, what isn't inert would be marked so too; base.css keeps fingers off what is marked.
+  if (!('inert' in HTMLElement.prototype))
+    Object.defineProperty(HTMLElement.prototype, 'inert', {
+      get(this: HTMLElement) {
+        return this.hasAttribute('inert')
+      },
+      set(this: HTMLElement, isInert: unknown) {
+        this.toggleAttribute('inert', Boolean(isInert))
+      },
+    })
+}
+
+installPolyfills()

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useUserStore } from '@/stores/user'
+import { devicePersister } from './devicePersister'
+import { invalidateQueries } from './queryCache'
+
+const copies = devicePersister<string, { name: string }[]>('holdings', { most: 3 })
+const holdings = {
+  read: (question: string) => copies.read(question, '/assets/'),
+  keep: (question: string, answer: { name: string }[]) => copies.keep(question, answer, '/assets/'),
+}
+const list = (length: number) => Array.from({ length }, (_, index) => ({ name: `${index}` }))
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  useUserStore().setAuth('token', { id: 'ann' })
+})
+
+test('the last questions are remembered, as far as long lists leave room', () => {
+  const known = () => ['a', 'b', 'c', 'd'].filter((question) => holdings.read(question))
+  for (const question of ['a', 'b', 'c', 'a', 'd']) holdings.keep(question, list(300))
+  expect(known()).toEqual(['a', 'c', 'd'])
+  holdings.keep('b', list(600))
+  expect(known()).toEqual(['b', 'd'])
+  holdings.keep('c', list(2000))
+  expect(known()).toEqual(['c'])
+})
+
+test('a write takes along what it made old, and nothing else', () => {
+  holdings.keep('a', list(1))
+  invalidateQueries('/settings/', { key: 'home_module_order' })
+  expect(holdings.read('a')).toHaveLength(1)
+  invalidateQueries('/cash/entries')
+  expect(holdings.read('a')).toBeUndefined()
+})
+
+test('what is written down late never lands with the next user', () => {
+  let write = () => {}
+  vi.spyOn(window, 'requestIdleCallback').mockImplementation((work) => ((write = work as () => void), 0))
+  holdings.keep('a', list(1))
+  useUserStore().setAuth('his token', { id: 'ben' })
+  write()
+  expect(holdings.read('a')).toBeUndefined()
+  vi.restoreAllMocks()
+})

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { retryOnConflict, trackLedgerVersion } from './ledgerVersion'
+
+test.each([
+  ['in their order', ['before', 'after']],
+  ['one overtaking the other', ['after', 'before']],
+])('what is read while others write is read again, with the answers %s', async (_, answers) => {
+  const looks = [answers, ['after']]
+  const written = await retryOnConflict(
+    async () => {
+      const heard = looks.shift()!
+      heard.forEach((state) => trackLedgerVersion(state))
+      return heard
+    },
+    async (heard, { version }) => {
+      if (version !== 'after') throw { statusCode: 412 }
+      return heard
+    },
+  )
+  expect(written).toEqual(['after'])
+})

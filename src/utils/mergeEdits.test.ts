@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { mergeEdits } from './mergeEdits'
+
+const named = (...ids: string[]) => ids.map((id) => ({ id, name: id }))
+
+test.each<[string, object, object, object, object]>([
+  [
+    'a field left alone follows',
+    { name: 'a', sum: 2 },
+    { name: 'a', sum: 1 },
+    { name: 'b', sum: 1 },
+    { name: 'b', sum: 2 },
+  ],
+  ['a field changed on both sides is the later one', { sum: 2 }, { sum: 1 }, { sum: 3 }, { sum: 3 }],
+  [
+    'additions of both sides stay',
+    { ids: ['a', 'b'] },
+    { ids: ['a'] },
+    { ids: ['a', 'c'] },
+    { ids: ['a', 'c', 'b'] },
+  ],
+  ['both removals hold', { ids: ['b', 'c'] }, { ids: ['a', 'b', 'c'] }, { ids: ['a', 'c'] }, { ids: ['c'] }],
+  [
+    'one order is an order',
+    { ids: ['a', 'b'] },
+    { ids: ['a', 'b'] },
+    { ids: ['b', 'a'] },
+    { ids: ['b', 'a'] },
+  ],
+  [
+    'a thing is known by its id',
+    { people: [{ id: 'a', name: 'Ann' }] },
+    { people: named('a') },
+    { people: named('a', 'b') },
+    {
+      people: [
+        { id: 'a', name: 'Ann' },
+        { id: 'b', name: 'b' },
+      ],
+    },
+  ],
+  [
+    'what was renamed here and added there',
+    { tags: named('a', 'b') },
+    { tags: named('a') },
+    { tags: [{ id: 'a', name: 'A' }] },
+    {
+      tags: [
+        { id: 'a', name: 'A' },
+        { id: 'b', name: 'b' },
+      ],
+    },
+  ],
+  [
+    'what an earlier try has stored is no second one',
+    { tags: [{ id: 'x', name: 'new' }] },
+    { tags: [] },
+    {
+      tags: [
+        { id: null, name: 'new' },
+        { id: null, name: 'newer' },
+      ],
+    },
+    {
+      tags: [
+        { id: 'x', name: 'new' },
+        { id: null, name: 'newer' },
+      ],
+    },
+  ],
+  ['steps without ids are one thing', { steps: [[1]] }, { steps: [] }, { steps: [[2]] }, { steps: [[2]] }],
+  ['a choice that was taken back is gone', { a: '1', b: '2' }, { a: '1' }, {}, { b: '2' }],
+])('%s', (_, now, before, mine, expected) => {
+  expect(mergeEdits(now, before, mine)).toEqual(expected)
+})
+
+test('an amount keeps the currency that it was typed in', () => {
+  const before = { name: 'a', amount: '1', currency: 'CNY' }
+  const now = { name: 'b', amount: '1', currency: 'USD' }
+  const mine = { ...before, amount: '2' }
+  expect(mergeEdits(now, before, mine, [['amount', 'currency']])).toEqual({ ...mine, name: 'b' })
+})

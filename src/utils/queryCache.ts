@@ -1,0 +1,234 @@
+import { shallowRef } from 'vue'
+import { statusOf } from '@/platform/http'
+import { ledgerVersion } from './ledgerVersion'
+import { getTodayString, serviceDayAt } from './serviceDay'
+import { removePersistedQueries } from './swrCache'
+
+/**
+ * A cache entry: the answer to one request with its parameters. Components use it through `useQuery`;
+ * `invalidateQueries` marks it as stale.
+ */
+export interface QueryEntry<Answer = unknown> {
+  readonly question: string
+  /** The endpoint's path; decides which writes make the answer stale. */
+  readonly path: string
+  readonly data: { value: Answer | undefined }
+  readonly failure: { value: unknown }
+  readonly isFetching: { value: boolean }
+  /** Incremented when a write makes the answer stale, so that components on screen refetch. */
+  readonly invalidations: { value: number }
+  /** When the answer was requested, in ms since the epoch; 0 if it is stale. */
+  requestedAt: number
+  /** When the response arrived, and the service's date at that time. */
+  receivedAt: number
+  day: string
+  pending?: PendingFetch<Answer>
+  /** One function per component that uses the entry; true while the answer is on screen there. */
+  readonly observers: Set<() => boolean>
+}
+
+interface PendingFetch<Answer> {
+  startedAt: number
+  /** Optimistic updates since the request was sent, to be applied to its response. */
+  edits: ((answer: Answer) => Answer)[]
+  done: Promise<void>
+}
+
+const maxEntries = 200
+const entries = new Map<string, QueryEntry>()
+
+/** The cache key. It contains the user, as several may use one device. */
+export const queryKey = (owner: string, name: string, asked: object) => JSON.stringify([owner, name, asked])
+
+export function queryEntry<Answer>(question: string, path: string): QueryEntry<Answer> {
+  const found = entries.get(question) as QueryEntry<Answer> | undefined
+  if (found) return found
+  for (const [other, { observers, pending }] of entries) {
+    if (entries.size < maxEntries) break
+    if (!observers.size && !pending) entries.delete(other)
+  }
+  const fresh: QueryEntry<Answer> = {
+    question,
+    path,
+    data: shallowRef<Answer>(),
+    failure: shallowRef(),
+    isFetching: shallowRef(false),
+    invalidations: shallowRef(0),
+    requestedAt: 0,
+    receivedAt: 0,
+    day: '',
+    observers: new Set(),
+  }
+  entries.set(question, fresh as QueryEntry)
+  return fresh
+}
+
+export const isNotFound = (failure: unknown) => statusOf(failure) === 404
+
+/** Sends one request for all callers. If a write makes the answer stale meanwhile, its result is ignored. */
+export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>): Promise<void> {
+  if (entry.pending) return entry.pending.done
+  const pending: PendingFetch<Answer> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
+  const isCurrent = () => entry.pending === pending
+  entry.pending = pending
+  entry.isFetching.value = true
+  pending.done = ask()
+    .then(
+      (answer) => {
+        if (!isCurrent()) return
+        entry.data.value = pending.edits.reduce((edited, edit) => edit(edited), answer)
+        entry.failure.value = undefined
+        entry.requestedAt = pending.startedAt
+        entry.receivedAt = Date.now()
+        entry.day = getTodayString()
+      },
+      (failure: unknown) => {
+        if (!isCurrent()) return
+        // Deleted on another device: stop showing it. After any other error, the old answer stays.
+        if (isNotFound(failure)) entry.data.value = undefined
+        entry.failure.value = failure ?? new Error('no reason')
+      },
+    )
+    .finally(() => {
+      if (!isCurrent()) return
+      entry.pending = undefined
+      entry.isFetching.value = false
+    })
+  return pending.done
+}
+
+/** Fills the cache without a request. */
+export function setQueryData<Answer>(entry: QueryEntry<Answer>, answer: Answer | undefined, at = Date.now()) {
+  entry.data.value = answer
+  entry.requestedAt = entry.receivedAt = at
+  entry.day = serviceDayAt(at)
+}
+
+/** Like `fetchQuery`, but repeats the request if a write made the answer stale meanwhile. */
+export async function fetchUntilCurrent<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>) {
+  let writes: number
+  do {
+    writes = entry.invalidations.value
+    await fetchQuery(entry, ask)
+  } while (writes !== entry.invalidations.value)
+}
+
+type Times = Pick<QueryEntry, 'requestedAt' | 'day'>
+
+/** No answer is fresh after midnight, nor if the phone's clock was set back since (a negative age). */
+export function isFresh({ requestedAt, day }: Times, staleTime: number): boolean {
+  const age = Date.now() - requestedAt
+  return age >= 0 && age < staleTime && day === getTodayString()
+}
+
+/**
+ * Whether a write made the answer stale, and only pages below the top one still show it. Settings are excluded,
+ * as they are updated optimistically.
+ */
+export function isStaleInBackground({
+  path,
+  requestedAt,
+  invalidations,
+  observers,
+}: Omit<QueryEntry, 'pending'>): boolean {
+  const isOld = !requestedAt && invalidations.value > 0 && areaOf(path) !== 'settings'
+  return isOld && observers.size > 0 && ![...observers].some((isSeen) => isSeen())
+}
+
+export function updateQueryData<Answer>(entry: QueryEntry<Answer>, edit: (answer: Answer) => Answer): void {
+  entry.pending?.edits.push(edit)
+  if (entry.data.value !== undefined) entry.data.value = edit(entry.data.value)
+}
+
+/** Marks the answer as stale, and ignores a response in flight. */
+function invalidateEntry(entry: QueryEntry): void {
+  entry.requestedAt = 0
+  entry.pending = undefined
+  entry.isFetching.value = false
+}
+
+/** Clears the cache, e.g. when the user signs out. */
+export function clearQueryCache(): void {
+  entries.forEach(invalidateEntry)
+  entries.clear()
+}
+
+/** Puts an entry back after `clearQueryCache`: the same user signed in again, and the page is still open. */
+export function restoreQueryEntry<Answer>(entry: QueryEntry<Answer>): void {
+  if (!entries.has(entry.question)) entries.set(entry.question, entry as QueryEntry)
+}
+
+/** Marks all answers as stale: they are requested again when next shown. */
+export function markQueriesStale(): void {
+  for (const entry of entries.values()) if (!entry.pending) entry.requestedAt = 0
+}
+
+/**
+ * After a write to `path`: marks the answers that it may have changed as stale, also those in flight. A deleted
+ * record isn't refetched, as its page is about to close.
+ */
+export function invalidateQueries(path: string, body?: unknown, deletedId?: unknown): void {
+  for (const entry of entries.values()) {
+    if (!invalidates(path, body, entry.path)) continue
+    invalidateEntry(entry)
+    const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
+    if (!isDeleted) entry.invalidations.value += 1
+  }
+  removePersistedQueries((answered) => invalidates(path, body, answered))
+  // All answers about the books will be refetched, and then include what other devices have changed.
+  if (invalidates(path, body, '/')) ledgerVersion.handled = ledgerVersion.latest
+}
+
+/** Both names serve the same data. */
+const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
+
+/** Areas that are independent of the user's books, except for the settings in `queriesBySetting`. */
+const besideTheBooks = [
+  'settings',
+  'notifications',
+  'feedback',
+  'versions',
+  'config',
+  'utils',
+  'exchange-rates',
+  'surveys',
+  'admin',
+]
+/** Writes to these areas, such as targets, change no figure in the books. */
+const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
+/** Market data, which no write affects. */
+const ofTheMarket = /^\/(assets\/(system|market-prices)|daily-quote\/entry)\b/
+
+/** Settings that change the backend's calculations, each with the path prefix of the answers it affects. */
+const queriesBySetting: Record<string, string> = {
+  display_main_currency: '/',
+  display_fx_pnl: '/',
+  us_asset_display_name_enabled: '/',
+  total_trend_trace_history: '/assets/trend',
+  asset_goal_amount: '/assets/home-stats',
+  asset_goal_currency: '/assets/home-stats',
+  asset_goal_type: '/assets/home-stats',
+}
+
+const displayPath = '/portfolios/:id/display-settings'
+/** Whether only the layout or order of cards changed, which affects no figure. */
+const isMereLook = (body: unknown) =>
+  Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
+
+/** Whether a write to one path may have changed what another one answers. */
+export function invalidates(write: string, body: unknown, answer: string): boolean {
+  const writes = areaOf(write)
+  const asks = areaOf(answer)
+  if (write === displayPath && isMereLook(body)) return answer === displayPath
+  if (ofTheMarket.test(answer)) return false
+  // Binding may merge another account's books into this one.
+  if (write.startsWith('/auth/bind/')) return true
+  if (writes === asks) return true
+  // Operators publish app versions, which `versions` returns.
+  if (writes === 'admin' && asks === 'versions') return true
+  if (besideTheBooks.includes(asks)) return false
+  if (writes !== 'settings') return !changesNoBooks.includes(writes)
+  const { key, settings } = (body ?? {}) as { key?: string; settings?: object }
+  const changed = [...(key ? [key] : []), ...Object.keys(settings ?? {})]
+  return changed.some((each) => queriesBySetting[each] && answer.startsWith(queriesBySetting[each]))
+}

@@ -1,2 +1,0 @@
-/** The key belongs to a word that is being spelled. Of the one that ends it Safari says so only by its old code. */
-export const isSpelling = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229

@@ -1,0 +1,20 @@
+import { onTestFinished, vi } from 'vitest'
+
+const expected: string[] = []
+
+/** What this test makes the app say on the console, by how it begins, isn't printed. Anything else is seen. */
+export function expectConsole(...beginnings: string[]) {
+  const isListening = expected.length > 0
+  expected.push(...beginnings)
+  if (isListening) return
+  const listeners = (['log', 'warn', 'error'] as const).map((level) => {
+    const print = console[level]
+    return vi.spyOn(console, level).mockImplementation((...told: unknown[]) => {
+      if (!expected.some((beginning) => String(told[0]).startsWith(beginning))) print(...told)
+    })
+  })
+  onTestFinished(() => {
+    expected.length = 0
+    for (const listener of listeners) listener.mockRestore()
+  })
+}
