@@ -89,6 +89,18 @@ test('a save that broke off half-way makes no second anchor beside the stored on
   expect(stored.first?.map(({ direction }) => direction)).toEqual(['buy', 'sell'])
 })
 
+test('a remark without a price is not dropped: the price is asked for', async () => {
+  editor.open(item('first'))
+  await settle()
+  editor.type('buy', { price: '10' })
+  editor.type('sell', { remark: '减仓' })
+  await editor.sheet.save()
+  expect([editor.sheet.errorOf('sell'), stored.first]).toEqual(['请输入锚点价格', []])
+  editor.type('sell', { remark: '' })
+  await editor.sheet.save()
+  expect([editor.sheet.isOpen, stored.first?.length]).toEqual([false, 1])
+})
+
 test('nothing can be saved before the stored anchors are there, and those of another holding never come', async () => {
   let answer = () => {}
   slow = new Promise((resolve) => (answer = resolve))

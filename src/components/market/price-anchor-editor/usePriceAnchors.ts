@@ -62,7 +62,13 @@ export function usePriceAnchors() {
     fill: (_: Asset): Typed => ({ buy: {}, sell: {} }),
     problem(typed) {
       const field = directions.find((direction) => isWrong(typed[direction].price))
-      return field && { field, text: '请输入有效的锚点价格' }
+      if (field) return { field, text: '请输入有效的锚点价格' }
+      const unpriced = directions.find((direction) => {
+        const stored = fieldsOf(anchorOf(anchors.data.value, direction))
+        const { price = stored.price, remark } = typed[direction]
+        return remark?.trim() && !price.trim()
+      })
+      return unpriced && { field: unpriced, text: '请输入锚点价格' }
     },
     mutation(typed, { id }) {
       if (!anchors.data.value) return undefined
