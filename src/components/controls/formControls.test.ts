@@ -74,6 +74,20 @@ test('a stored amount is hidden with all others until the user comes to its fiel
 })
 
 test.each([
+  [2, '12.5', '12.50'],
+  [0, '12', '12'],
+  [0, '12.5', '12.5'],
+])(
+  'with %i decimals, "%s" becomes "%s" when the field loses focus',
+  async (decimals, modelValue, expected) => {
+    const field = show(MoneyField, { modelValue, decimals })
+    await field.find('input').trigger('focusin')
+    await field.find('input').trigger('focusout')
+    expect(field.emitted('update:modelValue')?.at(-1) ?? [modelValue]).toEqual([expected])
+  },
+)
+
+test.each([
   ['0', '0'],
   ['0', '1.50'],
   ['', '178.56'],

@@ -26,8 +26,9 @@ test.each([
   [{ payment_years: '101' }, '缴费年限需为 1-100'],
   [{ payment_years: '二十' }, '缴费年限需为 1-100'],
   [{ payment_years: '100' }, undefined],
-  [{ payment_years: '2.7' }, undefined],
+  [{ payment_years: '2.7' }, '缴费年限需为整数'],
   [{ paid_periods: '-1' }, '已缴期数不能为负'],
+  [{ paid_periods: '1.5' }, '已缴期数需为整数'],
   [{ paid_periods: '21' }, '已缴期数不能超过 20 期'],
   [{ paid_periods: '240', premium_frequency: 'monthly' }, undefined],
   [{ premium_amount: '5千' }, '保费需为数字'],
@@ -46,12 +47,12 @@ test('periods that follow from payments are neither checked nor sent', () => {
 })
 
 test('only a savings policy tells of a cash value', () => {
-  const savings = form({ category: 'savings', counts_in_total: true, payment_years: '2.7' })
+  const savings = form({ category: 'savings', counts_in_total: true })
   expect(buildPolicyPayload(savings)).toMatchObject({
     cash_value: 0,
     cash_value_date: null,
     counts_in_total: true,
-    payment_years: 2,
+    payment_years: 20,
     insurer: null,
   })
   const pure = withCategory({ ...savings, cash_value: '9' }, 'consumption')

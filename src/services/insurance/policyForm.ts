@@ -121,13 +121,14 @@ export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isL
 /** Nothing typed is 0; what is no number is none. */
 const figureOf = (text: string) => (text.trim() ? (readNumber(text) ?? NaN) : 0)
 const isWithin = (number: number, least: number, most = Infinity) => number >= least && number <= most
+const isFraction = (number: number) => number % 1 !== 0
 
 /** How many premiums that makes in all. */
 export function planText({ premium_frequency: frequency, payment_years }: PolicyForm): string {
   if (frequency === 'single') return '趸交只需 1 期'
-  const years = Math.trunc(figureOf(payment_years))
+  const years = figureOf(payment_years)
   const periods = periodsOf(frequency, years) ?? 0
-  if (periods <= 0) return ''
+  if (periods <= 0 || isFraction(years)) return ''
   const { plan } = premiumWords[frequency]
   return frequency === 'yearly' ? `年缴，共 ${periods} 期` : `${plan}，${years} 年共 ${periods} 期`
 }
@@ -141,20 +142,20 @@ interface PolicyProblem {
 export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyProblem | undefined {
   const years = figureOf(form.payment_years)
   const paid = figureOf(form.paid_periods)
-  const total = periodsOf(form.premium_frequency, Math.trunc(years)) ?? 0
+  const age = form.coverage_term_type === 'to_age' ? figureOf(form.coverage_end_age) : 0
+  const total = periodsOf(form.premium_frequency, years) ?? 0
   const checks: [keyof PolicyForm, boolean, string][] = [
     ['name', Boolean(form.name.trim()), '请输入保单名称'],
     ['payment_years', Boolean(form.payment_years.trim()), '请填写缴费年限'],
     ['payment_years', isWithin(years, 1, 100), '缴费年限需为 1-100'],
+    ['payment_years', !isFraction(years), '缴费年限需为整数'],
     ['paid_periods', isLocked || isWithin(paid, 0), '已缴期数不能为负'],
+    ['paid_periods', isLocked || !isFraction(paid), '已缴期数需为整数'],
     ['paid_periods', isLocked || paid <= total, `已缴期数不能超过 ${total} 期`],
     ['premium_amount', isWithin(figureOf(form.premium_amount), 0), '保费需为数字'],
     ['face_amount', isWithin(figureOf(form.face_amount), 0), '保额需为数字'],
-    [
-      'coverage_end_age',
-      form.coverage_term_type !== 'to_age' || isWithin(figureOf(form.coverage_end_age), 0, 120),
-      '保障年龄需为 0-120',
-    ],
+    ['coverage_end_age', isWithin(age, 0, 120), '保障年龄需为 0-120'],
+    ['coverage_end_age', !isFraction(age), '保障年龄需为整数'],
     ['cash_value', form.category !== 'savings' || isWithin(figureOf(form.cash_value), 0), '现金价值不能为负'],
   ]
   const failed = checks.find(([, isRight]) => !isRight)
@@ -175,10 +176,6 @@ export function policyChanges(
 
 export function buildPolicyPayload(form: PolicyForm, isLocked = false): Partial<PolicyPayload> {
   const numberOf = (text: string) => readNumber(text) ?? null
-  const wholeOf = (text: string) => {
-    const number = numberOf(text)
-    return number === null ? null : Math.trunc(number)
-  }
   const { coverage_term_type: term } = form
   return {
     name: form.name.trim(),
@@ -193,11 +190,11 @@ export function buildPolicyPayload(form: PolicyForm, isLocked = false): Partial<
     effective_date: form.effective_date || null,
     coverage_term_type: term || null,
     coverage_end_date: (term === 'fixed' && form.coverage_end_date) || null,
-    coverage_end_age: term === 'to_age' ? wholeOf(form.coverage_end_age) : null,
+    coverage_end_age: term === 'to_age' ? numberOf(form.coverage_end_age) : null,
     premium_amount: numberOf(form.premium_amount),
     premium_frequency: form.premium_frequency,
-    payment_years: wholeOf(form.payment_years),
-    ...(!isLocked && { paid_periods: wholeOf(form.paid_periods) ?? 0 }),
+    payment_years: numberOf(form.payment_years),
+    ...(!isLocked && { paid_periods: numberOf(form.paid_periods) ?? 0 }),
     next_payment_date: form.next_payment_date || null,
     currency: form.currency,
     ...(form.category === 'savings' && {

@@ -103,7 +103,7 @@ test.each<[Partial<VersionForm>, string | undefined]>([
   [{ platform: '' }, '请选择平台'],
   [{ versionName: ' ' }, '请输入版本名称'],
   [{ build: '' }, '请输入构建号'],
-  [{ build: '1.5' }, '请输入构建号'],
+  [{ build: '1.5' }, '构建号须为正整数'],
   [{ changelog: '' }, '请输入更新内容'],
   [{ detailUrl: 'help.example.com/a' }, '链接格式不正确'],
   [{ detailUrl: 'https://help.example.com/a b' }, '链接格式不正确'],

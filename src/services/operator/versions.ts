@@ -99,8 +99,8 @@ export function versionProblem(form: VersionForm): Problem | undefined {
   if (!form.platform) return { field: 'platform', text: '请选择平台' }
   if (!form.versionName.trim()) return { field: 'versionName', text: '请输入版本名称' }
   const build = readNumber(form.build)
-  if (build === undefined || build < 1 || !Number.isInteger(build))
-    return { field: 'build', text: '请输入构建号' }
+  if (build === undefined) return { field: 'build', text: '请输入构建号' }
+  if (build < 1 || !Number.isInteger(build)) return { field: 'build', text: '构建号须为正整数' }
   if (!form.changelog) return { field: 'changelog', text: '请输入更新内容' }
   const url = form.detailUrl.trim()
   if (url && !/^https?:\/\/\S+$/i.test(url)) return { field: 'detailUrl', text: '链接格式不正确' }
