@@ -84,7 +84,10 @@ test('a currency that can’t be read stays as it was, also when no other is tak
   await badDays('fail 400 /settings/')
   clearQueryCache()
   await open()
-  expect([useUserStore().mainCurrency, page.findAll('.retry-row').length > 0]).toEqual(['HKD', true])
+  expect([useUserStore().mainCurrency, page.findAll('.retry-row, .load-error-banner').length]).toEqual([
+    'HKD',
+    1,
+  ])
   await choose('汇总币种', '美元 ($)')
   expect(useUserStore().mainCurrency).toBe('HKD')
 })
