@@ -51,9 +51,9 @@ test.each([
   ['an unreadable value', typed('100', '1,200'), fund, { problem: '请输入有效市值' }],
   ['a negative value', typed('100', '-5'), fund, { problem: '请输入有效市值' }],
   [
-    'an old value beside a new quantity, without a price',
+    'a calculated value, whose price may be out of date',
     typed('100', '1200', false),
-    { ...fund, original_price: null },
+    fund,
     { body: { quantity: 100 } },
   ],
 ])('a quantity with %s', (_, form, asset, expected) => expect(checkQuantity(form, asset)).toEqual(expected))

@@ -104,14 +104,12 @@ function toOwn(amount: number, asset: Asset): number | undefined {
 export function checkQuantity(form: QuantityForm, asset: Asset): Checked {
   const quantity = readNumber(form.quantity)
   if (quantity === undefined || quantity < 0) return { problem: '请输入有效份额' }
-  // Without a price nothing was worked out: what stands there belongs to the former quantity.
-  const isKnown = form.isTyped || Boolean(alignedFigures(asset).price)
-  if (!form.value.trim() || !isKnown) return { body: { quantity } }
+  // The backend calculates the value with the latest price, which may be newer than the one on screen.
+  if (!form.isTyped || !form.value.trim()) return { body: { quantity } }
   const value = readNumber(form.value)
   if (value === undefined || value < 0) return { problem: '请输入有效市值' }
   const market_value = toOwn(value, asset)
-  if (market_value === undefined) return form.isTyped ? missingRate : { body: { quantity } }
-  return { body: { quantity, market_value } }
+  return market_value === undefined ? missingRate : { body: { quantity, market_value } }
 }
 
 /** A negative cost has its own explanation. */
