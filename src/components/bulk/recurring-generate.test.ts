@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
+import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
@@ -15,6 +16,27 @@ beforeEach(() => {
   backend = startLocalBackend({ today: '2026-12-22' })
 })
 afterEach(() => backend.end())
+
+test('a sheet that was closed and opened again ignores the request of before', async () => {
+  let respond = (_: Response) => {}
+  setTransport(() => new Promise((resolve) => (respond = resolve)))
+  useUserStore().setAuth('token', { id: 'me' })
+  const sheet = mount(RecurringGenerate, { props: { assetId: 'a', feeRate: null } })
+  sheet.vm.open()
+  await flushPromises()
+  const amount = document.querySelector<HTMLInputElement>('[aria-label="每期金额"] input')!
+  amount.value = '800'
+  amount.dispatchEvent(new Event('input'))
+  await press('生成并填入')
+  sheet.vm.close()
+  sheet.vm.open()
+  await flushPromises()
+  respond(Response.json({ items: [{ tx_date: '2026-12-21' }], summary: { total: 1, skipped_count: 0 } }))
+  await flushPromises()
+  expect(sheet.emitted('generated')).toBeUndefined()
+  expect(document.body.textContent).toContain('生成并填入')
+  sheet.unmount()
+})
 
 test('the last rule comes back for its user, and for nobody else on the device', async () => {
   const user = useUserStore()
