@@ -74,6 +74,20 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
   expect(Number(valueOf('买入单价'))).toBeGreaterThan(0)
 })
 
+test('a first buy waits for the day that the form proposes', async () => {
+  network.fault = (path) => (path.endsWith('/recent-net-value-dates') ? 'held' : undefined)
+  await open('980101')
+  await press('首次买入交易')
+  await type('买入单价', '2')
+  await type('买入份额', '500')
+  await press('确认添加')
+  await settle(1000)
+  expect([openLayers.toast, await holdings()]).toEqual([undefined, []])
+  await deliverResponses()
+  await settle(1000)
+  expect(await holdings()).toHaveLength(1)
+})
+
 test('a look-up never replaces what was typed', async () => {
   network.fault = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
   await open('980101')

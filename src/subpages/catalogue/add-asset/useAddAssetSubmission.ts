@@ -29,8 +29,8 @@ export function useAddAssetSubmission(
     problem: Ref<Problem | undefined>
     report: (event: string, properties: Record<string, unknown>) => void
     findExchangeRate: () => Promise<unknown>
-    /** Resolves once it is known who pays. */
-    findPayer: () => Promise<unknown>
+    /** Resolves when nothing that fills in the form is in flight: the paying account, and a purchase's date and price. */
+    lookupsSettled: () => Promise<unknown>
     explainNegativeCost: () => void
   },
 ) {
@@ -62,7 +62,7 @@ export function useAddAssetSubmission(
 
   /** The form as it stands at the press; nothing while something has to be put right, which the user has been told. */
   async function check(): Promise<NewHoldingForm | undefined> {
-    await options.findPayer()
+    await options.lookupsSettled()
     const draft = JSON.parse(JSON.stringify(form)) as NewHoldingForm
     // A field that is still wrong is pointed out anew.
     options.problem.value = undefined
