@@ -223,14 +223,22 @@ export async function uploadVisionImage(
   { scene = 'stock_import' }: VisionOptions = {},
 ): Promise<{ key: string; path: string; size: number }> {
   const { compressedPath, size } = await compressImageToBudget(path, visionImageBudget)
-  const type = await typeOf(compressedPath, ['jpg', 'jpeg', 'png', 'webp'], 'jpg')
-  const file_ext = type === 'jpeg' ? 'jpg' : type
-  const ticket = checkedTicket(await call(getVisionUpload, { scene, file_ext }))
-  await upload(compressedPath, ticket)
-  return { key: ticket.key, path: compressedPath, size }
+  try {
+    const type = await typeOf(compressedPath, ['jpg', 'jpeg', 'png', 'webp'], 'jpg')
+    const file_ext = type === 'jpeg' ? 'jpg' : type
+    const ticket = checkedTicket(await call(getVisionUpload, { scene, file_ext }))
+    await upload(compressedPath, ticket)
+    return { key: ticket.key, path: compressedPath, size }
+  } catch (failure) {
+    if (compressedPath !== path) deleteFile(compressedPath)
+    throw failure
+  }
 }
 
-/** Uploads the chosen pictures one after the other; one that fails is skipped, and its reason told. */
+/**
+ * Uploads the chosen pictures one after the other, and skips those that fail. Keeps only the uploaded copies in memory;
+ * the caller deletes them.
+ */
 export async function pickAndUploadVisionImages(
   count = 3,
   { onChosen, ...options }: VisionOptions & { onChosen?: () => void } = {},
@@ -245,6 +253,7 @@ export async function pickAndUploadVisionImages(
     } catch (failure) {
       reasons.push(reasonOf(failure, '图片处理失败'))
     }
+    if (images.at(-1)?.path !== picked) deleteFile(picked)
   }
   return { images, skipped: reasons.length, reasons, left }
 }

@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { useTemporaryFiles } from '@/composables/useTemporaryFiles'
 import { chooseAlbumImages, uploadFeedbackImage } from '@/utils/image'
 import { serverReason, showError, showInfo } from '@/utils/toast'
 
@@ -15,6 +16,10 @@ const most = 3
 export function useScreenshots() {
   const pictures = ref<Screenshot[]>([])
   const flights = new Set<Promise<void>>()
+  const uploaded = async () => {
+    while (flights.size) await Promise.all(flights)
+  }
+  useTemporaryFiles(() => pictures.value, uploaded)
   const hasRoom = computed(() => pictures.value.length < most)
 
   async function add() {
@@ -58,7 +63,7 @@ export function useScreenshots() {
     remove: (place: number) => void pictures.value.splice(place, 1),
     /** The keys of all, once each is uploaded; undefined when one isn't, which the user has been told. */
     async settled(): Promise<string[] | undefined> {
-      while (flights.size) await Promise.all(flights)
+      await uploaded()
       const failed = pictures.value.findIndex(({ key }) => !key)
       if (failed < 0) return pictures.value.map(({ key }) => key!)
       showInfo(`第${failed + 1}张截图上传失败，请重试`)
