@@ -52,14 +52,20 @@ function plainlyPacked(content: Uint8Array): Uint8Array {
   return zipSync(parts, { level: 0 })
 }
 
+/** Text in UTF-8, in UTF-16 with a byte order mark, or in the code page of Chinese Windows. */
+function decode(content: Uint8Array): string {
+  if (begins(content, 0xff, 0xfe)) return new TextDecoder('utf-16le').decode(content)
+  if (begins(content, 0xfe, 0xff)) return new TextDecoder('utf-16be').decode(content)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+  } catch {
+    return new TextDecoder('gb18030').decode(content)
+  }
+}
+
 /** Many platforms give a web page or a text with tabs the name of a workbook. */
 function tableText(content: Uint8Array): string {
-  let text: string
-  try {
-    text = new TextDecoder('utf-8', { fatal: true }).decode(content)
-  } catch {
-    text = new TextDecoder('gb18030').decode(content)
-  }
+  const text = decode(content)
   if (!/<table|<workbook|\t/i.test(text)) throw new Unreadable(unknown)
   return text
 }

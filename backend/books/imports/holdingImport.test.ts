@@ -91,6 +91,7 @@ const shapes: [string, () => Buffer][] = [
     'as a text with tabs that is called a workbook',
     () => Buffer.from(table([head, row.map(String)], '', '\t', '')),
   ],
+  ['in UTF-16', () => Buffer.from(`\ufeff${table([head, row.map(String)], '', '\t', '')}`, 'utf16le')],
   [
     'as a web page that is called a workbook',
     () =>
