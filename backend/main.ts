@@ -25,11 +25,11 @@ process.on('uncaughtException', (error) => {
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
 
 server.on('error', (error: NodeJS.ErrnoException) => {
-  const isSubmitDisabled = error.code === 'EADDRINUSE'
+  const isPortTaken = error.code === 'EADDRINUSE'
   backend.close()
   stop(
-    isSubmitDisabled
-      ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`
+    isPortTaken
+      ? `Port ${port} is taken. Set the variable PORT to another one, e.g. ${port + 1}.`
       : error.message,
   )
 })

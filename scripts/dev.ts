@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
 
 /** The backend and the app side by side, each with hot reload; ending one ends both. */
 const commands = [
@@ -6,10 +6,18 @@ const commands = [
   ['vite', '--port', process.env.APP_PORT ?? '5173'],
 ]
 
+const isWindows = process.platform === 'win32'
 const running = commands.map(([command = '', ...args]) =>
-  spawn(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }),
+  spawn(command, args, { stdio: 'inherit', shell: isWindows }),
 )
-const endAll = () => running.forEach((child) => child.kill())
+
+function end(child: ChildProcess) {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  // On Windows, `kill` ends only the shell around the command.
+  if (isWindows) execFileSync('taskkill', ['/pid', String(child.pid), '/t', '/f'], { stdio: 'ignore' })
+  else child.kill()
+}
+const endAll = () => running.forEach(end)
 running.forEach((child) => child.on('exit', endAll))
 process.on('SIGINT', endAll)
 process.on('SIGTERM', endAll)

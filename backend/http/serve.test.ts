@@ -128,7 +128,9 @@ test('a crash between a change and its answer leaves neither, and the same call 
     const headers = { Authorization: ${JSON.stringify(`Bearer ${token}`)}, 'Idempotency-Key': 'k' }
     await api.request('/settings/', { method: 'POST', headers, body: '{"key":"goal","value":1}' })`
   const script = ['--import', 'tsx', '--input-type=module', '-e', crashing]
-  expect(spawnSync(process.execPath, script, { stdio: 'inherit' }).signal).toBe('SIGKILL')
+  const { signal, status } = spawnSync(process.execPath, script, { stdio: 'inherit' })
+  // Windows reports a killed process by its exit code.
+  expect(process.platform === 'win32' ? status : signal).toBe(process.platform === 'win32' ? 1 : 'SIGKILL')
 
   const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
   expect([account.count('settings'), account.count('answers')]).toEqual([0, 0])

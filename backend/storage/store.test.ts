@@ -74,7 +74,8 @@ test.skipIf(process.getuid?.() === 0)('a file opens once it may be written', () 
   openStore(file).close()
 })
 
-test('nobody else on the computer can read the books', () => {
+// Windows has no file modes.
+test.skipIf(process.platform === 'win32')('nobody else on the computer can read the books', () => {
   const store = openStore(join(folder, 'own/books.db'))
   store.put('portfolios', 'ann', 'a', {})
   const files = readdirSync(join(folder, 'own')).map((name) => statSync(join(folder, 'own', name)))
