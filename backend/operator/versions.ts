@@ -71,10 +71,10 @@ export function deleteVersion(context: Context, id: string): void {
 
 function saveDraft(context: Context, id: string, body: Body): void {
   const draft = readDraft(body)
-  const isSubmitDisabled = versionsOf(context).some(
+  const isBuildTaken = versionsOf(context).some(
     ({ id: other, platform, build }) => other !== id && platform === draft.platform && build === draft.build,
   )
-  if (isSubmitDisabled) fail(400, '这个平台已有相同构建号的版本')
+  if (isBuildTaken) fail(400, '这个平台已有相同构建号的版本')
   save(context, id, draft)
 }
 

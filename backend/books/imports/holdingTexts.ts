@@ -117,10 +117,10 @@ function tableHeads(words: Word[]): Word[] {
   const above =
     headings.filter((heading) => heading.every((word) => middle(word) < middle(first))).at(-1) ?? []
   // Figures below them are the account's.
-  const isSubmitDisabled = words.some(
+  const hasFiguresBelow = words.some(
     (one) => isCell(one) && middle(one) < first.box.y && above.some((head) => middle(head) < middle(one)),
   )
-  return isSubmitDisabled ? [] : above
+  return hasFiguresBelow ? [] : above
 }
 
 function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {

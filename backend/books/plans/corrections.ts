@@ -176,7 +176,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
     exchange_rate: confirmedRate(account, before),
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),
   }
-  const isSubmitDisabled = account
+  const isDateTaken = account
     .list('plan_executions')
     .some(
       (other) =>
@@ -185,7 +185,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
         other.scheduled_date === scheduled_date &&
         statusOf(account, other) !== 'revoked',
     )
-  if (isSubmitDisabled) fail(409, '该日期已有同一计划的定投记录')
+  if (isDateTaken) fail(409, '该日期已有同一计划的定投记录')
   if (sameTrade(account, execution)) fail(409, '该日期已有同方向交易')
   const run = execute(account, execution)
   refuseFailure(run)
