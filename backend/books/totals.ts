@@ -18,10 +18,18 @@ export interface Total {
   display: number
 }
 
-export const sumOf = (totals: Total[]): Total => ({
-  cny: sum(totals.map(({ cny }) => cny)),
-  display: sum(totals.map(({ display }) => display)),
-})
+/** The total of what lies behind these parts, e.g. tens of thousands of shares within funds: it builds no lists. */
+export function totalOf(parts: Iterable<{ value: Total }>): Total {
+  let cny = 0
+  let display = 0
+  for (const { value } of parts) {
+    cny += value.cny
+    display += value.display
+  }
+  return { cny: round(cny, 2), display: round(display, 2) }
+}
+
+export const sumOf = (totals: Total[]): Total => totalOf(totals.map((value) => ({ value })))
 
 export interface Counted {
   holding: Holding

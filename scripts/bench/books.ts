@@ -114,6 +114,8 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     'all holdings': () => send('GET', '/assets/'),
     'trend of a year': () => send('GET', '/assets/trend?time_range=1y'),
     'all dividends': () => send('GET', '/analysis/dividends/'),
+    'allocation with industries': () => send('GET', '/analysis/configuration/'),
+    'shares within funds': () => send('GET', '/analysis/configuration/equity'),
     'cost of an index': () => send('GET', '/index-analysis/990300.SH'),
     'profits of one day': () => send('GET', `/analysis/profit/daily-detail?date=${pastDay}`),
     'history of a portfolio': () => send('GET', `/portfolios/${portfolio!.id}/history`),

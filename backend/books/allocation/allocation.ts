@@ -8,7 +8,7 @@ import type { ConfigurationSummary } from '../../../src/api/home'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
-import type { Total } from '../totals'
+import { type Total, totalOf } from '../totals'
 import { wealthOf } from '../wealth'
 import { colorAt, distributionsOf, ratioOf, splitBy } from './distributions'
 import {
@@ -23,7 +23,7 @@ import {
   type Industry,
   type Way,
 } from './lookThrough'
-import { allOwned, partOf, totalOf } from './owned'
+import { allOwned, partOf } from './owned'
 
 /** The equity of a user down to single shares, with all that is told of it. */
 function equityFigures(account: Account, standard: IndustryStandard) {

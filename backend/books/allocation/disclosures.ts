@@ -5,8 +5,9 @@ import { fundReport, indexContents } from '../../market/fundContents'
 import { findIndex } from '../../market/indexes'
 import { instruments } from '../../market/instruments'
 import { mainCurrency } from '../display'
+import { totalOf } from '../totals'
 import { companyNames } from './lookThrough'
-import { allOwned, largestFirst, totalOf } from './owned'
+import { allOwned, largestFirst } from './owned'
 
 /** What an index or a fund is made of, with what the user holds of it. */
 

@@ -4,8 +4,9 @@ import type { Account } from '../../accounts/account'
 import { unclassified } from '../charts/parts'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
+import { totalOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
-import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'
+import { allOwned, largestFirst, partOf, type Owned } from './owned'
 
 export type Distribution = 'category' | 'market' | 'risk'
 

@@ -7,8 +7,8 @@ import { fundReport, indexContents, type Contents } from '../../market/fundConte
 import { indexOf, type Index } from '../../market/indexes'
 import type { Instrument } from '../../market/instruments'
 import { groupBy } from '../groupBy'
-import type { Total } from '../totals'
-import { largestFirst, partOf, totalOf, type Owned } from './owned'
+import { type Total, totalOf } from '../totals'
+import { largestFirst, partOf, type Owned } from './owned'
 
 /** How a holding leads to shares: it is one, or it is a fund that follows an index, or one whose manager chooses. */
 export type Way = 'direct' | 'index' | 'active'
@@ -56,19 +56,19 @@ export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
   })
 }
 
-const kept = new WeakMap<Contents['weights'], Contents['weights']>()
-function byIndustry(weights: Contents['weights']): Contents['weights'] {
+const kept = new WeakMap<Contents['weights'], { parts: Contents['weights']; percents: number[] }>()
+function byIndustry(weights: Contents['weights']) {
   const known = kept.get(weights)
   if (known) return known
-  const sorted = [...weights].sort((one, other) => one.company.place - other.company.place)
+  const parts = [...weights].sort((one, other) => one.company.place - other.company.place)
+  const sorted = { parts, percents: parts.map(({ weight }) => weight) }
   kept.set(weights, sorted)
   return sorted
 }
 
 function exposuresOf(equity: Equity, weights: Contents['weights']): Exposure[] {
   const { value } = equity.owned
-  const parts = byIndustry(weights)
-  const percents = parts.map(({ weight }) => weight)
+  const { parts, percents } = byIndustry(weights)
   const cny = apportion(value.cny, percents, 100)
   const display = value.display === value.cny ? cny : apportion(value.display, percents, 100)
   return parts.map(({ company, weight }, place) => {

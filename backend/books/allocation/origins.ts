@@ -12,7 +12,7 @@ import type { Account } from '../../accounts/account'
 import { findCompany, type Company } from '../../market/companies'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
-import type { Total } from '../totals'
+import { type Total, totalOf } from '../totals'
 import { wealthOf } from '../wealth'
 import { ways } from './allocation'
 import { ratioOf, shareLabel, slicesBy, type Distribution } from './distributions'
@@ -25,7 +25,7 @@ import {
   type Equity,
   type Exposure,
 } from './lookThrough'
-import { allOwned, largestFirst, partOf, totalOf, type Owned } from './owned'
+import { allOwned, largestFirst, partOf, type Owned } from './owned'
 
 /** The user's holdings behind each figure of the allocation. */
 

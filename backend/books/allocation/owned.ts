@@ -71,8 +71,6 @@ export function allOwned(
   return [...holdings, ...cash, ...others].filter(({ value }) => value.cny > 0)
 }
 
-export const totalOf = (parts: { value: Total }[]): Total => sumOf(parts.map(({ value }) => value))
-
 export const largestFirst = (one: { value: Total }, other: { value: Total }) =>
   other.value.cny - one.value.cny
 

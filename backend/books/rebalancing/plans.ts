@@ -11,10 +11,11 @@ import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
 import type { StoredRebalancePlan } from '../../schema/rebalancing'
-import { allOwned, largestFirst, totalOf, type Owned } from '../allocation/owned'
+import { allOwned, largestFirst, type Owned } from '../allocation/owned'
 import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency } from '../display'
 import { countedPolicies } from '../insurance/countedPolicies'
+import { totalOf } from '../totals'
 import { allNodes, ownedIn, planTree } from './tree'
 
 export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>

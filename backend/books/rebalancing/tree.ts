@@ -3,8 +3,9 @@ import { sum } from '../../../src/api/numbers'
 import type { PlanLevel, PlanNode } from '../../../src/api/rebalancing'
 import type { Account } from '../../accounts/account'
 import type { StoredRebalancePlan } from '../../schema/rebalancing'
-import { partOf, totalOf, type Owned } from '../allocation/owned'
+import { partOf, type Owned } from '../allocation/owned'
 import { groupBy } from '../groupBy'
+import { totalOf } from '../totals'
 
 /** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
 
