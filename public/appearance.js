@@ -1,10 +1,10 @@
-// Runs before the first paint, so that nothing flashes: the user's choice, else light.
+// Runs before the first paint, so that the colours don't flash: applies the user's theme, or light.
 ;(function () {
   var choice = 'light'
   try {
     choice = JSON.parse(localStorage.getItem('app_theme')) || choice
   } catch {
-    // A choice that can't be read counts as none.
+    // If the stored theme can't be read, the page stays light.
   }
   if (choice === 'system') choice = matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'
   document.documentElement.dataset.theme = choice

@@ -1,8 +1,8 @@
-// Runs before the app and in older words than the app's own. Who can't start it is told why; who left it with a total on
-// screen finds that again at once, while the app begins behind it.
+// Runs before the app, in syntax that old browsers understand. If the browser is too old, it says so. If the app was
+// left on home, it shows a snapshot of home's first card until the app has loaded.
 ;(function () {
   var start = document.getElementById('start-screen')
-  // Missing where a developer's page runs the app by itself.
+  // Missing when the dev server runs the app.
   var app = document.getElementById('app-script')
 
   function tell(text) {
@@ -22,7 +22,8 @@
     return String(localStorage.getItem(source[0])).slice(-100) === source[1]
   }
 
-  // Only what this app drew, for this user, in the colours and from the figures of now. `src/startSnapshot.ts` keeps it.
+  // Shows the snapshot only if the current user, theme and data are the ones it was made with. `src/startSnapshot.ts`
+  // saves it.
   function drawPicture() {
     if (!/^(#\/(pages\/home\/home)?)?$/.test(location.hash) || document.hidden) return false
     try {
@@ -38,8 +39,8 @@
     }
   }
 
-  // Who taps the picture taps what the app puts in its place. The picture itself takes no taps, so that they meet what
-  // lies below it; an iPhone tells of them only where that element listens.
+  // Repeats a tap on the snapshot on the element that the app puts in its place. The snapshot itself is inert, so the
+  // start screen below it receives the taps; iOS sends click events only to elements with a listener.
   function handOnTaps() {
     var place
     start.addEventListener('click', function (event) {
@@ -62,7 +63,7 @@
     document.head.append(script)
   }
 
-  // The latest of what the app can't do without.
+  // The newest browser features that the app can't do without.
   if (!window.WeakRef || !CSS.supports('inset', '0')) {
     return tell('手机系统或浏览器版本过低，无法使用 Velmora。请升级后重新打开。')
   }
@@ -71,7 +72,7 @@
       '浏览器禁止了本地存储，无法保存登录状态。请在浏览器设置中允许 Cookie 和网站数据，然后重新打开。',
     )
   }
-  // A file that didn't come, or couldn't be run. Once there is a page, the app tells of its failures itself.
+  // A script that couldn't be loaded or run. After the first page has loaded, the app reports errors itself.
   addEventListener(
     'error',
     function (event) {

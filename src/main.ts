@@ -9,17 +9,17 @@ import App from './App.vue'
 import { entryPage, fetchPages, routes } from './routes'
 import { offerNewApp, onHide, onLaunch, onShow, tellPageMissing } from './startup'
 
-/** By then the first page has what it needs, in milliseconds. */
+/** How long the first page usually needs to load its data, in milliseconds. */
 const startTime = 3000
 
 const app = createApp(App)
 app.use(createPinia())
-// What a page throws counts as any other uncaught error, for the console and for telemetry.
+// Handles errors in components like any other uncaught error: in the console and in telemetry.
 app.config.errorHandler = (error) => reportError(error)
 installPages({ routes, onLoadFailed: tellPageMissing })
 startAppLifecycle({ onLaunch, onShow, onHide })
 onFileMissing(() => void offerNewApp())
-// The start screen stays until there is a page to show: where the address leads nowhere, home, which is always there.
+// The start screen stays until a page is ready. If the URL matches no page, home opens.
 void openFirstPage(entryPage)
   .catch(() => {})
   .then(() => {

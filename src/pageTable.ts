@@ -1,8 +1,8 @@
-/** "needs:" names what the page is about: without it in the address there is nothing to show. */
+/** "needs:id" makes the query parameter `id` mandatory. */
 type Flag = 'turns' | 'system-bar' | `needs:${string}`
 type Row = [path: string, title: string, ...flags: Flag[]]
 
-/** Every page by its address, with its title and flags, and the area under `subpages/` whose code it is. */
+/** All pages by URL, with title and flags. `area` is the folder in `subpages/` that contains their code. */
 export const pageTable: [address: string, rows: Row[], area?: string][] = [
   [
     'pages',

@@ -4,15 +4,15 @@ import { whenIdle } from '@/platform/window'
 import home from './pages/home/home.vue'
 import { pageTable } from './pageTable'
 
-/** The four tabs; their order is that of the bar. */
+/** The four tabs, in the order of the tab bar. */
 const tabs = ['pages/home/home', 'pages/portfolio/portfolio', 'pages/analysis/index', 'pages/my/my']
 
 export const entryPage = tabs[0]!
 export const signInPage = 'pages/login/login'
 
 /**
- * The app's own pages, each by its path. Home is part of the first script: fetched on its own it would share so much
- * with the others that it came in some fifty small files.
+ * The pages in `src/pages/`. Home is part of the main chunk: as a chunk of its own, it would split the code it shares
+ * with other pages into some fifty small files.
  */
 const pageFiles: Record<string, () => Promise<Component>> = {
   './pages/home/home.vue': () => Promise.resolve(home),
@@ -26,17 +26,17 @@ const pageFiles: Record<string, () => Promise<Component>> = {
     { import: 'default' },
   ),
 }
-/** One unit for each area: its index names the area's pages by their addresses. */
+/** One chunk per area. Its `index.ts` maps URLs to pages. */
 const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts', { import: 'default' })
 
-/** Where most taps lead. */
+/** The areas that users open most often. */
 const oftenOpened = ['portfolios', 'assets', 'catalogue', 'tags'].map(
   (area) => areas[`./subpages/${area}/index.ts`]!,
 )
 
 /**
- * Fetches ahead the app's own pages and those of the areas that are often opened: they open without a network, too. One
- * after the other, so that a tap never waits for all of them.
+ * Prefetches the pages in `src/pages/` and the most used areas, so that they open at once and offline. One at a time,
+ * to keep the connection free for the user's requests.
  */
 export async function fetchPages(): Promise<void> {
   for (const load of [...oftenOpened, ...Object.values(pageFiles)]) {
@@ -47,7 +47,7 @@ export async function fetchPages(): Promise<void> {
 
 const loaded = new Map<unknown, unknown>()
 
-/** Imports it once: to ask again for what is there takes a frame in which nothing happens. */
+/** Caches the imported module: even a repeated `import()` delays the page by a frame. */
 async function codeOf<Code>(load?: () => Promise<Code>): Promise<Code | undefined> {
   if (!loaded.has(load)) loaded.set(load, await load?.())
   return loaded.get(load) as Code | undefined
@@ -77,7 +77,7 @@ const listed: Route[] = pageTable.flatMap(([address, rows, area]) =>
   }),
 )
 
-/** Every control side by side, in all its states; the delivered app doesn't have it. */
+/** A page with all UI components in all their states; not part of the production build. */
 const gallery: Route[] = import.meta.env.DEV
   ? [
       {

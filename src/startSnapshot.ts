@@ -12,12 +12,12 @@ import { storage, userScopedKey } from '@/utils/storage'
 import { persistedQueryKey, removeSwrCache, writeSwrCache } from '@/utils/swrCache'
 
 /**
- * Home's first card, as the next start will draw it from its copies: `public/start.js` shows it until then, unless what
- * it was drawn from has changed behind it, by another window or by an answer that came late.
+ * Saves home's first card as HTML, which `public/start.js` shows at the next start until the app has loaded. Not
+ * saved if the next start would draw the card differently, e.g. because another window has newer data.
  */
 const name = 'start_picture_cache'
 
-/** Where the app will find what it draws the card from. */
+/** The storage keys from which the app draws the card. */
 const ofDevice = ['hide_assets', 'userSettings', 'display_main_currency']
 const ofUser = [
   persistedQueryKey('home stats', getHomeStats.path),
@@ -27,20 +27,20 @@ const ofUser = [
 ]
 
 export function saveStartSnapshot(): void {
-  // Another window may have kept one.
+  // Another window may have saved one.
   clearStartSnapshot()
   const user = useUserStore()
   const startsHidden = Boolean(storage.get('userSettings')?.hideAmountByDefault || storage.get('hide_assets'))
   if (user.hideAssets !== startsHidden) return
-  // Another window may have heard of newer figures than this one shows.
+  // Another window may have loaded newer figures than this one shows.
   const next = homeStatsCopy.read({}, getHomeStats.path)
   const shown = useChartCacheStore().getHomeStats
   if (!next || JSON.stringify(next) !== JSON.stringify(shown)) return
-  // Below a banner it would stand too high.
+  // Below a banner, the card would be at the wrong position.
   const card = document.querySelector('[data-page="pages/home/home"] .total-assets:first-child')
   if (!card?.querySelector('.hero-figure')) return
   const theme = useThemeStore().currentTheme
-  // A new appearance reaches the tabs when one of them shows.
+  // The tab bar adopts a new theme only when a tab shows.
   if (theme !== (chromeState.tabBar.borderStyle === 'white' ? 'dark' : 'light')) return
   const sources = [...ofDevice, ...ofUser.map((key) => userScopedKey(key, user.userInfo))]
   writeSwrCache(name, user.userInfo, {
@@ -51,17 +51,17 @@ export function saveStartSnapshot(): void {
   })
 }
 
-/** A copy ends with the time at which it was written. */
+/** The end of a cached value contains the time at which it was written. */
 const endOf = (key: string) => String(readItemText(key)).slice(-100)
 
 export const clearStartSnapshot = () => removeSwrCache(name, useUserStore().userInfo)
 
-/** The card alone, in its place above the tabs. */
+/** The card in its parent elements, without their other children. */
 function draw(card: Element): string {
   let picture = card.cloneNode(true) as HTMLElement
   for (let place = card.parentElement; place && place.id !== 'app'; place = place.parentElement) {
     const around = place.cloneNode() as HTMLElement
-    // Home may lie below another page.
+    // Home may be hidden below another page.
     around.style.display = ''
     around.append(picture)
     picture = around
@@ -70,11 +70,11 @@ function draw(card: Element): string {
   tabs.querySelector('[aria-current]')?.removeAttribute('aria-current')
   tabs.querySelector('button')?.setAttribute('aria-current', 'page')
   picture.append(tabs)
-  // A start knows nothing of unread messages yet.
+  // The unread messages aren't known at the start.
   for (const passing of picture.querySelectorAll('.badge, .dot, .red-dot, .loading-spinner')) passing.remove()
   for (const moving of picture.querySelectorAll('.turning, .flash'))
     moving.classList.remove('turning', 'flash')
-  // The app measures it when it begins.
+  // The app sets this when it starts.
   picture.style.setProperty('--text-zoom', document.documentElement.style.getPropertyValue('--text-zoom'))
   picture.inert = true
   return picture.outerHTML

@@ -19,7 +19,7 @@ import { checkForNewDay } from '@/utils/serviceDay'
 import { storage } from '@/utils/storage'
 import { initAppVersion } from './utils/appVersion'
 
-/** Pages that a signed-out user may open. */
+/** Pages that are open to signed-out users. */
 const routeWhitelist = {
   paths: ['/pages/login/login', '/pages/home/home', '/pages/my/my', '/subpages/my/about/about'],
   folders: ['/subpages/common/', '/subpages/help/'],
@@ -30,7 +30,7 @@ const operatorFolder = '/subpages/admin/'
 let _identifying = false
 let _sessionStartTime: number | undefined
 
-/** Once, when the process starts. */
+/** Runs once, when the app starts. */
 export function onLaunch(): void {
   installSimulatedPhone()
   installRouteGuard()
@@ -53,7 +53,7 @@ export function onLaunch(): void {
   watchRemoteChanges()
 }
 
-/** Each time the app comes to the foreground. */
+/** Runs each time the app comes to the foreground. */
 export function onShow(): void {
   clearStartSnapshot()
   if (_sessionStartTime !== undefined) void checkRemoteChanges()
@@ -67,7 +67,7 @@ export function onShow(): void {
   }
 }
 
-/** Each time the app goes to the background. */
+/** Runs each time the app goes to the background. */
 export function onHide(): void {
   console.log('App Hide')
   saveStartSnapshot()
@@ -76,7 +76,10 @@ export function onHide(): void {
 
 let _offering: Promise<boolean> | undefined
 
-/** Where a newer app has taken the place of the one that runs, pages and charts can't be opened before a new start. */
+/**
+ * Offers to restart if a newer version was deployed: the running one can't load its other pages and charts any more.
+ * Resolves to whether that is the case.
+ */
 export function offerNewApp(): Promise<boolean> {
   _offering ??= (async () => {
     if (!(await isAppReplaced())) return false
@@ -92,14 +95,14 @@ export function offerNewApp(): Promise<boolean> {
   return _offering
 }
 
-/** The code of a page didn't come. */
+/** The code of a page couldn't be loaded. */
 export async function tellPageMissing(): Promise<void> {
   if (!(await offerNewApp())) showClientErrorToast('E901')
 }
 
 /**
- * Keeps a signed-out user away from every page but a few: the sign-in page opens instead. The console's pages open for
- * those who run the service.
+ * Redirects signed-out users to the sign-in page, unless the page is open to everybody. Only operators may open the
+ * console.
  */
 function installRouteGuard(): void {
   guardNavigation((url, kind) => {
@@ -116,12 +119,12 @@ function installRouteGuard(): void {
   })
 }
 
-/** One is enough: whoever signs in comes back to the page right below. */
+/** Don't open it twice: after sign-in, the user returns to the page below. */
 function openSignInPage(): void {
   if (topPage.value?.route.path !== signInPage) void navigateTo(signInPage)
 }
 
-/** The sign-in page opens at most once between two sign-ins, however many calls find the token expired. */
+/** Opens the sign-in page once, even if several requests report the expired token. */
 function askToSignInAgain({ wasLoggedIn }: { wasLoggedIn: boolean }): void {
   const user = useUserStore()
   if (!wasLoggedIn || user.authPromptShown) return
@@ -129,7 +132,7 @@ function askToSignInAgain({ wasLoggedIn }: { wasLoggedIn: boolean }): void {
   openSignInPage()
 }
 
-/** Asks the backend who is signed in; what fails here is never shown. */
+/** Refreshes the user's profile. Errors aren't shown. */
 async function checkIdentity(): Promise<void> {
   const user = useUserStore()
   if (!user.token) {
@@ -155,7 +158,7 @@ async function checkIdentity(): Promise<void> {
   }
 }
 
-/** Wakes the service and opens the connection before the first real call. */
+/** Opens the connection before the first real request. */
 function warmUp(): void {
   if (!API_BASE_URL || API_BASE_URL.includes('127.0.0.1')) return
   call(checkHealth, {}, { timeout: 2000, retryCount: 0, errorDisplay: 'silent' }).then(
@@ -164,7 +167,7 @@ function warmUp(): void {
   )
 }
 
-/** At a desk, `?phone=ios` in the address shows the app as on that phone, until the window closes. */
+/** For development: `?phone=ios` in the URL simulates that phone until the window closes. */
 function installSimulatedPhone(): void {
   if (ENV_MODE !== 'local') return
   const phone = new URLSearchParams(location.search).get('phone')

@@ -1,3 +1,3 @@
-// The app says in which appearance it shows the page.
+// The app passes its theme in the URL.
 document.documentElement.dataset.theme =
   new URLSearchParams(location.search).get('theme') === 'dark' ? 'dark' : 'light'

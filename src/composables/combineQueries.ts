@@ -3,7 +3,7 @@ import type { DisplayableQuery, QueryState } from './useQuery'
 
 type DataOf<Answer> = Answer extends DisplayableQuery<infer Data> ? Data : never
 
-/** Several answers as one, for what needs them all. It is there once each of them is; another try asks for the rest. */
+/** Combines several queries into one, for content that needs all of them. `reload` fetches only the missing ones. */
 export function combineQueries<Answers extends Record<string, DisplayableQuery<unknown>>>(answers: Answers) {
   type Joined = { [Name in keyof Answers]: DataOf<Answers[Name]> }
   const all = Object.values(answers)

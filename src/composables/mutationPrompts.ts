@@ -1,12 +1,15 @@
 import { showActionSheet, showDialog } from '@/platform/dialogs'
 import { supportsIdempotencyKeys } from '@/utils/request'
 
-/** What `useMutation` asks about an entry that got no answer. All of them name it, and tell what is known of it. */
+/**
+ * The questions that `useMutation` asks about an entry whose save got no response. Each names the entry and says what
+ * is known about it.
+ */
 
 const waysOn = { replace: '替换刚才保存的', both: '两次都保留' }
 type WayOn = keyof typeof waysOn
 
-/** It is stored, and something else is to be stored now; nothing when the user leaves it at that. */
+/** The earlier entry is stored, and the user now saves a different one. Undefined if the user cancels. */
 export async function chooseReplaceOrKeepBoth(
   name: string,
   offered: Partial<Record<WayOn, boolean>>,
@@ -20,7 +23,7 @@ export async function chooseReplaceOrKeepBoth(
   return ways[chosen]
 }
 
-/** Nobody can tell whether it is stored. */
+/** Whether the earlier entry is stored can't be found out. */
 export async function confirmUnknownOutcome(name: string): Promise<boolean> {
   const { confirm } = await showDialog({
     title: '刚才可能已经保存',
@@ -31,7 +34,7 @@ export async function confirmUnknownOutcome(name: string): Promise<boolean> {
   return confirm
 }
 
-/** It is stored, and the same is to be stored once more. */
+/** The earlier entry is stored, and the user saves an equal one. */
 export async function confirmSecondEntry(name: string): Promise<boolean> {
   const { confirm } = await showDialog({
     title: '刚才已经保存了',
@@ -42,7 +45,7 @@ export async function confirmSecondEntry(name: string): Promise<boolean> {
   return confirm
 }
 
-/** Right after the try. */
+/** Asked as soon as a request has failed without a response. */
 export async function confirmRetry(name: string): Promise<boolean> {
   const isSafe = supportsIdempotencyKeys()
   const { confirm } = await showDialog({

@@ -2,8 +2,8 @@ import { onBeforeUnmount, onMounted, shallowRef, type Ref } from 'vue'
 import { afterFrame } from '@/platform/window'
 
 /**
- * False until the first frame with this component is on screen: what takes long to make, and isn't looked at first, waits
- * for that. Where nobody looks, and with `atOnce`, nothing waits.
+ * False until the component's first frame is painted. Delays content that is slow to render and not needed at first.
+ * True at once in a hidden window and with `atOnce`.
  */
 export function useAfterFirstPaint(atOnce = false): Readonly<Ref<boolean>> {
   const isReady = shallowRef(atOnce || document.hidden)

@@ -1,6 +1,9 @@
 import { onScopeDispose, readonly, shallowRef } from 'vue'
 
-/** Whole seconds until something may be done again. It follows the clock: late ticks never lengthen it. */
+/**
+ * Counts down in whole seconds, e.g. until a code can be sent again. It uses the clock, so late timer ticks don't
+ * extend it.
+ */
 export function useCountdown() {
   const countdown = shallowRef(0)
   let timer: ReturnType<typeof setInterval> | undefined

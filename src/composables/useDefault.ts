@@ -1,6 +1,6 @@
 import { computed, shallowRef, type WritableComputedRef } from 'vue'
 
-/** What is on screen until its user chooses something else; it moves on with what it follows, such as the day. */
+/** A value that follows `follow`, e.g. the current day, until the user chooses another one. */
 export function useDefault<T>(follow: () => T): WritableComputedRef<T> {
   const chosen = shallowRef<T>()
   return computed({

@@ -5,7 +5,7 @@ import { formatAmount, formatSignedMoney, type Figure } from '@/utils/format'
 
 const hidden = '****'
 
-/** Every name, code and amount on screen passes through here: the user may want them hidden. */
+/** Masks names, codes and amounts if the user hides them. All such texts on screen pass through these functions. */
 export function useDesensitize() {
   const user = useUserStore()
   const desensitizeLevel = computed(() => user.desensitizeLevel)
@@ -31,7 +31,7 @@ export function useDesensitize() {
     return code[0] + '*'.repeat(code.length - 2) + code.at(-1)
   }
 
-  /** Masked it carries its symbol; not masked only a signed amount does. */
+  /** A masked amount includes the currency symbol; an unmasked one only if `signed`. */
   function maskAmount(value: Figure, symbol = '¥', decimals = 2, signed = false): string {
     if (!shouldHideAmount.value) {
       return signed ? formatSignedMoney(value, symbol, decimals) : formatAmount(value, decimals)
@@ -42,7 +42,7 @@ export function useDesensitize() {
     return `${number > 0 ? '+' : number < 0 ? '-' : ''}${symbol}${hidden}`
   }
 
-  /** Hides the figure in a text that is formatted already; "1.2万" doesn't tell either that it has five digits. */
+  /** Masks the number in a formatted text, including 万 or 亿, which would reveal its size. */
   function maskFormatted(text: string | null | undefined): string {
     if (!text) return '--'
     if (!shouldHideAmount.value) return text
@@ -52,16 +52,16 @@ export function useDesensitize() {
   }
 
   /**
-   * The same for what tells as much as the amount beside it: prices, rates of profit and of debt. Where there is no
-   * figure, as in "--", there is none to hide.
+   * Like `maskFormatted`, for figures that reveal an amount, e.g. prices and rates of return. Texts without digits,
+   * e.g. "--", stay.
    */
   const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text) : text)
 
-  /** Hides each figure of a line, such as "100.00 → 87.50". */
+  /** Masks each number in a text, e.g. in "100.00 → 87.50". */
   const maskEachFigure = (text: string) =>
     shouldHideAmount.value ? text.replace(/\d[\d,.]*/g, hidden) : text
 
-  /** Hides the names that a sentence of the service quotes. */
+  /** Masks the quoted names in a message from the backend. */
   const maskQuoted = (text: string) => text.replace(/「([^」]+)/g, (_, name: string) => `「${maskName(name)}`)
 
   return {

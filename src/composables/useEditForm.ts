@@ -3,9 +3,9 @@ import { deepCopy, mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
 import type { QueryResult } from './useQuery'
 
 /**
- * A stored record while it is changed: what is stored fills the form, and news of it every field that was left alone.
- * Whoever saves catches up first, so that nothing goes back over what others have changed. Where the answer has no
- * question, the form is that of a new record.
+ * The form for editing a stored record. Newer data from the backend updates the fields that the user hasn't changed.
+ * Call `mergeLatest` before saving, so that changes by other devices aren't overwritten. If the query has no
+ * parameters, the form creates a new record.
  */
 export function useEditForm<Stored, Form extends object>(
   answer: QueryResult<unknown, Stored>,
@@ -14,12 +14,12 @@ export function useEditForm<Stored, Form extends object>(
   together?: LinkedFields<Form>,
 ) {
   const form = ref(empty) as Ref<Form>
-  /** As it is stored, as far as is known. */
+  /** The stored values, as last received. */
   const stored = shallowRef<Form>()
   function take(known: Stored | undefined) {
     if (known === undefined) return
     const news = read(known)
-    // A copy: what is changed in a list must not change what it is compared with.
+    // A copy, so that editing a list in the form doesn't change the stored values it is compared with.
     form.value = deepCopy(stored.value ? mergeEdits(news, stored.value, form.value, together) : news)
     stored.value = news
   }
@@ -27,14 +27,14 @@ export function useEditForm<Stored, Form extends object>(
   return {
     form,
     stored,
-    /** For who draws it. */
+    /** The query with the form as its data, for `QueryView`. */
     filled: {
       ...answer,
       data: computed(() => (stored.value || answer.state.value === 'idle' ? form.value : undefined)),
     },
-    /** The form with what is stored by now; rejects when nobody can tell. */
+    /** Fetches the current record and merges it into the form. Rejects if the request fails. */
     async mergeLatest(): Promise<Form> {
-      // By hand, too: nobody watches any more where the page was left meanwhile.
+      // Needed if the page was closed meanwhile: the watcher above has stopped then.
       if (answer.state.value !== 'idle') take(await answer.renew())
       return form.value
     },

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 
-/** A long list that shows its first entries, and more of them on request. */
+/** Shows the first entries of a long list, and more on request. */
 export function useExpandableList({ initialCount = 5, batchSize = 5 } = {}) {
   const state = shallowReactive({ visibleCount: initialCount })
   return {

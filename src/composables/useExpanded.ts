@@ -1,18 +1,18 @@
 import { reactive, toValue, type MaybeRefOrGetter } from 'vue'
 
 interface Options {
-  /** Opening one folds the others. */
+  /** Expanding an entry collapses the others. */
   single?: boolean
-  /** The list begins with all of them open. */
+  /** All entries are expanded at first. */
   startsOpen?: MaybeRefOrGetter<boolean>
 }
 
-/** Which rows or groups of a list show what they are made of. */
+/** Tracks which rows or groups of a list are expanded. */
 export function useExpanded({ single = false, startsOpen = false }: Options = {}) {
-  /** Those that aren't as the list began. */
+  /** The entries whose state differs from the initial one. */
   const changed = reactive(new Set<string>())
   const isExpanded = (key: string) => changed.has(key) !== toValue(startsOpen)
-  /** Tells whether it is open now. */
+  /** Returns whether the entry is expanded after the change. */
   function toggle(key: string): boolean {
     if (!changed.delete(key)) {
       if (single) changed.clear()
@@ -24,7 +24,7 @@ export function useExpanded({ single = false, startsOpen = false }: Options = {}
     isExpanded,
     toggle,
     expand: (key: string) => void (isExpanded(key) || toggle(key)),
-    /** All as at the beginning. */
+    /** Returns all entries to the initial state. */
     reset: () => changed.clear(),
   }
 }

@@ -4,7 +4,7 @@ const partsOf = (page: PageLifecycle | undefined, parts: string) => [
   ...(page?.scroller.value?.closest('.page')?.querySelectorAll(parts) ?? []),
 ]
 
-/** Of each locked part the save that locked it last: an earlier one doesn't free it. */
+/** The latest save that locked each element. When an earlier save ends, the element stays locked. */
 const owners = new WeakMap<Element, symbol>()
 
 function free(part: Element) {
@@ -12,18 +12,18 @@ function free(part: Element) {
   part.removeAttribute('inert')
 }
 
-/** Whoever leaves a sheet while it is saved goes on with what lies below. */
+/** Unlocks the page after the user closed a sheet that is still saving. */
 export const freePage = (page: PageLifecycle | undefined) =>
   partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(free)
 
 /**
- * What was confirmed is what is written: until it is, nothing changes on the page and in the sheets that lie open on it.
- * The page's bar still leads away, and what asks meanwhile can be answered.
+ * Makes the page and its open sheets inert while saving, so that the user can't change what was confirmed. The
+ * navigation bar and dialogs keep working.
  */
 export function useFieldLock() {
   const page = findPage()
 
-  /** Locks what can be filled in now, until the returned function is called. */
+  /** Locks the page's fields until the returned function is called. */
   return function lockFields(): () => void {
     const open = partsOf(page, 'main, [role="dialog"] > .body').filter((part) => !part.hasAttribute('inert'))
     const save = Symbol()

@@ -3,13 +3,13 @@ import { onBeforeUnmount, watch, type Ref } from 'vue'
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
-/** Puts the focus back where it was; on a phone not into a text field, whose keyboard would jump up again. */
+/** Restores the focus. On phones, text fields are skipped, as focusing one would open the keyboard again. */
 export function returnFocus(to: Element | null): void {
   const opensKeyboard = to?.matches('input, textarea') && !window.matchMedia('(hover: hover)').matches
   if (to instanceof HTMLElement && !opensKeyboard) to.focus({ preventScroll: true })
 }
 
-/** Keeps the keyboard's focus inside an open layer, and gives it back when the layer closes. */
+/** Keeps the keyboard focus inside an open layer, and restores it when the layer closes. */
 export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen: () => boolean): void {
   let before: Element | null = null
 
@@ -41,12 +41,12 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
   )
 }
 
-/** What is marked with `autofocus` has the focus as the layer opens, ready to be typed over; else the layer itself. */
+/** Focuses the field marked with `autofocus` and selects its text; without one, focuses the layer itself. */
 function takeFocus(layer: HTMLElement): void {
   const field = layer.querySelector<HTMLInputElement>('input[autofocus], [autofocus] input')
-  // A hidden amount waits for its user, as the focus would show it.
+  // Don't focus a masked amount: the focus would reveal it.
   if (!field || field.value.includes('****')) return layer.focus({ preventScroll: true })
-  // The phone moves what it will type into above its keyboard, so it has to find it where the layer will stand.
+  // Phones scroll the focused field above the keyboard, so the layer must already be at its final position.
   layer.style.setProperty('transition', 'none')
   layer.style.setProperty('transform', 'none', 'important')
   field.focus({ preventScroll: true })
@@ -56,7 +56,7 @@ function takeFocus(layer: HTMLElement): void {
   layer.style.removeProperty('transition')
 }
 
-/** From the last stop the focus goes on to the first, and back. */
+/** Moves the focus from the last element to the first, and back. */
 function turnAround(event: KeyboardEvent, element: HTMLElement): void {
   const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter((stop) => stop.offsetParent)
   const edge = event.shiftKey ? stops[0] : stops.at(-1)

@@ -1,8 +1,8 @@
 import { computed, nextTick, shallowRef } from 'vue'
 
 /**
- * What has to be put right in a form before it can be saved. It is told at its field when the user presses, and the
- * next one not before they press again: a field that is told of takes the cursor, and with it what is typed elsewhere.
+ * Shows the first invalid field of a form when the user tries to save. The next error appears only at the next
+ * attempt: an error moves the focus to its field, so it would interrupt typing elsewhere.
  */
 export function useFormValidation<Field extends PropertyKey>(
   find: () => { field: Field; text: string } | undefined,
@@ -13,7 +13,7 @@ export function useFormValidation<Field extends PropertyKey>(
   return {
     errorOf: (field: Field) =>
       told.value === field && problem.value?.field === field ? problem.value.text : '',
-    /** Once the user pressed. Told anew each time, as the field may be out of sight by now. */
+    /** Call this when the user tries to save. Resets the error first, so that its field scrolls into view again. */
     showFirstError(): boolean {
       told.value = undefined
       void nextTick(() => (told.value = problem.value?.field))

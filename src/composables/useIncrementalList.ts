@@ -1,14 +1,14 @@
 import { computed, onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 import { usePage } from '@/platform/pageLifecycle'
 
-/** No more than a frame has time for. */
+/** Items added per frame; more would drop frames. */
 const step = 3
-/** How far below the screen the next ones are drawn, in pixels. */
+/** How far below the screen items are rendered in advance, in pixels. */
 const ahead = 1600
 
 /**
- * Draws a long list as far as the user can see it, and more as the end comes near. `end` marks the place behind
- * the last one drawn, `first` is how many fill a screen: the next ones come once those stand.
+ * Renders a long list in steps as the user scrolls. `end` is an element after the last rendered item; `first` is the
+ * number of items that fill a screen.
  */
 export function useIncrementalList<T>(items: Ref<T[]>, end: Ref<HTMLElement | null>, first = 8) {
   const limit = shallowRef(first)
@@ -28,7 +28,7 @@ export function useIncrementalList<T>(items: Ref<T[]>, end: Ref<HTMLElement | nu
       observer = new IntersectionObserver(
         (entries) => {
           if (!entries.some((entry) => entry.isIntersecting)) return
-          // Still in sight after growing, it would stay silent.
+          // The observer reports only changes. Observe again, in case the end is still in view.
           observer?.unobserve(element)
           limit.value += step
           requestAnimationFrame(() => observer?.observe(element))

@@ -6,7 +6,7 @@ import { call, type CallOptions } from '@/utils/call'
 interface Slice<Item> {
   items: Item[]
   total: number
-  /** What the service itself said of the total, if anything. */
+  /** The total reported by the backend, if any. */
   counted?: number
 }
 
@@ -16,7 +16,7 @@ type SliceOf<E> =
     : never
 type Place = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
 
-/** What a service may say of a piece. Without a total, a full piece has another one behind it. */
+/** The response formats of paged endpoints. Without a total, a full page means that there may be another. */
 interface Piece<Item> {
   items?: Item[]
   records?: Item[]
@@ -26,15 +26,18 @@ interface Piece<Item> {
 
 interface Options<Item> extends Pick<QueryOptions<never, never>, 'staleTime' | 'toastsRefetchError'> {
   pageSize?: number
-  /** The service counts pages, the first one as 1, and not rows; this is what it calls their length. */
+  /**
+   * For endpoints that take a page number, starting at 1, instead of `skip`: the name of their parameter for the page
+   * size.
+   */
   byPage?: 'page_size' | 'size'
-  /** By which a row is known that comes twice. */
+  /** Identifies a row, so that duplicates are dropped. */
   idOf?: (item: Item) => unknown
 }
 
 /**
- * `useQuery` for lists that come in pieces: what was loaded stays loaded when the list is asked for anew, so that
- * nothing jumps, and no row stands twice when the books grew meanwhile.
+ * `useQuery` for paged lists. A refetch loads all pages that were loaded before, so that the list keeps its length.
+ * Rows that move to the next page while loading aren't shown twice.
  */
 export function useInfiniteQuery<E extends Endpoint>(
   endpoint: E,
@@ -50,7 +53,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   type Question = Omit<RequestOf<E>, Place>
 
   async function ask(asked: Question, skip: number, display: CallOptions): Promise<Slice<Item>> {
-    // Rows that came on top since pushed known ones onto the page that the count alone would name.
+    // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
     const page = Math.ceil(skip / pageSize)
     const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
     const piece = (await call(endpoint, { ...asked, ...place } as never, display)) as Piece<Item>
@@ -60,7 +63,7 @@ export function useInfiniteQuery<E extends Endpoint>(
     return { ...piece, items, total, counted: piece.total }
   }
 
-  /** How much of which question the user has scrolled through. Another question begins at its top. */
+  /** How many rows the user has scrolled through, and for which query. Another query starts at the top. */
   let seen = { question: '', count: 0 }
 
   async function askAll(asked: Question, display: CallOptions): Promise<Slice<Item>> {
@@ -82,7 +85,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
   const isLoadingMore = shallowRef(false)
-  /** The next piece couldn't be had; the ones above it stand. */
+  /** Loading the next page failed; the rows above stay. */
   const moreFailed = shallowRef(false)
 
   async function loadMore(): Promise<void> {
@@ -105,7 +108,7 @@ export function useInfiniteQuery<E extends Endpoint>(
     const question = JSON.stringify(asked)
     const { counted = 0 } = list.data.value ?? {}
     if (next.counted !== undefined && next.counted < counted) {
-      // Rows have left, and those behind them moved up: this piece begins after some that nobody has seen.
+      // Rows were deleted, so the following ones moved up and this page would skip some: reload from the top.
       seen = { question, count: items.value.length + 1 }
       await list.reload()
       moreFailed.value = Boolean(list.problem.value)
@@ -116,9 +119,9 @@ export function useInfiniteQuery<E extends Endpoint>(
   }
 
   return {
-    /** What came beside the rows. */
+    /** The latest response, for data other than the rows. */
     answer: list.data as ComputedRef<ResponseOf<E> | undefined>,
-    /** The rows once they are known, as `QueryView` takes them. */
+    /** For `QueryView`: the rows, once loaded. */
     data: rows,
     items,
     total: computed(() => list.data.value?.total ?? 0),
@@ -138,6 +141,6 @@ function joined<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) 
   const known = new Set(found.items.map(idOf))
   const added = next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item)))
   const items = [...found.items, ...added]
-  // With nothing new, there is no more to come, whatever the service counts.
+  // A page without new rows is the last one, whatever total the backend reports.
   return { ...found, items, total: added.length ? next.total : items.length, counted: next.counted }
 }

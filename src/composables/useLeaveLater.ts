@@ -4,8 +4,8 @@ import { closePage } from '@/platform/pages'
 import { useFieldLock } from './useFieldLock'
 
 /**
- * "Back after the message" belongs to the page that asked for it: it closes nothing else when the user
- * has left already, and waits while another page lies on top. What is filled in is done with.
+ * Closes the page after a delay, so that the user can read a message. Does nothing if the user has left already, and
+ * waits while another page covers this one. The fields are locked meanwhile.
  */
 export function useLeaveLater(delay = 1500) {
   const { visible } = usePage()
@@ -23,7 +23,7 @@ export function useLeaveLater(delay = 1500) {
   onShow(() => due && !timer && leave())
   onBeforeUnmount(() => clearTimeout(timer))
 
-  /** Goes back, or where the page says instead. */
+  /** Closes the page, or calls `go` instead. */
   return function leaveLater(go: () => unknown = closePage): void {
     clearTimeout(timer)
     unlock?.()

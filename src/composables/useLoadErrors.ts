@@ -16,8 +16,8 @@ interface Outage {
 const outageKey: InjectionKey<Outage | undefined> = Symbol('outage')
 
 /**
- * One outage is told once: where several parts of a page couldn't be read, the page says so above them, with one retry
- * for all, and they fall silent. `isToldAbove` says that it does so anyway.
+ * Groups the load errors of a page's components: if several fail, they hide their own messages, and the page shows
+ * one error with one retry button. `isToldAbove`: the page shows an error anyway.
  */
 export function groupLoadErrors(isToldAbove = () => false) {
   const failures = shallowReactive(new Set<Retry>())
@@ -28,10 +28,10 @@ export function groupLoadErrors(isToldAbove = () => false) {
   }
 }
 
-/** For what lies over the page, and over what it says: its failures are told where they are. */
+/** For sheets, which cover the page's error message: their components show their own errors. */
 export const showLoadErrorsHere = () => provide(outageKey, undefined)
 
-/** For what tells of a failure within a page: whether the page does that for it. */
+/** For components that show a load error: whether the page shows it instead. */
 export function useLoadError(retry: Retry) {
   const outage = inject(outageKey, undefined)
   onMounted(() => outage?.failures.add(retry))

@@ -2,39 +2,39 @@ import { shallowReactive } from 'vue'
 import { useUserStore } from '@/stores/user'
 import { useMutation, type MutationContext } from './useMutation'
 
-/** What a user chose and the server is yet to take, by user and name: it holds on every page. */
+/** Choices that the backend hasn't confirmed yet, by user and name. All pages show them. */
 const chosen = shallowReactive(new Map<string, { value: unknown }>())
-/** Saves follow one another, so that the server ends with what was chosen last. */
+/** Saves run one after the other, so that the backend ends up with the latest choice. */
 let queue: Promise<unknown> = Promise.resolve()
 
 export interface ChoiceOptions {
-  /** Said when the server refuses without a reason. */
+  /** The message if the backend rejects the choice without a reason. */
   refused?: string
-  /** What others must learn, also when the page was left. */
+  /** Runs after saving, even if the page was closed meanwhile. */
   onSuccess?: () => void
-  /** What was stored before is in force again, as far as it is known. */
+  /** Runs after a rejected save; the stored value applies again. */
   onRefused?: () => void
 }
 
 interface Choice extends ChoiceOptions {
-  /** What is chosen, apart from everything else that can be. */
+  /** Identifies the setting. */
   name: string
   value: unknown
   send: (context: MutationContext) => Promise<unknown>
 }
 
-/** A choice is in force at once; one that the server doesn't take gives way to what is stored. */
+/** Applies a choice at once, and reverts it if the backend rejects it. */
 export function useOptimisticChoices() {
   const user = useUserStore()
   const { mutate, isSaving } = useMutation()
   const placeOf = (name: string) => `${user.ledgerOwner} ${name}`
 
-  /** True once the server has the choice, unless another one followed or the page was left. */
+  /** Resolves to true once the choice is saved; to false if another choice followed or the page was closed. */
   function choose({ name, value, refused = '保存失败，请重试', ...choice }: Choice): Promise<boolean> {
     const place = placeOf(name)
     const mine = { value }
     const isLatest = () => chosen.get(place) === mine
-    // Whoever is here by then has choices of their own.
+    // Whether the same user is still signed in.
     const isTheirs = () => place === placeOf(name)
     chosen.set(place, mine)
     const saved = queue.then(async () => {
@@ -57,7 +57,7 @@ export function useOptimisticChoices() {
   }
 
   return {
-    /** What waits for the server, if anything does. */
+    /** The unconfirmed choice, if any. */
     waiting: (name: string) => chosen.get(placeOf(name)),
     choose,
     isSaving,

@@ -3,14 +3,11 @@ import { findPage, onHide, onLoad, onShow } from '@/platform/pageLifecycle'
 import { analytics } from '@/utils/analytics'
 
 interface Options {
-  /** As the page loads, and not when it comes back to the front. */
+  /** Reports only when the page loads, not each time it is shown again. */
   once?: boolean
 }
 
-/**
- * Tells telemetry each time the page is shown, and for how long. While `properties` gives nothing, there is still
- * something to wait for.
- */
+/** Reports to telemetry each time the page is shown, and for how long. Waits while `properties` returns undefined. */
 export function usePageReport(
   pagePath: string,
   properties: () => Record<string, unknown> | undefined = () => ({}),
@@ -29,7 +26,7 @@ export function usePageReport(
     if (shownAt) analytics.updatePageDuration(Math.floor((Date.now() - shownAt) / 1000))
     shownAt = 0
   })
-  // What another page covers by now isn't what its user sees.
+  // Don't report a page that another page covers.
   const isInFront = () => page?.visible.value ?? true
   watch(
     () => (isDue.value && isInFront() ? properties() : undefined),

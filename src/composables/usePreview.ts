@@ -2,20 +2,20 @@ import { onScopeDispose, shallowRef } from 'vue'
 import { showToast } from '@/platform/dialogs'
 import { serverReason } from '@/utils/toast'
 
-/** What the user sees before confirming: the draft as it will be written, and what comes of it. */
+/** What the user confirms: the data to be saved, and the result that the backend calculated for it. */
 export interface Shown<Draft, Result> {
   readonly draft: Draft
   readonly result: Result
 }
 
 /**
- * The look at an entry before it is written. It waits for the look-ups that still fill the form, then freezes the
- * draft: sheet, checks and payload read `shown.value.draft`, whatever is typed meanwhile.
+ * Shows an entry before it is saved. Waits for requests that still fill in the form, then freezes its data: the
+ * preview, the checks and the request all use `shown.value.draft`, whatever is typed meanwhile.
  */
 export function usePreview<Draft, Result>(options: {
-  /** Once no look-up is on its way any more. */
+  /** Resolves when no request that fills in the form is in flight. */
   settled?(): Promise<unknown>
-  /** The form as it stands; nothing when the user must put something right first, and has been told. */
+  /** The current form data. Undefined if the form is invalid; the user has been told why. */
   draft(): Draft | undefined | Promise<Draft | undefined>
   ask(draft: Draft): Promise<Result>
 }) {

@@ -5,8 +5,8 @@ import { serverReason } from '@/utils/toast'
 import type { QueryResult } from './useQuery'
 
 /**
- * For a question that the user changes: the former answer stays until the new one is there. When that doesn't come, the
- * user is told, and `restore` puts the former question back.
+ * Keeps the previous data on screen until new parameters have loaded. If that fails, the user is told, and `restore`
+ * resets the parameters.
  */
 export function usePreviousData<Question, Answer>(
   answer: QueryResult<Question, Answer>,

@@ -5,12 +5,12 @@ interface Options {
   onReach: () => void
 }
 
-/** How near the end counts as reached, in pixels. */
+/** Distance from the end, in pixels, that counts as reached. */
 const margin = 50
 
 /**
- * Tells when the end of a scroller's content is in sight, also when the content is shorter than the scroller;
- * again once there is more content. Gives the check to run on each scroll.
+ * Calls `onReach` when the end of a scroll container is in view, also if the content is shorter than the container,
+ * and again after content was added. Returns the check to run on each scroll event.
  */
 export function useReachEnd(
   scroller: Readonly<Ref<HTMLElement | null | undefined>>,

@@ -3,18 +3,18 @@ import { call } from '@/utils/call'
 import { useOptimisticChoices, type ChoiceOptions } from './useOptimisticChoices'
 import { useSettings } from './useSettings'
 
-/** Small preferences that the server keeps for the user. */
+/** Reads and saves the user's small preferences, stored by the backend. */
 export function useSettingChoices() {
   const settings = useSettings()
   const { waiting, choose, isSaving } = useOptimisticChoices()
 
-  /** Undefined while the server has told nothing, and for what was never set. */
+  /** Undefined until the settings have loaded, and for a setting that was never changed. */
   function valueOf(key: string): unknown {
     const choice = waiting(key)
     return choice ? choice.value : settings.data.value?.settings[key]
   }
 
-  /** What the server has by now, before it is asked anew. */
+  /** Updates the cached settings without a request, e.g. after another endpoint has saved them. */
   const keep = (values: Record<string, unknown>) =>
     settings.change((known) => ({ ...known, settings: { ...known.settings, ...values } }))
 

@@ -1,5 +1,5 @@
 import { getSettings } from '@/api/account'
 import { useQuery } from '@/composables/useQuery'
 
-/** All preferences that the server keeps for the user: one answer for whoever needs one of them. */
+/** All of the user's preferences, loaded in one request. */
 export const useSettings = () => useQuery(getSettings, () => ({}), { staleTime: 60_000 })

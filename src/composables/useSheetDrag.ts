@@ -5,18 +5,21 @@ interface Options {
   onClose: () => void
 }
 
-/** Below this distance letting go never closes, beyond the other one it always does; in pixels. */
+/**
+ * A drag of less than `shortest` pixels never closes the sheet; one of more than `farEnough` of its height always
+ * does.
+ */
 const shortest = 24
 const farEnough = 0.3
-/** Pixels per millisecond. */
+/** In pixels per millisecond. */
 const flickSpeed = 0.5
 
-/** What lies under the finger and uses the drag itself. */
+/** Elements that handle drags themselves. */
 const ownDrags = 'input, textarea, select, canvas, [contenteditable], [role="spinbutton"], [role="slider"]'
 
 /**
- * Dragging a sheet down follows the finger; far or fast enough, it closes the sheet. The content scrolls first:
- * it gives the drag away only when it is at its top.
+ * Lets the user drag a sheet down, and closes it if the drag was far or fast enough. Scrollable content scrolls
+ * first; the sheet only moves when the content is at its top.
  */
 export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled, onClose }: Options) {
   const distance = shallowRef(0)
@@ -48,7 +51,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     else distance.value = 0
   }
 
-  /** Undecided until the finger has moved a little. */
+  /** Whether the sheet follows the drag; undefined until the finger has moved a little. */
   let follows: boolean | undefined
 
   function touchStart(event: TouchEvent) {
@@ -88,7 +91,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     { flush: 'post' },
   )
 
-  /** For a mouse, which drags by the header. */
+  /** A mouse can only drag the header. */
   const mouseDrag = {
     pointerdown(event: PointerEvent) {
       const isButton = (event.target as HTMLElement).closest('button, input, a')
@@ -108,7 +111,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
   return { distance, held, mouseDrag }
 }
 
-/** True when nothing between the finger and the panel scrolls or drags by itself. */
+/** Whether nothing between the touched element and the panel scrolls or handles drags. */
 function givesDragAway(target: EventTarget | null, panel: HTMLElement | null): boolean {
   let element = target as HTMLElement | null
   if (element?.closest(ownDrags)) return false

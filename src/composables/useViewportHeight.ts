@@ -3,8 +3,8 @@ import { onReady, usePage } from '@/platform/pageLifecycle'
 import { windowInfo } from '@/platform/window'
 
 /**
- * The height of the whole screen in pixels, 0 until measured. The opening keyboard doesn't change it:
- * only a new width measures again. The page holds an invisible ruler as high as the screen.
+ * The height of the screen in pixels; 0 until measured. Measured again only if the width changes, so that an open
+ * keyboard doesn't affect it. The page must contain an invisible element (`selector`) as high as the screen.
  */
 export function useViewportHeight(selector = '.vh-ruler') {
   const viewportHeight = shallowRef(0)

@@ -1,7 +1,10 @@
 import { phoneHost } from '@/platform/host'
 import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 
-/** A behaviour of every page: it stays upright, but for those that may turn. Browsers only obey an installed app. */
+/**
+ * Applied to every page: locks it to portrait, unless its route allows landscape. Browsers support this only for
+ * installed apps.
+ */
 export function orientationMixin(life: PageLifecycle): void {
   whenShown(life, () => {
     phoneHost()

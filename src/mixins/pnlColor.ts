@@ -4,13 +4,13 @@ import { usePnlColorStore } from '@/stores/pnlColor'
 import { useUserStore } from '@/stores/user'
 import { resolveUserId } from '@/utils/storage'
 
-/** What a root element binds to `data-pnl`: "green-up", or nothing when red is up. */
+/** The value of `data-pnl` for root elements: "green-up", or undefined if red means a rise. */
 export function usePnlColorScheme(): ComputedRef<'green-up' | undefined> {
   const store = usePnlColorStore()
   return computed(() => (store.isGreenUp ? 'green-up' : undefined))
 }
 
-/** A behaviour of every page: the first one to show asks the server how its user wants rises and falls. */
+/** Applied to every page: the first page that shows loads the user's colours for gains and losses. */
 export function pnlColorMixin(life: PageLifecycle): void {
   whenShown(life, () => {
     usePnlColorStore()

@@ -1,7 +1,7 @@
 import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 import { useThemeStore } from '@/stores/theme'
 
-/** A behaviour of every page: the native colours are painted again whenever it shows. */
+/** Applied to every page: sets the colours of the native bars each time it shows. */
 export function themeMixin(life: PageLifecycle): void {
   whenShown(life, () => {
     try {

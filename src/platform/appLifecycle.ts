@@ -2,12 +2,12 @@ import { topPage } from './pages'
 
 export interface AppLifecycle {
   onLaunch: () => void
-  /** Each time the app comes to the foreground, right after launch too. */
+  /** Runs each time the app comes to the foreground, also after the start. */
   onShow: () => void
   onHide: () => void
 }
 
-/** Starts the life of the app: launch and first show at once, then with the window's coming and going. */
+/** Calls `onLaunch` and `onShow` at once, then `onShow` and `onHide` whenever the window is shown or hidden. */
 export function startAppLifecycle(life: AppLifecycle): void {
   life.onLaunch()
   life.onShow()
@@ -22,21 +22,21 @@ export function startAppLifecycle(life: AppLifecycle): void {
   })
 }
 
-/** A file of the app that is fetched when it is needed, such as a page's, didn't come. */
+/** Calls the listener when a lazily loaded file, e.g. a page's code, couldn't be loaded. */
 export function onFileMissing(listener: () => void): void {
   window.addEventListener('vite:preloadError', listener)
   window.addEventListener('error', forgetFailure, true)
 }
 
 /**
- * Safari remembers that a script which was fetched ahead didn't come, and would fail every import of it from then on, also
- * with a network. Once it was asked for in another way, it is fetched anew.
+ * If prefetching a script fails, Safari remembers it and rejects all later imports, even when online again. Fetching
+ * the script in another way clears that.
  */
 function forgetFailure({ target }: Event): void {
   if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') fetch(target.href).catch(() => {})
 }
 
-/** A failure that nobody caught, with its place where the browser tells it. */
+/** An uncaught error, with its position if the browser reports it. */
 export interface UncaughtError {
   kind: 'error' | 'rejection'
   error: unknown
@@ -47,7 +47,7 @@ export interface UncaughtError {
 
 export function onUncaughtError(listener: (failure: UncaughtError) => void): void {
   window.addEventListener('error', (event) => {
-    // Only says that a size is told one frame later.
+    // Harmless: the browser reports a size one frame later.
     if (event.message.startsWith('ResizeObserver loop')) return
     listener({
       kind: 'error',

@@ -1,15 +1,15 @@
 import { shallowReactive } from 'vue'
 
 /**
- * Who takes a press of the back key. The newest open sheet or dialog comes first, then the page on top;
- * a handler that returns true has taken the press, and the page stays.
+ * Handlers for the back button. The newest open sheet or dialog comes first, then the top page. A handler that
+ * returns true has handled the press, and the page stays.
  */
 
 export type BackHandler = () => boolean | void
 
 interface Entry {
   handler: BackHandler
-  /** The page that the handler belongs to; absent for what belongs to the app. */
+  /** The page to which the handler belongs; undefined for handlers of the app. */
   page?: number
 }
 
@@ -24,14 +24,14 @@ export function interceptBackPress(handler: BackHandler, page?: number): () => v
   }
 }
 
-/** Everybody who is visible and would be asked, newest last. */
+/** The handlers that apply now, newest last. */
 export function backPressHandlers(topPage: number | undefined): BackHandler[] {
   return entries
     .filter((entry) => entry.page === undefined || entry.page === topPage)
     .map((entry) => entry.handler)
 }
 
-/** Offers the press, newest first; true when somebody took it. */
+/** Calls the handlers, newest first. Returns whether one has handled the press. */
 export function dispatchBackPress(topPage: number | undefined): boolean {
   return backPressHandlers(topPage)
     .reverse()

@@ -5,7 +5,7 @@ const notAvailable = async (what: string): Promise<never> => {
   throw { errMsg: `${what}:fail not available in a browser` }
 }
 
-/** It stays in the document while the user chooses: some iPhones forget one outside of it, and the choice too. */
+/** Stays in the document while the user chooses a file: some iPhones lose the selection of a detached input. */
 let chooser: HTMLInputElement | undefined
 
 function pick(accept: string, count: number): Promise<PickedFile[]> {
@@ -27,12 +27,12 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
   })
 }
 
-/** In bytes; heavier ones aren't taken anywhere. */
+/** In bytes. No upload accepts larger files. */
 const heavy = 5_000_000
-/** Some phones draw no larger ones. */
+/** Some phones can't draw larger pictures. */
 const mostPixels = 12_000_000
 
-/** A phone's own chooser hands over a lighter copy of a large photo; a browser's hands over the photo. */
+/** Compresses a large photo, as a phone's own picker does. */
 async function lightened(picked: PickedFile): Promise<PickedFile> {
   if (picked.size < heavy) return picked
   try {
@@ -48,7 +48,7 @@ async function lightened(picked: PickedFile): Promise<PickedFile> {
   }
 }
 
-/** Any browser, on a phone or on a desk. */
+/** The app in any browser, on phones and desktops. */
 export const browserHost: PhoneHost = {
   systemInfo: () => ({
     system: /\(([^;)]+)/.exec(navigator.userAgent)?.[1] ?? 'Web',
@@ -72,7 +72,7 @@ export const browserHost: PhoneHost = {
     const chosen = await pick('image/png,image/jpeg,image/bmp', count)
     onChosen?.()
     const pictures: PickedFile[] = []
-    // One after the other: each takes much memory.
+    // One at a time, as each needs a lot of memory.
     for (const picked of chosen) pictures.push(pictures.length < count ? await lightened(picked) : picked)
     return pictures
   },
@@ -80,7 +80,7 @@ export const browserHost: PhoneHost = {
     const [file] = await pick(extensions.map((extension) => `.${extension}`).join(','), 1)
     return file ?? Promise.reject({ errMsg: 'choose:fail cancel' })
   },
-  // Phones offer their camera here, too.
+  // Phones also offer their camera in this dialog.
   async scanCode() {
     const [picture] = await pick('image/*', 1)
     if (!picture) throw { errMsg: 'scanCode:fail cancel' }
@@ -89,7 +89,7 @@ export const browserHost: PhoneHost = {
   },
   async openAddress(address) {
     const opened = window.open(address, '_blank', 'noopener,noreferrer')
-    // A window without opener is never handed back; only an address of another scheme can be told to have failed.
+    // With `noopener`, `window.open` always returns null. Only for app URLs does that mean that nothing was opened.
     if (opened === null && !/^https?:/i.test(address))
       throw { errMsg: 'openAddress:fail no app takes this address' }
   },

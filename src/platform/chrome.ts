@@ -1,7 +1,7 @@
 import { reactive, readonly } from 'vue'
 import { topPage } from './pages'
 
-/** What the phone draws around a page: bars, page background, and the look of its own controls. */
+/** The parts of the screen outside of the page: native bars, background and controls. */
 
 interface TabBarStyle {
   color: string
@@ -19,7 +19,7 @@ const chrome = reactive({
   } as TabBarStyle,
   redDots: {} as Record<number, boolean>,
   navigationBar: { frontColor: '#000000', backgroundColor: '#FFFFFF' },
-  /** The title of the one page that keeps the system's bar. */
+  /** The title of the page that uses the native navigation bar. */
   title: '',
 })
 
@@ -47,14 +47,14 @@ export function hideTabBarRedDot(index: number): void {
   chrome.redDots[index] = false
 }
 
-/** Colours the ground behind the content of the page on top. */
+/** Sets the background of the top page. */
 export function setPageBackground(color: string): void {
   document.documentElement.style.backgroundColor = color
   const scroller = topPage.value?.lifecycle.scroller.value
   if (scroller) scroller.style.backgroundColor = color
 }
 
-/** The style of what the phone draws itself: keyboard, pickers, scroll bars. */
+/** Sets the theme of native controls: keyboard, pickers and scroll bars. */
 export function setControlStyle(style: 'light' | 'dark' | 'auto'): void {
   document.documentElement.style.colorScheme = style === 'auto' ? 'light dark' : style
 }

@@ -1,14 +1,14 @@
 import { reactive, readonly } from 'vue'
 
 /**
- * Toast, loading mask, dialogs and action sheet: four layers that belong to the app, not to a page.
- * The layers component draws them; everybody else calls these functions.
+ * The app's toast, loading mask, dialogs and action sheet. They belong to the app, not to a page; `app-layers` draws
+ * them.
  */
 
 export interface ToastOptions {
   title: string
   icon?: 'none' | 'success' | 'error'
-  /** Milliseconds; 1500 when absent. */
+  /** In milliseconds. Default: 1500. */
   duration?: number
 }
 
@@ -17,20 +17,20 @@ export interface DialogOptions {
   content?: string
   confirmText?: string
   cancelText?: string
-  /** False for a dialog with the one button. */
+  /** If false, the dialog has only one button. */
   showCancel?: boolean
-  /** It tells what happened, whatever its buttons offer: it stays when its page goes. */
+  /** Informs about something that has happened, so it stays open when its page closes. */
   tells?: boolean
-  /** The confirming button warns: what it does can't be taken back. */
+  /** Colours the confirm button as a warning: the action can't be undone. */
   danger?: boolean
-  /** The dialog asks for one line of text. */
+  /** Contains a text field. */
   editable?: boolean
   placeholder?: string
 }
 
 export interface DialogResult {
   confirm: boolean
-  /** What was typed into an editable dialog. */
+  /** The text that the user typed into an editable dialog. */
   content: string
 }
 
@@ -42,7 +42,7 @@ interface OpenDialog extends DialogOptions {
 interface OpenActionSheet {
   title?: string
   items: string[]
-  /** What they do can't be taken back. */
+  /** Colours the choices as a warning: the actions can't be undone. */
   danger: boolean
   close: (index: number) => void
 }
@@ -50,7 +50,7 @@ interface OpenActionSheet {
 const layers = reactive({
   toast: undefined as Required<ToastOptions> | undefined,
   loading: undefined as string | undefined,
-  /** The first is on screen; the others wait for it. */
+  /** Only the first one is shown; the others wait. */
   dialogs: [] as OpenDialog[],
   actionSheet: undefined as OpenActionSheet | undefined,
 })
@@ -60,7 +60,7 @@ export const openLayers = readonly(layers)
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 let dialogCount = 0
 
-/** Shows a short message; a new one replaces the old one at once. */
+/** Shows a short message, which replaces the current one. */
 export function showToast(options: ToastOptions): void {
   clearTimeout(toastTimer)
   layers.toast = { icon: 'none', duration: 1500, ...options }
@@ -72,7 +72,7 @@ export function hideToast(): void {
   layers.toast = undefined
 }
 
-/** Covers the screen until `hideLoading`; touches don't pass. */
+/** Blocks the screen until `hideLoading`. */
 export function showLoading(title = '加载中...'): void {
   layers.loading = title
 }
@@ -82,8 +82,8 @@ export function hideLoading(): void {
 }
 
 /**
- * Asks above everything else. Closing without a choice counts as not confirmed, and so does a question that is open
- * already: a second tap asked it.
+ * Shows a dialog above everything else. Resolves with `confirm: false` if the user closes it, or if the same dialog
+ * is already open, e.g. after a double tap.
  */
 export function showDialog(options: DialogOptions): Promise<DialogResult> {
   const isSame = (open: DialogOptions) => open.title === options.title && open.content === options.content
@@ -103,7 +103,7 @@ export function showDialog(options: DialogOptions): Promise<DialogResult> {
   })
 }
 
-/** Lets the user choose one of several lines; -1 when the sheet was closed without a choice. */
+/** Lets the user choose from a list. Resolves to the index, or to -1 if the user cancels. */
 export function showActionSheet(items: string[], title?: string, danger = false): Promise<number> {
   layers.actionSheet?.close(-1)
   return new Promise((resolve) => {

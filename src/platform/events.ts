@@ -1,28 +1,28 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { ChartDraft } from '@/api/charts'
 
-/** The named events of the app with what they carry. */
+/** The app's events and their payloads. */
 export interface AppEvents {
   'auth:expired': { wasLoggedIn: boolean }
   'auth:logout': undefined
   'auth:user-switch': undefined
-  /** Between a chart's edit page and the preview on top of it. */
+  /** Between a chart's editor and the preview above it. */
   'chart-preview:ready': undefined
   'chart-preview:config': ChartDraft
   'chart-preview:save': undefined
   'chart-preview:save-result': { success: boolean }
-  /** New targets, by the names that lead to their group. */
+  /** New targets, by the path of their category. */
   'target-setting:save': Record<string, number>
-  /** A catalogue entry for the page that asked for one. */
+  /** The asset that the user chose in the catalogue, for the page that asked for it. */
   'vision:asset-picked': object
 }
 
-/** One that only looks on, and keeps nothing of what it hears, answers with false. */
+/** Returns false if it doesn't handle the event, e.g. a listener that only logs. */
 type Listener<Name extends keyof AppEvents> = (payload: AppEvents[Name]) => unknown
 
 const listeners = new Map<keyof AppEvents, Set<Listener<never>>>()
 
-/** Listens until the returned function is called or the component that listens is gone. */
+/** Adds a listener. It is removed with its component, or by calling the returned function. */
 export function onEvent<Name extends keyof AppEvents>(name: Name, listener: Listener<Name>): () => void {
   const group = listeners.get(name) ?? new Set()
   listeners.set(name, group.add(listener))
@@ -31,7 +31,10 @@ export function onEvent<Name extends keyof AppEvents>(name: Name, listener: List
   return stop
 }
 
-/** Calls every listener before it returns; one that throws doesn't stop the others. Tells whether anyone took it. */
+/**
+ * Calls all listeners synchronously; an error in one doesn't stop the others. Returns whether one has handled the
+ * event.
+ */
 export function emitEvent<Name extends keyof AppEvents>(
   name: Name,
   ...[payload]: undefined extends AppEvents[Name] ? [] : [AppEvents[Name]]

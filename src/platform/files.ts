@@ -1,6 +1,6 @@
 /**
- * Files that the app holds: picked pictures and documents, and what it makes of them.
- * Everybody passes short references; the bytes stay here until the app closes.
+ * Files in memory: chosen pictures and documents, and copies made of them. Other code refers to them by short
+ * references. They stay until `deleteFile`.
  */
 
 const files = new Map<string, Blob>()
@@ -25,7 +25,7 @@ export function deleteFile(reference: string): void {
 
 const addresses = new Map<string, string>()
 
-/** An address that an image or a link can show, for a reference or for an address that already is one. */
+/** A URL for an image or a link. A URL passed instead of a reference is returned unchanged. */
 export function fileAddress(reference: string): string {
   const file = files.get(reference)
   if (!file) return reference

@@ -4,29 +4,29 @@ export interface HttpCall {
   url: string
   method?: string
   headers?: Record<string, string>
-  /** Query parameters of a GET, the JSON body of any other method. */
+  /** The query parameters of a GET, or the JSON body of other methods. */
   data?: unknown
-  /** Milliseconds; 60 seconds when absent. */
+  /** In milliseconds. Default: 60 seconds. */
   timeout?: number
-  /** The call goes on when the app is closed meanwhile; browsers take only short bodies for it. */
+  /** The request continues if the app is closed. Browsers limit its body to 64 kB. */
   outlivesApp?: boolean
-  /** Nobody waits for the answer yet. */
+  /** A prefetch: no user waits for the response yet. */
   isPrefetch?: boolean
 }
 
 export interface HttpResponse {
   statusCode: number
   data: unknown
-  /** By name in lower case. */
+  /** With names in lower case. */
   headers: Record<string, string>
 }
 
-/** What a call rejects with when no answer came; `errMsg` contains "timeout" when it took too long. */
+/** The error of a request without a response. `errMsg` contains "timeout" if it took too long. */
 export interface HttpFailure {
   errMsg: string
 }
 
-/** One finished call, as observers see it. */
+/** A finished request, for observers. */
 export interface HttpRecord {
   url: string
   method: string
@@ -45,22 +45,22 @@ const online: Transport = (request) => fetch(request)
 const observers = new Set<(record: HttpRecord) => void>()
 let transport = online
 
-/** Tests send every call to a backend in the same process; without an argument calls go out again. */
+/** Replaces the network: tests send requests to a backend in the same process. Without an argument, restores it. */
 export function setTransport(replacement: Transport = online): void {
   transport = replacement
 }
 
-/** Tells the observer of every call once it has ended. */
+/** Calls the observer after every request. */
 export function observeHttp(observer: (record: HttpRecord) => void): () => void {
   observers.add(observer)
   return () => observers.delete(observer)
 }
 
-/** How the service answered a call that failed; undefined when no answer came. */
+/** The status code of a failed request; undefined if there was no response. */
 export const statusOf = (failure: unknown) =>
   (failure as { statusCode?: number } | null | undefined)?.statusCode
 
-/** Every status is an answer; only a missing answer rejects, with an `HttpFailure`. */
+/** Resolves for every status code. Rejects with an `HttpFailure` only if there was no response. */
 export function httpRequest(call: HttpCall): Promise<HttpResponse> {
   const method = (call.method ?? 'GET').toUpperCase()
   const isRead = method === 'GET' || method === 'HEAD'
@@ -72,17 +72,17 @@ export function httpRequest(call: HttpCall): Promise<HttpResponse> {
 
 export interface Upload {
   url: string
-  /** The reference of a picked or kept file. */
+  /** A reference from `files`. */
   filePath: string
   name: string
   formData?: Record<string, string>
   headers?: Record<string, string>
   timeout?: number
-  /** Told on the way, in percent. */
+  /** Reports the progress in percent. */
   onProgress?: (percent: number) => void
 }
 
-/** Posts one file as a multipart field, behind its form fields. */
+/** Sends a file as multipart form data, after the other fields. */
 export async function uploadFile(upload: Upload): Promise<HttpResponse> {
   const file = await readFile(upload.filePath)
   if (!file) throw { errMsg: 'uploadFile:fail file not found' } satisfies HttpFailure
@@ -94,7 +94,7 @@ export async function uploadFile(upload: Upload): Promise<HttpResponse> {
   return send(url, { method: 'POST', headers, body: form }, { timeout }, way)
 }
 
-/** Browsers tell how far an upload is only by their older way of calling. */
+/** `fetch` doesn't report upload progress, so this uses `XMLHttpRequest`. */
 const watched =
   (form: FormData, onProgress: (percent: number) => void): Transport =>
   (request) =>
@@ -111,7 +111,7 @@ const watched =
       call.send(form)
     })
 
-/** Fetches a file as it is; `path` refers to it like to a picked one. Observers aren't told: its address is private. */
+/** Downloads a file and returns a reference from `files`. Observers aren't notified, as the URL is private. */
 export async function downloadFile({
   url,
   headers,

@@ -1,47 +1,50 @@
 import type { Query } from './query'
 
-/** What one step of the browser's history remembers of a page. */
+/** The `history.state` of a page's history entry. */
 export interface HistoryStep {
   depth: number
   path: string
   query: Query
-  /** A second step for the first page, there only to be gone back from. */
+  /** An extra entry above the first page, which catches the back button; see `keepSpareStep` in pages.ts. */
   isSpare?: boolean
 }
 
-/** The browser's history as the page stack uses it; tests bring one that lives in memory. */
+/** The browser's history, as the page stack uses it. Tests use one in memory. */
 export interface PageHistory {
   current(): HistoryStep | undefined
-  /** The address after the "#", for a page that was opened by a link. */
+  /** The part of the URL after "#", for pages opened by a link. */
   address(): string
   push(step: HistoryStep, address: string): void
   replace(step: HistoryStep, address: string): void
-  /** Resolves when the browser has arrived; the listener isn't told. */
+  /** Resolves when the browser has arrived. The listener isn't called. */
   go(delta: number): Promise<void>
-  /** Goes back to where the user was before the app. */
+  /** Goes back to the page before the app. */
   leave(): void
-  /** Tells that the user moved by the browser's own means, and whether it has drawn the change already. */
+  /** Called when the user navigates in the browser; `isDrawn` if the browser has already animated the change. */
   listen(listener: (isDrawn: boolean) => void): void
 }
 
-/** How long to wait for a browser that never says it has arrived, as at the ends of its history. */
+/** How long to wait for the browser to arrive, in ms: at the ends of its history, it reports nothing. */
 const arrivalLimit = 500
 
-/** Browsers keep no more steps than this. */
+/** Browsers keep at most this many entries. */
 const mostFrameSteps = 50
 
-/** An iPhone moves the pages with the finger that swipes back. Older ones don't say so, nor did older Androids do it. */
+/**
+ * Swiping back on an iPhone moves the pages with the finger. Older iPhones don't report it; old Android phones don't
+ * animate it.
+ */
 const isDrawn = ({ hasUAVisualTransition = navigator.vendor.startsWith('Apple') }: PopStateEvent) =>
   hasUAVisualTransition
 
 export function browserHistory(): PageHistory {
   let arrived: (() => void) | undefined
   /**
-   * Where we are; undefined at an address that was typed by hand. Remembered here, because Safari's `history.state`
-   * stays at an old step once a frame has had steps of its own.
+   * The current entry; undefined for a URL that the user typed. Tracked here, because Safari's `history.state` is
+   * outdated after navigation inside a frame.
    */
   let here = (history.state as HistoryStep | null) ?? undefined
-  // In front of every other listener, so that they all find it up to date.
+  // Registered before all other listeners, so that they see the current entry.
   window.addEventListener('popstate', (event) => (here = (event.state as HistoryStep | null) ?? undefined))
 
   function move(delta: number): Promise<void> {
@@ -52,7 +55,7 @@ export function browserHistory(): PageHistory {
         arrived = undefined
         resolve()
       }
-      // A step of a frame ends with its page loaded again; our own tell by themselves.
+      // After a step inside a frame, the frame's page loads again; after a step of the app, `popstate` fires.
       const endWithFrame = (event: Event) => event.target instanceof HTMLIFrameElement && end()
       const timer = setTimeout(end, arrivalLimit)
       arrived = end
@@ -76,7 +79,7 @@ export function browserHistory(): PageHistory {
       const start = here?.depth
       await move(delta)
       if (start === undefined || delta > 0) return
-      // A web page in a frame puts steps of its own above ours; going back passes them one by one.
+      // A web page in a frame adds its own history entries above the app's: go back one by one.
       const isAbove = () => (here?.depth ?? 0) > start + delta
       for (let left = mostFrameSteps; left > 0 && isAbove(); left--) await move(-1)
     },

@@ -14,18 +14,18 @@ import type { Route } from './pages'
 import type { Query } from './query'
 
 export interface ShowEvent {
-  /** False when the page comes back to the front. */
+  /** False if the page is shown again. */
   first: boolean
 }
 
 type Listeners = Set<() => void>
 
-/** What one page tells its components, and what they may ask of it. */
+/** The state and events of one page, for its components. */
 export interface PageLifecycle {
   id: number
   route: Route
   query: Query
-  /** The page is on top and the app in front. */
+  /** Whether the page is on top and the app in the foreground. */
   visible: ShallowRef<boolean>
   /** The element that scrolls the page. */
   scroller: ShallowRef<HTMLElement | undefined>
@@ -35,7 +35,7 @@ export interface PageLifecycle {
     show: Listeners
     hide: Listeners
     reachBottom: Listeners
-    /** It was pulled down, and shows what is new. */
+    /** Fires when the user has pulled the page down to refresh it. */
     refreshed: Listeners
   }
 }
@@ -67,30 +67,30 @@ export function createPageLifecycle(id: number, route: Route, query: Query): Pag
   }
 }
 
-/** The page that the calling component stands on; only inside a component's setup. */
+/** The page of the calling component. Call it in the component's setup. */
 export function usePage(): PageLifecycle {
   const life = findPage()
   if (!life) throw new Error('usePage needs a component on a page')
   return life
 }
 
-/** Like `usePage`, for components that also stand outside of pages. */
+/** Like `usePage`, but returns undefined for components outside of pages. */
 export function findPage(): PageLifecycle | undefined {
   return getCurrentInstance() ? inject(pageLifecycleKey, undefined) : undefined
 }
 
-/** Once, before the page is drawn for the first time. */
+/** Runs once, before the page is first rendered. */
 export function onLoad(listener: (query: Query) => void): void {
   const { query } = usePage()
   onBeforeMount(() => listener(query))
 }
 
-/** Each time the page comes to the front, also when the app returns from the background. */
+/** Runs each time the page is shown, also when the app returns to the foreground. */
 export function onShow(listener: (event: ShowEvent) => void): void {
   whenShown(usePage(), listener)
 }
 
-/** `onShow` for the frame around a page, which knows the page's life without standing on it. */
+/** Like `onShow`, for components around a page. */
 export function whenShown(life: PageLifecycle, listener: (event: ShowEvent) => void): void {
   let first = true
   const tell = () => {
@@ -105,27 +105,27 @@ export function whenShown(life: PageLifecycle, listener: (event: ShowEvent) => v
   onBeforeUnmount(() => life.on.show.delete(tell))
 }
 
-/** Once, when the page is drawn. */
+/** Runs once, after the page was first rendered. */
 export function onReady(listener: () => void): void {
   onMounted(() => void nextTick(listener))
 }
 
-/** Another page covers this one, or the app goes to the background. */
+/** Runs when another page covers this one, or the app goes to the background. */
 export function onHide(listener: () => void): void {
   subscribe(usePage().on.hide, listener)
 }
 
-/** The page closes. */
+/** Runs when the page closes. */
 export function onUnload(listener: () => void): void {
   onBeforeUnmount(listener)
 }
 
-/** The end of the page is in sight; also when its content is shorter than the screen. */
+/** Runs when the end of the page is in view, also if the content is shorter than the screen. */
 export function onReachBottom(listener: () => void): void {
   subscribe(usePage().on.reachBottom, listener)
 }
 
-/** Takes the back press while the component is mounted; true keeps the page. */
+/** Handles the back button while the component is mounted; return true to keep the page open. */
 export function onBackPress(handler: BackHandler): void {
   const page = findPage()?.id
   let stop: (() => void) | undefined

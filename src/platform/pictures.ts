@@ -4,7 +4,7 @@ export interface PictureInfo {
   width: number
   height: number
   size: number
-  /** Such as "jpeg" or "png". */
+  /** E.g. "jpeg" or "png". */
   type: string
 }
 
@@ -27,7 +27,7 @@ export async function pictureInfo(path: string): Promise<PictureInfo> {
   }
 }
 
-/** Draws the picture anew as a JPEG; what was transparent becomes white. Quality is between 0 and 1. */
+/** Converts a picture to JPEG. Transparent parts become white. `quality` is between 0 and 1. */
 export async function encodeJpeg(
   path: string,
   options: { width: number; height: number; quality: number },
@@ -48,7 +48,7 @@ export async function encodeJpeg(
   return { path: storeFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
 }
 
-/** The picture's colours, made smaller where its longer side has more pixels than that. */
+/** The picture's pixels, scaled down if its longer side exceeds `longest`. */
 export async function picturePixels(path: string, longest: number): Promise<ImageData> {
   const image = await drawable(path)
   const scale = Math.min(1, longest / Math.max(image.naturalWidth, image.naturalHeight))

@@ -1,6 +1,6 @@
 /**
- * What the oldest phones lack of the language and its surroundings; loaded before all else. The type check knows the
- * language of those phones, so that a newer method compiles only once it is added here.
+ * Adds what the oldest supported browsers lack; imported before everything else. The type check uses the library of
+ * those browsers, so a newer method is a type error until it is added here.
  */
 
 declare global {
@@ -72,7 +72,7 @@ const additions: [target: object, methods: object][] = [
   ],
 ]
 
-/** Leaves alone what the phone has itself. */
+/** Skips what the browser supports. */
 export function installPolyfills(): void {
   for (const [target, methods] of additions) {
     for (const [name, value] of Object.entries(methods)) {
@@ -80,7 +80,8 @@ export function installPolyfills(): void {
         Object.defineProperty(target, name, { value, configurable: true, writable: true })
     }
   }
-  // Without the property, what isn't inert would be marked so too; base.css keeps fingers off what is marked.
+  // Old browsers have no `inert` property. Without this, Vue would set the attribute to "false", which also matches
+  // `[inert]`; base.css disables such elements.
   if (!('inert' in HTMLElement.prototype))
     Object.defineProperty(HTMLElement.prototype, 'inert', {
       get(this: HTMLElement) {

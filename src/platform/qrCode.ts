@@ -1,9 +1,12 @@
 import { picturePixels } from './pictures'
 
-/** Large enough for a code on a photo, and once more smaller, where a screen's own pixels no longer disturb. */
+/**
+ * Sizes in pixels: large enough for a small code on a photo; then smaller, where the pixel pattern of a photographed
+ * screen disappears.
+ */
 const tries = [1400, 700]
 
-/** The text of the QR code on a picture. */
+/** Reads the QR code in a picture. */
 export async function readQrCode(path: string): Promise<string> {
   const { decodeQR } = await import('qr/decode.js')
   for (const longest of tries) {

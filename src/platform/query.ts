@@ -1,7 +1,7 @@
 export type Query = Record<string, string>
 export type QueryInput = Record<string, string | number | boolean | null | undefined>
 
-/** Decodes once; a blank may come as "+", and malformed text stays as it is. */
+/** Decodes "+" as a space. Malformed text stays unchanged. */
 function decode(text: string): string {
   const spaced = text.replace(/\+/g, ' ')
   try {
@@ -27,7 +27,7 @@ export function formatQuery(query: Query): string {
     .join('&')
 }
 
-/** The path without a leading slash, and the query of text and object together. */
+/** The path without its leading slash, and the combined query. */
 export function readTarget(url: string, extra: QueryInput = {}): { path: string; query: Query } {
   const [path = '', ...rest] = url.split('?')
   const query = parseQuery(rest.join('?'))

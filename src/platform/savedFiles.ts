@@ -1,4 +1,4 @@
-/** Files that outlive a run of the app, outside of the small key-value storage. The device may clear them. */
+/** Files stored on the device in IndexedDB, as they are too large for `localStorage`. The browser may delete them. */
 
 const store = 'files'
 

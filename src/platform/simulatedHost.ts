@@ -10,8 +10,8 @@ const phones = {
 } as const
 
 /**
- * A made-up phone for the desk: it signs in with WeChat and Apple and knows its device,
- * with well-formed answers that the local backend accepts and no other service would.
+ * A simulated phone for development. It signs in with WeChat and Apple, with data that only the local backend
+ * accepts.
  */
 export function simulatedHost(phone: SimulatedPhone): PhoneHost {
   return {

@@ -1,4 +1,4 @@
-/** Local key-value storage. Values come back with their type; a missing key reads as undefined. */
+/** Local key-value storage for JSON values. A missing key returns undefined. */
 
 export function readItem(key: string): unknown {
   const text = localStorage.getItem(key)
@@ -10,10 +10,10 @@ export function readItem(key: string): unknown {
   }
 }
 
-/** As it lies there, for who only looks whether it has changed. */
+/** The stored text, to check whether a value has changed. */
 export const readItemText = (key: string): string | null => localStorage.getItem(key)
 
-/** Throws when the device refuses, for instance because its storage is full. */
+/** Throws if the storage is full. */
 export function writeItem(key: string, value: unknown): void {
   if (value === undefined) localStorage.removeItem(key)
   else localStorage.setItem(key, JSON.stringify(value))
@@ -29,7 +29,7 @@ export function storageKeys(): string[] {
   )
 }
 
-/** Listens for what other windows of the browser change; they share this storage. */
+/** Listens for changes by other windows of the browser, which share the storage. */
 export function onItemChangedElsewhere(key: string, listener: () => void): void {
   window.addEventListener('storage', (event) => {
     if (event.key === key) listener()

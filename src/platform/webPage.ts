@@ -1,4 +1,4 @@
-/** Whether a web page answers at all; whose content it has, a browser doesn't tell other sites. */
+/** Whether a web page responds. Browsers don't reveal the content of other sites. */
 export async function isPageReachable(address: string, timeout = 10_000): Promise<boolean> {
   const isOwn = new URL(address, location.href).origin === location.origin
   try {
@@ -14,10 +14,10 @@ export async function isPageReachable(address: string, timeout = 10_000): Promis
   }
 }
 
-/** The address of the script that runs: each version of the app has its own. */
+/** The URL of the running script, which is different for each version of the app. */
 export const appScript = () => document.querySelector('script[type="module"][src]')?.getAttribute('src')
 
-/** Whether a newer app stands at this address than the one that runs: files that this one lacks are gone then. */
+/** Whether a newer version of the app was deployed. Lazily loaded files of the running one are gone then. */
 export async function isAppReplaced(timeout = 5000): Promise<boolean> {
   const own = appScript()
   try {

@@ -1,7 +1,7 @@
 import { reactive, readonly } from 'vue'
 import { phoneHost } from './host'
 
-/** The window in pixels, kept up to date. */
+/** The window's size in pixels, kept up to date. */
 const size = reactive({
   width: window.innerWidth,
   height: window.innerHeight,
@@ -11,10 +11,13 @@ export const windowInfo = readonly(size)
 
 type View = Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>
 
-/** A browser's own bars come and go by less than this. */
+/** A browser's own bars change the height by less than this. */
 const isKeyboardOpen = (view: View, pageHeight: number) => pageHeight - view.height * view.scale > 100
 
-/** How far up from the page's lower end the keyboard reaches. Phones zoom into a page and move it, so both count. */
+/**
+ * The height of the page that the keyboard covers. Phones also zoom and scroll the page, so both are taken into
+ * account.
+ */
 export function coveredHeight(view: View, pageHeight: number): number {
   if (!isKeyboardOpen(view, pageHeight)) return 0
   return Math.max(0, Math.round(pageHeight - view.height - view.offsetTop))
@@ -23,7 +26,7 @@ export function coveredHeight(view: View, pageHeight: number): number {
 let wasKeyboardOpen = false
 let reset: ReturnType<typeof setTimeout> | undefined
 
-/** Some phones leave the page pushed up when the keyboard has closed. */
+/** Some phones don't scroll the page back when the keyboard closes. */
 function putPageBack(isOpen: boolean): void {
   if (isOpen === wasKeyboardOpen) return
   wasKeyboardOpen = isOpen
@@ -31,7 +34,7 @@ function putPageBack(isOpen: boolean): void {
   if (!isOpen) reset = setTimeout(() => window.scrollTo(0, 0), 260)
 }
 
-/** What one types into stays in sight, above the keyboard and the bar that rises with it. */
+/** Scrolls the focused field into view, above the keyboard and the footer that rises with it. */
 export function showFieldInUse(): void {
   const { activeElement: field } = document
   if (wasKeyboardOpen && field?.matches('input, textarea')) field.scrollIntoView({ block: 'nearest' })
@@ -50,12 +53,12 @@ function measure(): void {
   document.documentElement.style.setProperty('--keyboard', `${covered}px`)
   if (!view) return
   putPageBack(isKeyboardOpen(view, pageHeight))
-  // Not when only the page moves: that is what its user does.
+  // Don't scroll if the height is unchanged: the user has moved the page.
   if (view.height < seenHeight) showFieldInUse()
   seenHeight = view.height
 }
 
-/** A Chinese character is as wide as its text is high, in every font; phones can enlarge all text beyond what is told. */
+/** Measures how much the phone enlarges text: a Chinese character is as wide as its font size. */
 function measureText(): void {
   const ruler = document.createElement('span')
   ruler.style.cssText = 'position: absolute; visibility: hidden; font-size: 100px; white-space: nowrap'
@@ -72,10 +75,10 @@ window.visualViewport?.addEventListener('resize', measure)
 window.visualViewport?.addEventListener('scroll', measure)
 document.addEventListener('focusin', showFieldInUse)
 
-// iPhones show what is being pressed only where somebody listens to touches.
+// iPhones apply `:active` styles only if the page has a touch listener.
 document.addEventListener('touchstart', () => {}, { passive: true })
 
-/** The number pad of an iPhone has one sign beside the figures. In many regions that is a comma, and means the point. */
+/** In many regions, an iPhone's number pad has a comma instead of a point: convert it. */
 function typePoint(event: InputEvent): void {
   const { data, inputType, target } = event
   const isFigure = target instanceof HTMLInputElement && target.inputMode === 'decimal'
@@ -86,25 +89,25 @@ function typePoint(event: InputEvent): void {
 }
 document.addEventListener('beforeinput', typePoint)
 
-/** The whole screen in pixels, also where the app has only a part of it. */
+/** The whole screen in pixels, also if the app uses only a part of it. */
 export function screenSize(): { width: number; height: number } {
   return { width: screen.width, height: screen.height }
 }
 
-/** The pixels that the status bar takes at the top of the screen. Reading them lays out all pages, so once has to do. */
+/** The height of the status bar in pixels. Cached, because reading it forces a layout. */
 export function statusBarHeight(): number {
   statusBar ??=
     Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-top')) || 0
   return statusBar
 }
 
-/** Once what the user waits for is done; not every browser tells when that is. */
+/** Runs when the browser is idle; after a short delay if it doesn't report that. */
 export function whenIdle(work: () => void): void {
   if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
   else setTimeout(work, 50)
 }
 
-/** Once the next frame is on screen, or at once where nobody looks. Whoever needn't wait any more calls what comes back. */
+/** Runs after the next frame was painted; soon if the window is hidden. Returns a function that cancels it. */
 export function afterFrame(work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const soon = () => void (timer = setTimeout(work))

@@ -22,7 +22,9 @@ interface DrawnChart {
 
 const isExpired = (answer: Parameters<typeof isFresh>[0]) => !isFresh(answer, 5 * 60_000)
 
-/** The figures of home and analysis by name. Nothing lies here: each is the answer that pages show and ask for. */
+/**
+ * Names for the cached figures of home and analysis. The store holds no data of its own: the pages' query cache does.
+ */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
   const answerTo = <Answer>({ path }: Endpoint, asked: object, name = path) =>

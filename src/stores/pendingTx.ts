@@ -17,9 +17,9 @@ import { useUserStore } from './user'
 
 export interface RefreshResult {
   ok: boolean
-  /** A call was made, or joined. */
+  /** A request was sent, or one in flight was reused. */
   fetched: boolean
-  /** The answer came, but to somebody else. */
+  /** The user changed before the response arrived. */
   discarded?: boolean
   error?: unknown
 }
@@ -28,7 +28,7 @@ const unchanged: RefreshResult = { ok: true, fetched: false }
 const copy = devicePersister<object, PendingTransaction[]>('pending trades')
 const { path } = getPendingTransactions
 
-/** Entries that can be completed first, then the latest. */
+/** Entries that can be completed first, then the newest. */
 const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
   list
     .filter((entry) => entry?.id)
@@ -36,7 +36,7 @@ const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
     .sort(newestFirst(({ nav_date = '' }) => nav_date))
     .sort((one, other) => Number(Boolean(other.nav_ready)) - Number(Boolean(one.nav_ready)))
 
-/** The signed-in user's trades that wait for their price: one answer for all who show or change it. */
+/** The user's trades that wait for their price, shared by all components that show or change them. */
 export const usePendingTxStore = defineStore('pendingTx', () => {
   const user = useUserStore()
   const answer = computed<QueryEntry<PendingTransaction[]>>(() =>
@@ -45,14 +45,14 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   const items = computed(() => sorted(answer.value.data.value))
   const hasSnapshot = computed(() => answer.value.data.value !== undefined)
 
-  /** What the device remembers stands until the service has answered. */
+  /** Shows the device's copy until the backend has responded. */
   function hydrate(): void {
     const { value: kept } = answer
     restoreQueryEntry(kept)
     if (user.ledgerOwner) kept.data.value ??= copy.read({}, path)
   }
 
-  /** `quiet`: nobody asked for it, so nobody is told when it fails. */
+  /** `quiet` hides errors, for refreshes that the user didn't request. */
   async function refresh({ quiet = false } = {}): Promise<RefreshResult> {
     hydrate()
     if (!user.isLoggedIn) return unchanged

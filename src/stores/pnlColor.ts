@@ -20,19 +20,19 @@ function normalizePnlScheme(value: unknown): PnlColorScheme {
 }
 
 /**
- * Which colour a rise has. Every root element binds `data-pnl` to it, and the style variables for
- * rises and falls swap with that attribute.
+ * The colours for gains and losses. Root elements bind `data-pnl` to it, which swaps the CSS variables for gains and
+ * losses.
  */
 export const usePnlColorStore = defineStore('pnlColor', () => {
   const scheme = ref(normalizePnlScheme(storage.get(localKey, getStoredUser())))
   const isGreenUp = computed(() => scheme.value === pnlSchemeGreenUp)
   const schemeLabel = computed(() => (isGreenUp.value ? '绿涨红跌' : '红涨绿跌'))
 
-  /** Whose choice the server was asked for. */
+  /** The user whose choice was requested from the backend. */
   let syncedFor = ''
-  /** Raised by each choice and each change of user: an older answer doesn't undo it. */
+  /** Incremented when the user or the choice changes, so that older responses are ignored. */
   let generation = 0
-  /** What a choice that isn't saved gives way to. */
+  /** The stored scheme, restored if saving fails. */
   let stored = scheme.value
   let saving: Promise<unknown> = Promise.resolve()
 
@@ -45,7 +45,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     }
   }
 
-  /** False when the server told nothing: the device's own choice stands. */
+  /** Resolves to false if the backend returned nothing; the device's choice applies then. */
   async function syncFromServer(): Promise<boolean> {
     const mine = generation
     try {
@@ -63,18 +63,18 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
   async function ensureSynced(userId: string): Promise<void> {
     if (!userId || userId === syncedFor) return
     syncedFor = userId
-    // The next page to show asks again.
+    // Failed: the next page that shows tries again.
     if (!(await syncFromServer()) && syncedFor === userId) syncedFor = ''
   }
 
-  /** Changes the screen at once; false when the server refused and has another scheme. */
+  /** Applies the scheme at once. Resolves to false if the backend rejected it. */
   async function setScheme(value: unknown): Promise<boolean> {
     const wanted = normalizePnlScheme(value)
     const isSame = wanted === scheme.value
     applyLocal(wanted)
     if (isSame) return true
     const mine = ++generation
-    // One after the other: the server ends with what was chosen last.
+    // One save at a time, so that the backend ends up with the latest choice.
     const saved = saving.then(async () => {
       if (mine !== generation) return true
       const isSaved = await settingsApi.set(settingKey, wanted)
@@ -86,7 +86,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     return saved
   }
 
-  /** No choice of a former user stays on the device. */
+  /** Removes the former user's choice from the device. */
   function reset(): void {
     generation += 1
     syncedFor = ''

@@ -34,7 +34,7 @@ const chromeColors = {
 
 const isTheme = (value: unknown): value is 'light' | 'dark' => value === 'light' || value === 'dark'
 
-/** A phone that can't do one step still gets the others. */
+/** Runs one step of applying the theme. If the device doesn't support it, the others still run. */
 function guarded(failure: string, step: () => void): void {
   try {
     step()
@@ -72,12 +72,12 @@ export const useThemeStore = defineStore('theme', () => {
     syncHtmlTheme()
   }
 
-  /** The start page's own mark of the theme follows, for what lies around the app's root. */
+  /** For everything outside the app's root element. */
   function syncHtmlTheme(): void {
     document.documentElement.dataset.theme = currentTheme.value
   }
 
-  /** Paints what page styles don't reach. */
+  /** Sets the colours of the native bars, which CSS can't. */
   function applyNativeTheme(): void {
     const colors = chromeColors[currentTheme.value === 'dark' ? 'dark' : 'light']
     guarded('设置导航栏颜色失败', () =>

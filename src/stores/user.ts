@@ -14,14 +14,14 @@ import { beginSession, connectSession } from '@/utils/request'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
 import { clearUserSwrCaches } from '@/utils/swrCache'
 
-/** What is hidden on screen: nothing, amounts, or names and codes too. */
+/** What is hidden on screen: nothing, amounts, or also names and codes. */
 export type DesensitizeLevel = 'none' | 'user_amount' | 'user_full'
 
 type FlagKey = {
   [Key in keyof StorageTable]: StorageTable[Key] extends boolean ? Key : never
 }[keyof StorageTable]
 
-/** A switch of this device, and so of each of its windows: it stays when its user signs out. */
+/** A setting of this device, shared by all its windows. It survives signing out. */
 function deviceFlag(key: FlagKey, initial: boolean) {
   const read = () => {
     const stored: unknown = storage.get(key)
@@ -63,7 +63,7 @@ export const useUserStore = defineStore('user', () => {
   const profitDisplayDensity = ref(storage.get('profit_display_density') || 'smart')
 
   const isLoggedIn = computed(() => Boolean(token.value))
-  /** Whose sign-in has expired: their pages stay as they are until they, or somebody else, sign in. */
+  /** The user whose session expired. Their pages stay open until somebody signs in. */
   const expiredOwner = ref('')
   const ledgerOwner = computed(() => resolveUserId(userInfo.value) || expiredOwner.value)
   const hideAssets = computed(() => userHideAssets.value)
@@ -76,7 +76,7 @@ export const useUserStore = defineStore('user', () => {
     isAuthChecking.value = checking
   }
 
-  /** Listeners forget the former user before the new one is there. */
+  /** Signs out the former user first, so that listeners clear their data before the new user is set. */
   function setAuth(newToken: string, user: UserProfile): void {
     const before = resolveUserId(userInfo.value)
     const now = resolveUserId(user)
@@ -90,7 +90,7 @@ export const useUserStore = defineStore('user', () => {
         console.warn('切换用户时清除运行时缓存失败:', error)
       }
     }
-    // A device without room throws here: the sign-in has failed then, and nobody is half signed in.
+    // Throws if the storage is full, before the state changes: the sign-in then fails as a whole.
     saveStoredUser(user)
     saveToken(newToken)
     token.value = newToken
@@ -121,19 +121,21 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  /** The service doesn't know the token any more. What the user has typed waits for them below the sign-in page. */
+  /**
+   * The backend rejected the token. The pages stay open below the sign-in page, with everything that the user typed.
+   */
   function expire(): void {
     const former = resolveUserId(userInfo.value)
     if (former) expiredOwner.value = former
     logout({ mayReturn: true })
   }
 
-  /** They don't come back, or somebody else did: nothing waits for them any more. */
+  /** The expired user doesn't return, or somebody else signed in. */
   function forgetExpired(): void {
     expiredOwner.value = ''
   }
 
-  /** Everything of the user is gone before anybody hears of it. */
+  /** Clears all of the user's data before listeners are notified. */
   function logout({ mayReturn = false } = {}): void {
     const former = userInfo.value
     beginSession()
@@ -156,7 +158,7 @@ export const useUserStore = defineStore('user', () => {
     storage.keep('display_main_currency', mainCurrency.value)
   }
 
-  /** Amounts start hidden each time; the eye opens them until the next start. */
+  /** With this setting, amounts are hidden at each start, until the user taps the eye icon. */
   function setHideByDefault(on: boolean): void {
     const isNew = on && storage.get('userSettings')?.hideAmountByDefault !== true
     storage.keep('userSettings', { hideAmountByDefault: on })
@@ -217,7 +219,8 @@ connectSession({
   signOut: () => useUserStore().expire(),
 })
 
-// Calls carry the device's token: under a former user's screens, entries would land in the new one's ledger.
+// Another window signed in as somebody else. Reload the user here, too: requests use the device's token, so entries
+// would be saved in the wrong ledger.
 onItemChangedElsewhere('auth_token', () => {
   const { ledgerOwner, isLoggedIn, setAuth } = useUserStore()
   const token = getToken()

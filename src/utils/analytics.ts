@@ -17,13 +17,13 @@ import { storage } from './storage'
 import { isTelemetryAddress, postTelemetry, telemetryHeaders } from './telemetryPost'
 
 export interface AnalyticsConfig {
-  /** Off: nothing is queued, sent, captured or measured. */
+  /** If false, no events are queued, sent or measured. */
   enabled: boolean
-  /** Percentage of app runs that collect. */
+  /** Percentage of app starts that collect events. */
   sampleRate: number
-  /** Queue length at which a new event sends them all. */
+  /** Queue length at which all events are sent. */
   batchSize: number
-  /** Seconds between timed sends. */
+  /** Seconds between regular sends. */
   flushInterval: number
   maxRetries: number
   queueLimit: number
@@ -47,7 +47,7 @@ interface Batch {
   events: AnalyticsEvent[]
   body: Record<string, unknown>
   headers: Record<string, string>
-  /** Sent on its own at once, and dropped rather than queued again. */
+  /** Sent at once and on its own. If that fails, it is dropped, not queued again. */
   immediate: boolean
   epoch: number
 }
@@ -63,30 +63,30 @@ const defaults: AnalyticsConfig = {
   debug: false,
 }
 
-/** What is kept when the device has no room for more. */
+/** How many events are kept if the device's storage is full. */
 const leastKept = 50
 const firstRetryMs = 1000
 
 /**
- * Tells the backend which pages and functions are used and what goes wrong. Amounts come as buckets,
- * addresses without their query. It shows nothing, keeps nobody waiting, and swallows its own failures.
+ * Reports to the backend which pages and features are used, and errors. Amounts are sent as ranges, URLs without
+ * their query. It shows nothing, delays nothing, and ignores its own errors.
  */
 export class Analytics {
   config: AnalyticsConfig = defaults
   sessionId: string | null = null
   userId: string | null = null
   eventQueue: AnalyticsEvent[] = []
-  /** Events lost to the queue's limit since it was last cleared. */
+  /** Events dropped because the queue was full, since it was last cleared. */
   droppedCount = 0
   appVersion = '1.0.0'
   appBuild = 0
   initialized = false
 
-  /** Raised when the queue is cleared: batches taken before then don't come back. */
+  /** Incremented when the queue is cleared, so that failed batches from before aren't queued again. */
   private _queueEpoch = 0
   private saveTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** Once per run. */
+  /** Runs once per app start. */
   init(options: Partial<AnalyticsConfig> = {}): void {
     if (this.initialized) return
     this.config = { ...defaults, ...options }
@@ -164,19 +164,19 @@ export class Analytics {
     })
   }
 
-  /** Sends everything that waits. */
+  /** Sends all queued events. */
   flush(): void {
     void this.sendQueue()
   }
 
-  /** Sends everything that waits, and gives the first attempt a moment to arrive. */
+  /** Sends all queued events, and waits up to `waitMs` for the first attempt. */
   async flushNow(waitMs = 800): Promise<void> {
     const firstAttempt = this.sendQueue()
     if (!firstAttempt) return
     await Promise.race([firstAttempt, new Promise((resolve) => setTimeout(resolve, waitMs))])
   }
 
-  /** At sign-out: nothing of the last user is sent under the next one. */
+  /** Called at sign-out, so that no events of this user are sent under the next one. */
   clearQueue(): void {
     this._queueEpoch++
     this.eventQueue = []
@@ -184,7 +184,7 @@ export class Analytics {
     this.saveQueue()
   }
 
-  /** Known from launch on, so that the start of the session tells it, too. */
+  /** Read at app start, so that the first event contains it. */
   private readVersion(): void {
     const { versionName, build } = getCachedAppVersion() ?? {}
     this.appVersion = versionName ?? '1.0.0'
@@ -263,7 +263,7 @@ export class Analytics {
     }
   }
 
-  /** Settles with the first attempt; later ones go on by themselves. */
+  /** Resolves after the first attempt; retries run in the background. */
   private async _sendBatch(batch: Batch, attempt = 0): Promise<void> {
     try {
       await postTelemetry('/analytics/events/batch', batch.body, batch.headers)
@@ -340,14 +340,14 @@ function headers(): Record<string, string> {
   return { ...telemetryHeaders(), ...getDeviceHeaders() }
 }
 
-/** "/pages/home/index" is seen as "index_view". */
+/** E.g. "index_view" for "/pages/home/index". */
 function pageEventName(pagePath: string): string {
   const parts = pagePath.split('/')
   const name = parts.at(-1) || parts.at(-2)
   return name ? `${name}_view` : 'unknown_page'
 }
 
-/** An expired token is no error of the app, and telemetry doesn't report itself. */
+/** Expired tokens and errors of telemetry itself aren't reported. */
 function isExpectedError(type: string, { error_code: code, url }: Properties): boolean {
   return type === 'api_error' && (code === 401 || (typeof url === 'string' && isTelemetryAddress(url)))
 }

@@ -1,17 +1,17 @@
 import { phoneHost } from '@/platform/host'
 
-/** The app that is installed on this phone. */
+/** The version of the app that is installed on the phone. */
 export interface InstalledVersion {
   versionName: string
   /** Grows with every release. */
   build: number
-  /** "h5" where no phone could be asked, as in a browser. */
+  /** "h5" in a browser. */
   platform: 'ios' | 'android' | 'harmony' | 'h5'
 }
 
 let cached: InstalledVersion | null = null
 
-/** Asks the phone; what it doesn't tell stands at its default. Never fails. */
+/** Reads the version from the phone, with defaults for missing values. Never throws. */
 function readAppVersion(): InstalledVersion {
   try {
     const { platform, appVersion, appBuild } = phoneHost().systemInfo()
@@ -27,7 +27,7 @@ function readAppVersion(): InstalledVersion {
   }
 }
 
-/** At launch: the version is known before a page asks for it. */
+/** Called at app start, so that pages can read the version synchronously. */
 export async function initAppVersion(): Promise<void> {
   await getAppVersion()
 }
@@ -36,24 +36,24 @@ export async function getAppVersion(): Promise<InstalledVersion> {
   return (cached ??= readAppVersion())
 }
 
-/** Null until it was asked for. */
+/** Null until the version has been read. */
 export function getCachedAppVersion(): InstalledVersion | null {
   return cached
 }
 
-/** The platform whose versions an installed app is offered. */
+/** The platform for which the installed app is offered updates. */
 export function getVersionPlatform(
   version: InstalledVersion | null = cached,
 ): Exclude<InstalledVersion['platform'], 'h5'> {
   return version && version.platform !== 'h5' ? version.platform : 'android'
 }
 
-/** Nothing is installed in a browser: it always runs the newest version. */
+/** False in a browser, which always runs the newest version. */
 export function isInstalledApp(): boolean {
   return phoneHost().systemInfo().platform !== 'web'
 }
 
-/** The store or site that the app came from; "" where the phone doesn't say. */
+/** The store or website from which the app was installed; "" if unknown. */
 export function getAppChannel(): string {
   try {
     return phoneHost().systemInfo().channel ?? ''

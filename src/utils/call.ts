@@ -14,21 +14,24 @@ export interface CallOptions extends Pick<
   RequestOptions,
   'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isPrefetch'
 > {
-  /** The idempotency key: however often the entry is sent, a backend that supports keys stores it once. */
+  /** The idempotency key: a backend that supports keys stores the entry only once, however often it is sent. */
   key?: string
-  /** The ledger version that this write is based on: the service refuses it once others have written. For one call. */
+  /**
+   * The ledger version that this write is based on. The backend rejects the write if another device has written
+   * since. Applies to one call.
+   */
   baseVersion?: BaseVersion
 }
 
-/** So long somebody looks at a button that waits for its answer, in milliseconds. */
+/** How long users wait for a button's response, in milliseconds. */
 export const interactiveTimeout = 20_000
-/** For a call whose user waits, and hears from whoever makes it how it ended. */
+/** For calls whose caller shows errors itself, while the user waits. */
 export const silentErrors = { errorDisplay: 'silent', timeout: interactiveTimeout } as const
-/** Many rows at once take longer, and their user knows. */
+/** For writes with many rows, which take longer. */
 export const bulkTimeout = 60_000
-/** For a call that has pictures read: on a busy day that takes minutes. */
+/** For text recognition in pictures, which can take minutes. */
 export const pictureReadingOptions = { errorDisplay: 'silent', timeout: 150_000 } as const
-/** Pictures whose reading got no answer are not to blame. */
+/** The message if text recognition timed out: the pictures aren't the reason. */
 export const pictureReadingTimeout = '还没有等到结果，请稍后重试'
 
 type Arguments<E> =
@@ -37,9 +40,9 @@ type Arguments<E> =
     : [given: RequestOf<E>, options?: CallOptions]
 
 /**
- * The way to the backend. Resolves with what the endpoint promises, out of whatever envelope it came in; rejects with
- * the failed answer, or with a `TransportFailure` when none came. Unless `errorDisplay` says otherwise the user has
- * been told of a failure by then.
+ * Sends a request to the backend. Resolves to the response data, without its envelope. Rejects with the failed
+ * response, or with a `TransportFailure` if there was none. Errors are shown to the user, unless `errorDisplay` is
+ * "silent".
  */
 export async function call<E extends Endpoint>(
   endpoint: E,
@@ -65,39 +68,40 @@ export async function call<E extends Endpoint>(
   try {
     const answer = unwrapResponse(endpoint.response, await request(question), isWrite, question)
     if (isWrite && baseVersion) baseVersion.version = undefined
-    // What lies below a record goes without it.
+    // Queries below the deleted record, e.g. its history, aren't refetched.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
     if (isWrite) invalidateQueries(endpoint.path, body, isDeletion && rest.id)
     return answer as ResponseOf<E>
   } catch (failure) {
-    // What got no answer may be stored all the same; and who was told "gone" shows books that others have changed.
+    // Without a response, the write may have been stored. A 404 or a conflict means that another device has changed
+    // the data. Either way, refetch.
     if (isWrite && (isOutcomeUnknown(failure) || isConflict(failure))) invalidateQueries(endpoint.path, body)
     throw failure
   }
 }
 
-/** A write that ended like this may be stored, or not: nobody knows. */
+/** Whether a write may or may not have been stored: there was no response, or a server error. */
 export function isOutcomeUnknown(failure: unknown): boolean {
   const statusCode = statusOf(failure)
   return statusCode === undefined || statusCode >= 500
 }
 
-/** The key of this write belongs to another one, which was stored under it. */
+/** Whether the backend has already stored a different entry with this idempotency key. */
 export function isIdempotencyKeyReused(failure: unknown): boolean {
   const { data } = (failure ?? {}) as { data?: { detail?: { key_taken?: boolean } } }
   return data?.detail?.key_taken === true
 }
 
-/** Others have changed what the write was about. */
+/** Another device has changed or deleted the record. */
 const isConflict = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
 
-/** Ids fill the path, everything else is the query. */
+/** Fills the path's placeholders; the other parameters become the query. */
 function addressOf(path: string, given: Record<string, unknown>) {
   const params = { ...given } as NonNullable<RequestOptions['params']>
   const url = path.replace(/:(\w+)/g, (_, name: string) => {
     const id = String(given[name] ?? '')
     delete params[name]
-    // These would lead to another address.
+    // These values would change the URL's path.
     if (!id || id === '.' || id === '..') throw new TypeError(`"${id}" is no ${name} for ${path}`)
     return encodeURIComponent(id)
   })
@@ -107,7 +111,10 @@ function addressOf(path: string, given: Record<string, unknown>) {
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
 
-/** Bare or in an envelope with `data`; records with a `data` or `code` of their own are known by their mark. */
+/**
+ * Returns the data of a response, which may be in an envelope with `data`. The endpoint's `ResponseShape` tells
+ * envelopes from records that have a `data` or `code` field themselves.
+ */
 function unwrapResponse(
   mark: ResponseShape,
   body: unknown,
@@ -115,7 +122,7 @@ function unwrapResponse(
   question: RequestOptions,
 ): unknown {
   const isText = typeof body === 'string' && body !== ''
-  // A page of some network on the way, not a word of the backend.
+  // Plain text comes from a gateway or a captive portal, not from the backend.
   if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
   const code = isObject(body) ? body.code : undefined
   const refusal = { statusCode: 200, data: body }
@@ -127,7 +134,7 @@ function unwrapResponse(
   if (found !== undefined) return found
   const isRefused = typeof code === 'number' && code !== 0
   if (!isRefused && mark.optional && isNothing(content)) return null
-  // Whoever took it for a failure would book it twice.
+  // The write succeeded, only its response is unexpected. As an error, it would make the user save it again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, question)
 }
@@ -135,7 +142,7 @@ function unwrapResponse(
 const isNothing = (value: unknown) =>
   value === null || value === undefined || value === '' || (isObject(value) && !Object.keys(value).length)
 
-/** What the mark promises, or undefined when this isn't it. */
+/** The part of a response that has the expected shape; undefined if there is none. */
 export function matchResponse({ kind, member }: ResponseShape, body: unknown): unknown {
   if (kind === 'list') {
     if (Array.isArray(body)) return body
@@ -155,7 +162,7 @@ interface Failed {
   _errorNotified?: boolean
 }
 
-/** What no answer can be read from is told like any other failure. */
+/** Reports an unreadable response like any other error. */
 function failed(failure: Failed, question: RequestOptions): Failed {
   if (failure.errMsg !== undefined) {
     failure._errorNotified = tellTransportFailure({ errMsg: failure.errMsg }, question)

@@ -1,7 +1,7 @@
 import { phoneHost } from '@/platform/host'
 import { showSuccess, showInfo } from './toast'
 
-/** Puts a text where the user can paste it from, and says so. */
+/** Copies a text to the clipboard and shows a message. */
 export async function copyText(text: string, told = '已复制'): Promise<void> {
   try {
     await phoneHost().copyText(text)

@@ -1,4 +1,4 @@
-/** Colours that users give to what is their own. */
+/** The palette for colours that users choose, e.g. for tags. */
 
 export const colorSwatches = [
   ...['#E53935', '#FB8C00', '#FDD835', '#43A047', '#00ACC1', '#1E88E5', '#8E24AA', '#D81B60', '#6D4C41'],
@@ -13,7 +13,7 @@ export function readColor(text: string): string | undefined {
   return hexColor.test(color) ? color : undefined
 }
 
-/** The colour just chosen comes first; ten are kept. */
+/** Puts a colour at the top of the recent ones, of which ten are kept. */
 export function withRecentColor(recent: string[], color: string): string[] {
   return [color, ...recent.filter((each) => each !== color)].slice(0, 10)
 }

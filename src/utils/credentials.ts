@@ -1,7 +1,7 @@
 import type { UserProfile } from '@/api/account'
 import { storage } from './storage'
 
-/** The access token and the profile of who is signed in; a token alone signs in, a profile alone doesn't. */
+/** The access token and the user's profile. A token alone is enough to be signed in; a profile alone isn't. */
 
 export function getToken(): string {
   const token: unknown = storage.get('auth_token')

@@ -1,6 +1,6 @@
 import { currencySymbols, type Currency } from '@/api/market'
 
-/** The words that money is named by. */
+/** The currencies' Chinese names. */
 
 export const currencyNames: Record<Currency, string> = {
   CNY: '人民币',
@@ -34,7 +34,7 @@ export function getCurrencyName(code?: Code): string {
   return currencyNames[normal as Currency] ?? normal
 }
 
-/** How large an amount is, for telemetry, which never learns the amount. */
+/** The range that contains an amount. Telemetry never gets the amount itself. */
 export function getAmountBucket(amount: unknown): string {
   const size = Math.abs(Number(amount)) || 0
   if (size === 0) return '0'

@@ -1,7 +1,7 @@
 import { invalidates } from './queryCache'
 import { storage } from './storage'
 
-/** When this device last changed the figures behind the analysis views. */
+/** Records when this device last changed data behind the analysis pages. */
 
 const writeMethods = ['POST', 'PUT', 'PATCH', 'DELETE']
 export const isWrite = (method = 'GET') => writeMethods.includes(method.toUpperCase())
@@ -17,5 +17,5 @@ export function invalidatesAnalysisData(
 
 export const markAnalysisDataChanged = () => storage.keep('analysis_data_dirty_at', Date.now())
 
-/** In milliseconds since the epoch; 0 when nothing changed yet. */
+/** In milliseconds since the epoch; 0 if nothing has changed yet. */
 export const readAnalysisDirtyAt = () => Number(storage.get('analysis_data_dirty_at')) || 0

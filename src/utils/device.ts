@@ -6,7 +6,7 @@ const wellFormed = /^[0-9a-f]{32}$/
 let installId = ''
 let deviceId = ''
 
-/** Tells this installation from others; made once, and kept at sign-out. */
+/** The id of this installation. Created once, and kept at sign-out. */
 function getInstallId(): string {
   if (installId) return installId
   const stored = storage.get('install_id')
@@ -15,7 +15,7 @@ function getInstallId(): string {
   try {
     storage.set('install_id', installId)
   } catch {
-    // The next start makes another.
+    // Saving failed: the next start creates another id.
   }
   return installId
 }
@@ -24,12 +24,12 @@ export function getDeviceHeaders(): Record<string, string> {
   try {
     deviceId ||= phoneHost().systemInfo().deviceId ?? ''
   } catch {
-    // A device that doesn't tell has none.
+    // The device doesn't report its id.
   }
   return { 'X-Install-Id': getInstallId(), ...(deviceId && { 'X-Device-Id': deviceId }) }
 }
 
-/** What a report of ours says about the phone that it came from. */
+/** The phone's details, for feedback and error reports. */
 export function deviceDetails() {
   try {
     const { brand, model, system, platform, appVersion } = phoneHost().systemInfo()

@@ -9,31 +9,34 @@ interface Copy {
 }
 
 interface Rules<Answer> {
-  /** Of so many questions the last answer is remembered. */
+  /** How many answers are kept, one per set of parameters. */
   most?: number
-  /** What is written down of an answer. */
+  /** The part of an answer that is saved. */
   part?: (answer: NoInfer<Answer>) => Answer
-  /** Whether it may still be shown. */
+  /** Whether a saved answer may still be shown. */
   isGood?: (answer: NoInfer<Answer>, keptAt: number) => boolean
 }
 
-/** A device keeps a few megabytes for the whole app: long lists push older ones out sooner. */
+/** Limits the number of records per query, as a device offers only a few megabytes for the whole app. */
 const mostRecords = 1000
-/** Of a list, or of the longest one in a record, such as the days of a chart. */
+/** The length of a list, or of the longest list in a record, e.g. the days of a chart. */
 const lengthOf = (answer: unknown): number =>
   Array.isArray(answer)
     ? answer.length
     : Math.max(1, ...Object.values(Object(answer)).map((part) => (Array.isArray(part) ? part.length : 1)))
 
-/** In which the user reads money. A portfolio with a currency of its own names the user's beside it. */
+/**
+ * The user's display currency when the answer was saved. A portfolio with its own currency has it in
+ * `secondary_currency`.
+ */
 function currencyOf(record: unknown): string | undefined {
   const { secondary_currency, display_currency, displayCurrency } = Object(record) as Record<string, string>
   return secondary_currency || display_currency || displayCurrency
 }
 
 /**
- * What the device remembers of the service's answers, each under its own question: shown at once, and always asked for
- * anew. What this device writes takes the copies along that it made old. Amounts stand only in the currency of now.
+ * Saves the latest answers on the device. `useQuery` shows them at the next start until the backend has responded.
+ * Writes remove the answers that they make stale. Answers in another display currency aren't shown.
  */
 export function devicePersister<Question, Answer>(name: string, rules: Rules<Answer> = {}) {
   const { most = 1, part = (answer) => answer, isGood = () => true } = rules
@@ -66,7 +69,7 @@ export function devicePersister<Question, Answer>(name: string, rules: Rules<Ans
           .filter((each) => (room -= lengthOf(each.answer)) >= 0)
         writeSwrCache(persistedQueryKey(name, path), user.userInfo, [copy, ...others])
       }
-      // Writing down hundreds of records takes a while: first they are drawn.
+      // Saving hundreds of records takes a while, so they are rendered first.
       if (Array.isArray(answer)) whenIdle(write)
       else write()
     },

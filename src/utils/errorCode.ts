@@ -25,7 +25,7 @@ interface SystemError {
   message?: string
 }
 
-/** Several calls tend to fail together; one message is enough. */
+/** Minimum time between two messages of a kind, in ms: several requests often fail together. */
 const quiet = { systemModal: 3000, clientToast: 5000, clientModal: 5000 }
 const lastShown = { systemModal: 0, clientToast: 0, clientModal: 0 }
 const isTooSoon = (kind: keyof typeof quiet) => Math.abs(Date.now() - lastShown[kind]) < quiet[kind]
@@ -34,7 +34,7 @@ export function isSystemErrorCode(value: unknown): value is string {
   return typeof value === 'string' && /^E\d{3}$/.test(value)
 }
 
-/** What a user can send us: the error, and where it happened. */
+/** A text that users can send to support. */
 function buildErrorReport({ code, title, message }: SystemError): string {
   const now = new Date()
   const lines = [
@@ -47,13 +47,13 @@ function buildErrorReport({ code, title, message }: SystemError): string {
     const { appVersion, system, platform } = phoneHost().systemInfo()
     lines.push(appVersion && `App 版本 ${appVersion}`, `系统 ${system} (${platform})`)
   } catch {
-    // The report does without what the phone doesn't tell.
+    // The device's details are missing then.
   }
   const page = topPage.value?.route.path
   return [...lines, page && `页面 ${page}`].filter(Boolean).join('\n')
 }
 
-/** False when it stayed silent because another was shown a moment ago. */
+/** Returns false if it wasn't shown because another error was shown just before. */
 export function showSystemErrorModal({ code, title, message }: SystemError): boolean {
   if (isTooSoon('systemModal')) {
     console.warn('[system-error] 3 秒内已弹过系统错误，本次静默:', code)
@@ -66,7 +66,7 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     title: title || known?.title || '出错了',
     message: message || known?.message || '请稍后重试。',
   }
-  // Written now: by the time it is copied, another page may be on top.
+  // Built now, as another page may be open when the user copies it.
   const report = buildErrorReport(shown)
   void showDialog({
     title: shown.title,

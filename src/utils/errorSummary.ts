@@ -1,11 +1,11 @@
 import type { UncaughtError } from '@/platform/appLifecycle'
 import type { HttpRecord } from '@/platform/http'
 
-/** What telemetry is told of an error: enough to find it, nothing of what the user typed or owns. */
+/** What telemetry receives about an error: enough to find the cause, but nothing that the user typed or owns. */
 
 const longestText = 200
 
-/** A query can carry names, amounts and tokens; it never leaves the phone. */
+/** A URL's query may contain names, amounts and tokens. */
 function withoutQuery(address: string): string {
   return address.split(/[?#]/, 1)[0] ?? ''
 }
@@ -20,10 +20,10 @@ function summarizeAnswer(body: unknown): string {
   return told === undefined ? '' : withoutBooks(asText(told)).slice(0, longestText)
 }
 
-/** The service explains a refusal with names and amounts of the user's. */
+/** The backend's messages may quote the user's names and amounts. */
 const withoutBooks = (words: string) => words.replace(/「[^」]*」/g, '「…」').replace(/\d[\d,]*\.\d+/g, '…')
 
-/** A refused form comes back with what was typed, so only the service's own words are taken of an answer. */
+/** A rejected form's response may contain what the user typed, so only the backend's messages are used. */
 export function asText(value: unknown): string {
   if (value instanceof Error) return value.message
   if (value === null || typeof value !== 'object') return String(value ?? '')
@@ -39,7 +39,7 @@ export function asText(value: unknown): string {
   }
 }
 
-/** The details of a call that failed, or nothing for one that went well. */
+/** The details of a failed request; undefined if it succeeded. */
 export function summarizeCall(call: HttpRecord): Record<string, unknown> | undefined {
   const facts = { url: withoutQuery(call.url), method: call.method }
   if (call.statusCode === undefined)

@@ -6,7 +6,7 @@ const entities: Record<string, string> = {
   "'": '&#39;',
 }
 
-/** A text as it must stand in HTML, for instance a user's own name for an asset in a chart's tooltip. */
+/** Escapes a text for use in HTML, e.g. an asset's name in a chart's tooltip. */
 export function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => entities[character] ?? character)
 }

@@ -2,7 +2,7 @@ import { dropSavedFiles, savedFileNames } from '@/platform/savedFiles'
 import { removeItem, storageKeys } from '@/platform/storage'
 import { resolveUserId, type User } from './storage'
 
-/** Kept for the device, but they name what was in the user's books. */
+/** Settings of the device that nevertheless contain names from the user's books. */
 const ofTheBooks = [
   'rebalance_last_plan_id',
   'rebalance_expanded_',
@@ -12,8 +12,8 @@ const ofTheBooks = [
 ]
 
 /**
- * Whose account is gone leaves nothing on the device: no figures, and no drafts with their pictures. How the app looks
- * stays, as after a sign-out, for whoever uses it next.
+ * Removes all data of a deleted account from the device, including drafts and their pictures. Display settings stay,
+ * as after signing out.
  */
 export async function forgetUser(user: User): Promise<void> {
   const id = resolveUserId(user)

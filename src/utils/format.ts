@@ -5,11 +5,11 @@ import { getTodayString } from './serviceDay'
 
 export { getTodayString }
 
-/** Amounts, quantities and dates as every screen writes them. Nothing here throws. */
+/** Formats amounts, quantities and dates for all screens. The functions never throw. */
 
 export type Figure = number | string | null | undefined | false
 
-/** The number that a text begins with, grouping commas left out; undefined without one. */
+/** The number at the start of a text, without grouping commas; undefined if there is none. */
 function leadingNumber(value: Figure): number | undefined {
   if (value === undefined || value === null || value === '' || value === false) return undefined
   const number = typeof value === 'number' ? value : Number.parseFloat(String(value).replaceAll(',', ''))
@@ -28,7 +28,7 @@ export function formatMoney(value: Figure, currency?: string | null, decimals = 
   return getCurrencySymbol(currency) + formatAmount(value, decimals)
 }
 
-/** An amount in the user's display currency; one that couldn't be converted stands in CNY. */
+/** An amount in the user's display currency; in CNY if it couldn't be converted. */
 export function formatConverted(currency: string | undefined, converted: Figure, cny: Figure, decimals = 2) {
   const isForeign = currency && currency !== 'CNY' && leadingNumber(converted) !== undefined
   return isForeign ? formatMoney(converted, currency, decimals) : formatMoney(cny, 'CNY', decimals)
@@ -41,10 +41,10 @@ export function formatSignedMoney(value: Figure, symbol = '¥', decimals = 2): s
   return sign + symbol + formatAmount(Math.abs(number), decimals)
 }
 
-/** A share of a whole in percent, rounded only here, and alike on every screen. */
+/** A percentage of a total with one decimal. */
 export const formatShare = (percent: Figure) => round(leadingNumber(percent) ?? 0, 1).toFixed(1)
 
-/** Cuts trailing zeros of the decimals, but for the first two. */
+/** Removes trailing zeros after the second decimal. */
 function trimDecimals(text: string): string {
   const [whole = '', fraction = ''] = text.split('.')
   return `${whole}.${fraction.replace(/0+$/, '').padEnd(2, '0')}`
@@ -55,7 +55,7 @@ export function formatTrimmedNumber(value: Figure, decimals = 4): string {
   return /^-0\.0+$/.test(text) ? text.slice(1) : text
 }
 
-/** As many decimals as the price has, at least two. */
+/** Keeps the price's decimals, with at least two. */
 export function formatPrice(value: Figure): string {
   const text = String(value ?? '').trim()
   if (Number.isNaN(Number.parseFloat(text))) return '0.00'
@@ -72,15 +72,15 @@ export function toRoundedString(value: Figure, decimals = 4): string {
 }
 
 interface Shortening {
-  /** Decimals of 万. */
+  /** Decimals if the amount is shown in 万. */
   wan?: number
-  /** Decimals of 亿; with `false` an amount stays in 万, however large. */
+  /** Decimals if the amount is shown in 亿; `false` never uses 亿. */
   yi?: number | false
-  /** What is written below ten thousand. */
+  /** Formats amounts below 10,000. */
   plain?: (amount: number) => string
 }
 
-/** The one way to shorten an amount: "1.23亿", "1.2万", and "123" below ten thousand. */
+/** Shortens an amount, e.g. to "1.23亿", "1.2万" or "123". */
 export function shortenAmount(
   amount: number,
   { wan = 1, yi = 2, plain = (small) => small.toFixed(0) }: Shortening = {},
@@ -99,7 +99,7 @@ export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '
 
 export type DateInput = Date | number | string | null | undefined
 
-/** A bare date is that day of the calendar wherever the phone is. */
+/** A date without a time is that calendar day in the phone's time zone. */
 export function readDate(value: DateInput): Date | undefined {
   if (!value) return undefined
   const isBareDate = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
@@ -127,12 +127,12 @@ export function formatMonthDay(value: DateInput): string {
   return date ? monthDay(date) : ''
 }
 
-/** "03-05" of a date, whatever time follows it; a text that is no date stands as it is. */
+/** The "03-05" of a date with or without a time. Other texts stay unchanged. */
 export function monthDayOf(text: string | null | undefined): string {
   return /^(?:\d{4}-)?(\d{2}-\d{2})(?!\d)/.exec(text ?? '')?.[1] ?? text ?? ''
 }
 
-/** Without the year when it is this one. */
+/** Without the year if it is the current one. */
 export function formatShortDate(text: string | null | undefined): string {
   const day = (text ?? '').slice(0, 10)
   const [year, month, date] = day.split('-')
@@ -159,7 +159,7 @@ export function formatHoldingDays(value: number | string | null | undefined): st
   const days = Number.parseInt(String(value ?? ''), 10)
   if (Number.isNaN(days) || days < 0) return ''
   if (days < 365) return `${days} 天`
-  // The last days of a year are no twelfth month.
+  // At most 11, as twelve months of 30 days end before the year does.
   const months = Math.min(11, Math.floor((days % 365) / 30))
   return `${Math.floor(days / 365)} 年${months ? ` ${months} 个月` : ''}`
 }
@@ -177,25 +177,25 @@ export function formatDuration(value: number | string | null | undefined): strin
   return `${Math.floor(hours / 24)}天${twoDigits(hours % 24)}小时`
 }
 
-/** A time of the server's: without a zone it is China's. A bare date is a day of the calendar. */
+/** Parses a time from the backend, which is in China's time zone if it names none. */
 export function parseServerDate(text: string | null | undefined): Date | null {
   const iso = (text ?? '').trim().replace(' ', 'T')
   const hasZone = /Z$|T.*[+-]\d{2}:?\d{2}$/i.test(iso)
   return readDate(iso.includes('T') && !hasZone ? `${iso}+08:00` : iso) ?? null
 }
 
-/** The day on which the books have something, by its server's time; "" without one. */
+/** The calendar day in China of a time from the backend; "" without one. */
 export function serverDay(text: string | null | undefined): string {
   if (text?.length === 10) return text
   const moment = parseServerDate(text)?.getTime()
   return moment === undefined ? '' : dayInChina(moment)
 }
 
-/** With so many decimals, and two more where the figure has them: a rate of 1.755 % stays one. */
+/** Formats with up to two more decimals if needed, so that a rate of 1.755 % isn't rounded. */
 export function withDecimals(value: number, decimals: number): string {
   const exact = round(value, decimals + 2)
   return exact === round(value, decimals) ? exact.toFixed(decimals) : String(exact)
 }
 
-/** A yearly rate, kept as a fraction, as what it earns is reckoned by it. */
+/** Formats an annual rate that is stored as a fraction. */
 export const formatYearlyRate = (rate: unknown) => `${withDecimals(Number(rate) * 100, 2)}%`

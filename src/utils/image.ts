@@ -8,11 +8,11 @@ import { call } from './call'
 
 /** Sizes in bytes, sides in pixels. */
 const imageLimits = {
-  /** The largest picture that may be chosen. */
+  /** The largest original that users can choose. */
   MAX_ORIGINAL_SIZE: 5_242_880,
   TARGET_COMPRESSED_SIZE: 409_600,
   MAX_COMPRESSED_SIZE: 512_000,
-  /** Shrinking stops before the shorter side falls below this. */
+  /** Pictures aren't scaled down below this, so that their text stays legible. */
   MIN_SHORT_SIDE: 600,
   RESIZE_STEP: 0.85,
   COMPRESS_QUALITY: 70,
@@ -36,13 +36,13 @@ const mostSteps = 12
 const infoTimeout = 3000
 const tooLargeAfterAll = '图片压缩后仍然过大，请选择内容更少的截图'
 
-/** What a failure says of itself, whether it is an error or the platform's own record. */
+/** The message of an error, or of the platform's `errMsg` record. */
 function reasonOf(failure: unknown, fallback: string): string {
   const { message, errMsg } = (failure ?? {}) as { message?: unknown; errMsg?: unknown }
   return [message, errMsg].find((text): text is string => typeof text === 'string' && text !== '') ?? fallback
 }
 
-/** Whether this device may have screenshots read: every one but an Android older than 13. */
+/** Whether the device supports text recognition in screenshots: all except Android before version 13. */
 export function supportsScreenshotOcr(): boolean {
   try {
     const { platform, system } = phoneHost().systemInfo()
@@ -52,14 +52,14 @@ export function supportsScreenshotOcr(): boolean {
   }
 }
 
-/** The picture type that a path or data address names, in lower case; "" when it names none. */
+/** The file type in a path or data URL, in lower case; "" if there is none. */
 export function getImageExtension(path: string): string {
   if (path.startsWith('data:')) return /^data:image\/([a-z\d]+)/i.exec(path)?.[1]?.toLowerCase() ?? ''
   if (path.startsWith('blob:')) return ''
   return /[^/]\.([a-z]{2,5})$/i.exec(path)?.[1]?.toLowerCase() ?? ''
 }
 
-/** The size of a picked file in bytes, 0 when the phone tells none. */
+/** In bytes; 0 if unknown. */
 async function getPickedFileSize(file: PickedFile): Promise<number> {
   const kept = await readFile(file.path)
   return kept?.size || Math.max(0, file.size || 0)
@@ -68,11 +68,11 @@ async function getPickedFileSize(file: PickedFile): Promise<number> {
 interface ChosenImages {
   tempFilePaths: string[]
   sizes: number[]
-  /** How many more were chosen than there is room for; they are left out. */
+  /** How many pictures were left out because too many were chosen. */
   left: number
 }
 
-/** Lets the user choose pictures of the album. One that can't be taken fails the whole choice. */
+/** Lets the user choose pictures from the album. If one is unsuitable, the whole choice is rejected. */
 export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promise<ChosenImages> {
   const chosen = await phoneHost().choosePictures({ count, onChosen })
   const files = chosen.slice(0, count)
@@ -101,11 +101,14 @@ async function resizeImageToJpeg(
   }
 }
 
-/** A smaller copy has more to tell in each of its pixels: it takes so many steps at least, and none of them is drawn. */
+/**
+ * Estimates how many steps are still needed, so that the sizes in between needn't be encoded. Never too many: a
+ * smaller copy takes more bytes per pixel.
+ */
 const stepsTo = (budget: number, size: number) =>
   Math.max(1, Math.ceil(Math.log(budget / size) / Math.log(imageLimits.RESIZE_STEP ** 2)))
 
-/** Shrinks a picture until it fits the budget, as long as its text stays legible. */
+/** Scales a picture down until it fits the budget, as long as its text stays legible. */
 export async function compressImageToBudget(
   path: string,
   options: { budget?: number; hardLimit?: number } = {},
@@ -118,7 +121,7 @@ export async function compressImageToBudget(
   let copy: { path: string; size: number } | undefined
   for (let step = 0; step < mostSteps; step += stepsTo(budget, copy.size)) {
     if (copy) deleteFile(copy.path)
-    // Shrinking stops where the text would become illegible.
+    // Go back to the last scale at which the text is legible.
     while (step && shorter * imageLimits.RESIZE_STEP ** step < imageLimits.MIN_SHORT_SIDE) step--
     const scale = imageLimits.RESIZE_STEP ** step
     const [width, height] = [info.width, info.height].map((side) => Math.max(1, Math.round(side * scale)))
@@ -135,7 +138,7 @@ export async function compressImageToBudget(
   return { compressedPath: copy.path, size: copy.size }
 }
 
-/** Width and height of a picture, unless it hides them or takes too long. */
+/** A picture's width and height; undefined if they can't be read in time. */
 async function readSides(path: string): Promise<{ width: number; height: number } | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const patience = new Promise<undefined>((resolve) => {
@@ -146,10 +149,10 @@ async function readSides(path: string): Promise<{ width: number; height: number 
   return info && info.width > 0 && info.height > 0 ? info : undefined
 }
 
-/** What can't be drawn can't be made smaller either. */
+/** A picture that can't be drawn is used unchanged. */
 const asItIs = (path: string): CompressedImage => ({ compressedPath: path, size: 0 })
 
-/** Compresses a picture at its own sides. */
+/** Compresses a picture without scaling it. */
 export async function compressImageByPlatform(
   path: string,
   hardLimit: number = imageLimits.MAX_COMPRESSED_SIZE,
@@ -161,7 +164,7 @@ export async function compressImageByPlatform(
   return { compressedPath: copy.path, size: copy.size }
 }
 
-/** The content of a picture or any other file, or of a data address. */
+/** The content of a file or data URL. */
 export async function readImageAsBase64(path: string): Promise<string> {
   if (path.startsWith('data:')) {
     const comma = path.indexOf(',')
@@ -176,7 +179,7 @@ export async function readImageAsBase64(path: string): Promise<string> {
   }
 }
 
-/** The type that a ticket is asked for: as the path names it, else as the file itself does. */
+/** The file type for the upload ticket, from the path or from the file itself. */
 async function typeOf(path: string, known: string[], fallback: string): Promise<string> {
   const named = getImageExtension(path.replace(/[?#].*$/, ''))
   if (known.includes(named)) return named
@@ -190,7 +193,7 @@ function checkedTicket(ticket: Partial<UploadTicket> | undefined): UploadTicket 
   return { key, upload_url, form_data }
 }
 
-/** The storage isn't the app's backend: nothing but the file and the ticket's fields goes there. */
+/** The file storage isn't the app's backend: send it nothing but the file and the ticket's fields. */
 async function upload(path: string, ticket: UploadTicket): Promise<void> {
   const answer = await uploadFile({
     url: ticket.upload_url,
@@ -205,7 +208,7 @@ async function upload(path: string, ticket: UploadTicket): Promise<void> {
   throw new Error(`上传失败: HTTP ${answer.statusCode} ${body}`.trim())
 }
 
-/** Uploads a picture as it was chosen. */
+/** Uploads a picture unchanged. */
 export async function uploadFeedbackImage(path: string): Promise<{ key: string }> {
   const file_ext = await typeOf(path, acceptedTypes, 'png')
   const ticket = checkedTicket(await call(getFeedbackUpload, { file_ext }))
@@ -217,7 +220,7 @@ export interface VisionOptions {
   scene?: 'stock_import' | 'insurance_policy'
 }
 
-/** Uploads a picture that the backend is to read, shrunk to what reading needs. */
+/** Uploads a picture for text recognition, scaled down as far as its text stays legible. */
 export async function uploadVisionImage(
   path: string,
   { scene = 'stock_import' }: VisionOptions = {},

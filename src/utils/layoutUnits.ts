@@ -1,11 +1,11 @@
-/** A length for an inline style; layout units ("28rpx") are known to style sheets only after the build. */
+/** Converts layout units ("28rpx") for inline styles. In style sheets, the build does it. */
 export function cssLength(length: string): string {
   return length.replace(/^([\d.]+)rpx$/, 'calc($1 * var(--rpx))')
 }
 
 /**
- * As large as the longest of these texts may be: `room` is what their place holds, characters times their size, in
- * layout units. What the phone enlarges stays within it, too.
+ * The largest font size at which the longest text fits. `room` is the available width: characters times their size,
+ * in layout units. Compensates for text that the phone enlarges.
  */
 export function fittingSize(room: number, texts: string[], [least, most] = [22, 30]): string {
   const longest = Math.max(1, ...texts.map(({ length }) => length))

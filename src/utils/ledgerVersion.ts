@@ -7,7 +7,7 @@ export interface BaseVersion {
 
 const readers = new Set<BaseVersion>()
 /**
- * `state` is the latest version that the backend reported. All changes up to `known` have marked cached answers as
+ * `latest` is the last version that the backend reported. All changes up to `handled` have marked cached answers as
  * stale.
  */
 export const ledgerVersion: { latest?: string; handled?: string } = {}
@@ -33,7 +33,7 @@ const maxAttempts = 3
 
 /**
  * Optimistic locking: reads data and writes what is based on it; does both again after a conflict. `write` passes the
- * ground to its first call.
+ * base version to its first call.
  */
 export async function retryOnConflict<Read, Written>(
   read: () => Promise<Read>,

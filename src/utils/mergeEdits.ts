@@ -1,12 +1,15 @@
-/** Of plain data, as forms are. */
+/** For plain data only, such as forms. */
 export const deepCopy = <Form>(form: Form) => JSON.parse(JSON.stringify(form)) as Form
 
-/** Fields that say one thing together, such as an amount and its currency: who changes one has confirmed the others. */
+/**
+ * Groups of fields that depend on each other, e.g. an amount and its currency: if the user changes one, all are taken
+ * from the user's version.
+ */
 export type LinkedFields<Form> = (keyof Form & string)[][]
 
 /**
- * What was changed from `before` to `mine`, done to what is there now. Each field counts by itself; of a list of things
- * with ids it is what was added, taken out and changed.
+ * Applies the user's changes (from `before` to `mine`) to the current record. Fields are merged one by one, and lists
+ * of items with ids by added, removed and changed items.
  */
 export function mergeEdits<Form extends object>(
   now: Form,
@@ -25,7 +28,7 @@ export function mergeEdits<Form extends object>(
 }
 
 type Fields = Record<string, unknown>
-/** An id alone, or what has one. What is new has none yet. */
+/** An id, or an item with an id. New items have none yet. */
 type Known = string | { id: string | null; key?: unknown }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -40,7 +43,7 @@ function settle(now: unknown, before: unknown, mine: unknown): unknown {
   if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(mine)) return mine
   const since = now.filter((one) => !findIn(before, one))
   const own = mine.flatMap((one) => {
-    // An earlier try may have stored it, though its answer was lost.
+    // An earlier attempt may have stored the new item, although its response was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
     const latest = findIn(now, one)
     const former = findIn(before, one)

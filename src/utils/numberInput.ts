@@ -1,8 +1,8 @@
 import { largestFigure } from '@/api/numbers'
 
 /**
- * The one reader of typed numbers: whole or not at all. A unit may stand behind the number ("12 元");
- * "1,234", "1.2.3", "1e5" and "5万" are no numbers, and never read as 1, 1.2 or 5.
+ * Parses a typed number completely or not at all. A unit may follow ("12 元"); "1,234", "1.2.3", "1e5" and "5万" are
+ * rejected, never read as 1, 1.2 or 5.
  */
 export function readNumberOfAnySize(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
@@ -13,24 +13,24 @@ export function readNumberOfAnySize(value: unknown): number | undefined {
   return match ? Number(match[1]) : undefined
 }
 
-/** What the service refuses for its size is no number either. */
+/** Also rejects numbers that are too large for the backend. */
 export function readNumber(value: unknown): number | undefined {
   const number = readNumberOfAnySize(value)
   return number !== undefined && Math.abs(number) <= largestFigure ? number : undefined
 }
 
-/** For sums, where what isn't there counts nothing; what is no number must have been refused before. */
+/** For sums: anything that isn't a number counts as 0. Reject invalid input before. */
 export const numberOrZero = (value: unknown): number => readNumber(value) ?? 0
 
-/** "1500000.00" as it is read best, "1,500,000.00". Anything but a plain number stays as it is. */
+/** Adds thousands separators, e.g. "1,500,000.00". Texts that aren't plain numbers stay unchanged. */
 export function groupThousands(text: string): string {
   const [, whole, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []
   return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
 }
 
 /**
- * An amount as banks write it, pasted or typed: "¥100,000.00" is kept as 100000.00, and "12,5", where the comma can part no
- * thousands, as 12.5. Anything else stays as it is: "1,2345" may have been 12345.
+ * Normalises a pasted or typed amount: "¥100,000.00" becomes "100000.00". A comma that can't be a thousands separator
+ * is a decimal point: "12,5" becomes "12.5". Ambiguous texts stay unchanged: "1,2345" may mean 12345.
  */
 export function ungroupThousands(text: string): string {
   const [, figure] = /^\s*[¥￥$€£]?\s*([+-]?\d[\d,，]*(?:\.\d+)?)\s*元?\s*$/.exec(text) ?? []
@@ -39,7 +39,7 @@ export function ungroupThousands(text: string): string {
   return plain && /^[+-]?(\d+,\d\d?|0,\d+)$/.test(plain) ? plain.replace(',', '.') : text
 }
 
-/** For `@click` of a field of figures: a nought is typed over, since beside it a 5 would become 50. */
+/** For `@click` of a number field: selects a zero, so that typing replaces it; otherwise a 5 would become 50. */
 export function selectZero({ target }: Event): void {
   if (target instanceof HTMLInputElement && /^0(\.0*)?$/.test(target.value)) target.select()
 }

@@ -3,13 +3,13 @@ import { phoneHost } from '@/platform/host'
 import { beforeNavigation, topPage } from '@/platform/pages'
 import { isTelemetryAddress, postTelemetry } from './telemetryPost'
 
-/** Measures, for each page that is shown, how soon it appeared and how long its first calls took. */
+/** Measures how soon each page appeared, and how long its first requests took. */
 
 export interface PagePerfConfig {
   enabled: boolean
-  /** Percentage of app runs that measure. */
+  /** Percentage of app starts that measure. */
   sampleRate: number
-  /** Calls that start within this time after a page came up belong to it. */
+  /** Requests that start within this time after a page appeared belong to it. */
   windowMs: number
   minReportDelayMs: number
   batchSize: number
@@ -18,7 +18,7 @@ export interface PagePerfConfig {
   maxQueueSize: number
   maxPerSession: number
   slowApiMs: number
-  /** A page that comes back within this time isn't measured again. */
+  /** A page that is shown again within this time isn't measured. */
   samePageSuppressMs: number
 }
 
@@ -35,7 +35,7 @@ const defaults: PagePerfConfig = {
   samePageSuppressMs: 60_000,
 }
 
-/** Longer ago than this, a navigation isn't what brought the page up. */
+/** A navigation longer ago isn't the reason why the page appeared. */
 const longestNavigationMs = 10_000
 
 interface Arrival {
@@ -71,11 +71,11 @@ let queue: PagePerfRecord[] = []
 let queuedInRun = 0
 let lastShow = { path: '', time: 0 }
 let lastNavigationTime = 0
-/** The page that came up last, until it says what it is called: by then it has asked for what it shows. */
+/** The page that appeared last, until it calls `startPagePerf`: its first requests are sent before that. */
 let arrival: Arrival | undefined
 let open: OpenRecord | undefined
 
-/** Once per run; later calls do nothing. */
+/** Only the first call has an effect. */
 export function initPagePerf(options: { getContext: Context; config?: Partial<PagePerfConfig> }): void {
   if (started) return
   started = true
@@ -117,7 +117,7 @@ function arrive(): Arrival {
   return arrived
 }
 
-/** The page that came to the front says what it is called, and is measured from when it came up. */
+/** Called by the page that appeared, with its path. The measurement starts when it appeared, not with this call. */
 export function startPagePerf(pagePath: string): void {
   if (!started || !config.enabled || !pagePath) return
   const now = Date.now()
@@ -137,7 +137,7 @@ export function startPagePerf(pagePath: string): void {
   open = record
 }
 
-/** A call ended, with an answer or without one. */
+/** Called when a request has ended, with or without a response. */
 export function recordPagePerfApi(
   start: number,
   end: number,
@@ -148,7 +148,7 @@ export function recordPagePerfApi(
   if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }
 
-/** Closes the record of the page that was measured last. */
+/** Ends the measurement of the last page. */
 export function reportPagePerf(): void {
   const record = open
   if (!record) return
@@ -176,7 +176,7 @@ function summarize({ pagePath, showTs, navMs, firstFrameMs, apiList }: OpenRecor
   }
 }
 
-/** Uploads what is queued; what fails on the way is lost. */
+/** Uploads the queued measurements. If that fails, they are lost. */
 export function flushPagePerf(): void {
   if (!config.enabled || queue.length === 0 || !getContext) return
   const events = queue

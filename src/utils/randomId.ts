@@ -1,4 +1,4 @@
-/** 32 lower-case hexadecimal digits. Unlike `crypto.randomUUID` it also works on plain http addresses. */
+/** 32 lower-case hexadecimal digits. Unlike `crypto.randomUUID`, it also works without https. */
 export function randomId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')

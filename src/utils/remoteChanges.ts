@@ -8,18 +8,18 @@ import { ledgerVersion } from './ledgerVersion'
 import { invalidateQueries, queryEntry, queryKey } from './queryCache'
 
 const every = 20_000
-/** Nothing changes under the hand of somebody who is busy here. */
+/** How long the user must have been idle before data is refreshed by itself, in ms. */
 const restsFor = 5_000
 
 let known: { owner: string; figures: string; state?: string } | undefined
 
-/** What a look compares with that is the first of a run, or after a write: home's total may be on screen by then. */
+/** The total that home shows. The first check after a start or a write compares with it. */
 function shownAtHome(owner: string): string | undefined {
   const { data, requestedAt } = queryEntry(queryKey(owner, getHomeStats.path, {}), getHomeStats.path)
   return requestedAt ? JSON.stringify(data.value) : undefined
 }
 
-/** What another device recorded makes answers old, like a write of this one. */
+/** Checks whether another device has changed the books, and marks cached answers as stale then. */
 export async function checkRemoteChanges(): Promise<void> {
   const user = useUserStore()
   const owner = user.ledgerOwner
@@ -30,19 +30,19 @@ export async function checkRemoteChanges(): Promise<void> {
   const figures = JSON.stringify(stats)
   const hasKnown = known?.owner === owner && known.state === ledgerVersion.handled
   const before = hasKnown ? known?.figures : shownAtHome(owner)
-  // A tag moves no figure of home, and new prices are no change of the ledger.
+  // New prices don't change the ledger's version, and a change of a tag doesn't change home's figures: compare both.
   const isNews =
     ledgerVersion.latest !== ledgerVersion.handled || (before !== undefined && before !== figures)
   known = { owner, figures, state: ledgerVersion.latest }
   if (!isNews) return
   invalidateQueries(createTransaction.path)
-  // A new day and an executed plan leave messages, too.
+  // A new day or an executed plan creates messages, too.
   invalidateQueries(getNotifications.path)
 }
 
 /**
- * A phone looks when it is taken up again. At a desk the window stays in sight while the phone records something, so
- * it looks by itself.
+ * Phones check when the app returns to the foreground. On a desktop, the window stays visible while the user records
+ * something on the phone, so it checks regularly.
  */
 export function watchRemoteChanges(): void {
   const isAtDesk = matchMedia('(hover: hover) and (pointer: fine)').matches

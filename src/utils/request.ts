@@ -16,30 +16,30 @@ import { syncServerClock } from './serviceDay'
 import { messageOf, showError } from './toast'
 
 export interface RequestOptions {
-  /** A path under the API base, or a whole address. */
+  /** A path below the API's URL, or a complete URL. */
   url: string
   method?: string
-  /** Query parameters of a GET, the JSON body of any other method. */
+  /** The query parameters of a GET, or the JSON body of other methods. */
   data?: unknown
-  /** A list goes as so many pairs of one name. */
+  /** A list is sent as several parameters with the same name. */
   params?: Record<string, string | number | boolean | string[] | null | undefined>
   header?: Record<string, string>
-  /** How long its user waits, in milliseconds: for all attempts together. */
+  /** In milliseconds, for all attempts together. */
   timeout?: number
   retryCount?: number | null
-  /** A write that may be repeated: it is retried like a read. */
+  /** A write that is safe to repeat, so it is retried like a read. */
   idempotent?: boolean
   errorDisplay?: 'silent' | 'toast' | 'modal'
   hideErrorToast?: boolean
-  /** The sign-in calls take their own 401. */
+  /** For sign-in requests, which handle a 401 themselves. */
   skipAuthHandler?: boolean
-  /** Nobody waits for the answer yet. */
+  /** A prefetch: no user waits for the response yet. */
   isPrefetch?: boolean
 }
 
-/** What a call without an answer rejects with. */
+/** The error of a request without a response. */
 export interface TransportFailure extends HttpFailure {
-  /** The user has been told. */
+  /** The user has been told about the error. */
   _errorNotified?: boolean
 }
 
@@ -50,21 +50,21 @@ interface ServerError {
   show_to_user?: boolean
 }
 
-/** The body of a failed answer. */
+/** The body of an error response. */
 interface ServerErrorBody {
   error?: ServerError
   detail?: string | (string | { msg?: string })[] | (ServerError & { detail?: string; error?: string })
   message?: string
 }
 
-/** What the user store hands over: requests know nothing else of who is signed in. */
+/** Set by the user store, so that this module needn't import it. */
 interface Session {
   isLoggedIn: () => boolean
   signOut: () => void
 }
 
 let session: Session = { isLoggedIn: () => Boolean(getToken()), signOut: () => {} }
-/** Raised by every sign-in and sign-out: what was asked before is no answer for whoever is here now. */
+/** Incremented at each sign-in and sign-out, so that responses to the former user are ignored. */
 let sessionNumber = 0
 
 export function connectSession(functions: Session): void {
@@ -76,14 +76,14 @@ export function beginSession(): void {
   ledgerVersion.latest = ledgerVersion.handled = undefined
 }
 
-/** The backend has said that it stores an entry once, however often it is sent under one key. */
+/** Whether the backend has announced that it supports idempotency keys. */
 let supportsKeys = false
 export const supportsIdempotencyKeys = () => supportsKeys
 
-/** The phone has no network, and nothing goes out: what is not even tried needs no doubt about its end. */
+/** Whether there is no connection. Checked before a write, so that the user needn't wonder whether it was stored. */
 export async function isOffline(): Promise<boolean> {
   if (phoneHost().networkType() !== 'none') return false
-  // A backend on the same machine needs none.
+  // Without a network, a backend on the same machine is still reachable.
   const health = { url: `${API_BASE_URL}/health`, timeout: 2000 }
   return httpRequest(health).then(
     () => false,
@@ -96,7 +96,10 @@ const backOffStep = 500
 const retriedStatuses = [502, 503, 504]
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** The road to the backend: resolves with the answer's body, rejects with the failed answer or a `TransportFailure`. */
+/**
+ * Sends a request to the backend. Resolves to the response body; rejects with the failed response or a
+ * `TransportFailure`.
+ */
 export async function request<T = unknown>(options: RequestOptions): Promise<T> {
   const mine = sessionNumber
   const isCurrent = () => mine === sessionNumber
@@ -107,7 +110,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     data: options.data,
     isPrefetch: options.isPrefetch,
   }
-  // A call without a token, such as a sign-in, belongs to no session that could end.
+  // Requests without a token, e.g. a sign-in, don't depend on the session.
   const isOutdated = () => !isCurrent() && 'Authorization' in call.headers
   const retries = options.retryCount ?? (isWrite(options.method) && !options.idempotent ? 0 : 3)
   const endsAt = performance.now() + (options.timeout ?? defaultTimeout)
@@ -117,7 +120,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     const outcome = await httpRequest({ ...call, timeout }).catch((failure: TransportFailure) => failure)
     if (isOutdated()) throw outdated
     const answer = 'statusCode' in outcome ? outcome : undefined
-    // An error page of a gateway on the way says nothing of the backend.
+    // Only trust the headers of successful responses: an error page may come from a gateway.
     if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
       supportsKeys = answer.headers['idempotency-keys'] === 'kept'
       syncServerClock(answer.headers.date)
@@ -142,7 +145,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
   }
 }
 
-/** Nobody waits for this answer any more, so nobody tells of it. */
+/** The user has changed meanwhile, so no error is shown. */
 const outdated: Readonly<TransportFailure> = Object.freeze({
   errMsg: 'request:fail another session has begun',
   _errorNotified: true,
@@ -187,7 +190,7 @@ function systemHeaders(): Record<string, string> {
   }
 }
 
-/** True when the user was told. */
+/** Returns whether the user was told. */
 export function tellTransportFailure(failure: TransportFailure, options: RequestOptions): boolean {
   const isTimeout = /timeout/i.test(failure.errMsg)
   const code = isTimeout ? 'E902' : 'E901'
@@ -205,7 +208,7 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
     console.warn('[Request] errorDisplay 取值非法，已按默认档处理:', errorDisplay)
   }
   if (errorDisplay === 'silent' || hideErrorToast) return 'silent'
-  // Such a write may have been stored: a passing message would be missed.
+  // The write may have been stored: a toast could be missed.
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
@@ -230,7 +233,7 @@ function expire(): void {
   emitEvent('auth:expired', { wasLoggedIn })
 }
 
-/** Tells the user what the service said of a failure. */
+/** Shows the error message of a response. */
 export function showServerError(body: unknown, fallback: string): void {
   const { error, detail, message } = (
     typeof body === 'object' && body !== null ? body : {}

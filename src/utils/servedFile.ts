@@ -5,24 +5,27 @@ import { downloadFile } from '@/platform/http'
 import { getToken } from '@/utils/credentials'
 import { isWebAddress } from '@/utils/webAddress'
 
-/** What tells the service who asks, where a file travels beside the calls. */
+/** The headers that authenticate a file request. */
 export const bearer = (): Record<string, string> => {
   const token = getToken()
   return token ? { Authorization: `Bearer ${token}` } : {}
 }
 
 interface ServedFile {
-  /** Below the API's base, for its owner. */
+  /** Relative to the API's URL; only the file's owner can read it. */
   path: string
   name: string
-  /** An address that opens outside of the app, for a while. */
+  /** Requests a temporary URL that also works outside of the app. */
   askAddress(): Promise<{ url?: string }>
 }
 
-/** So long a phone is given to say that it can't open an address, in milliseconds. */
+/** How long to wait for a phone to report that it can't open a URL, in milliseconds. */
 const openingPatience = 800
 
-/** Hands a file to the browser or to the phone's own viewer. Rejects with the reason in words, never with an address. */
+/**
+ * Downloads a file in the browser, or opens it in the phone's viewer. Rejects with a message for users, which never
+ * contains the URL.
+ */
 export async function openServedFile({ path, name, askAddress }: ServedFile): Promise<void> {
   if (phoneHost().systemInfo().platform === 'web') return openDownloaded(API_BASE_URL + path, bearer(), name)
   const { url } = await askAddress()

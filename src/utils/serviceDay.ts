@@ -1,23 +1,20 @@
 import { shallowRef } from 'vue'
 import { dayInChina } from '@/api/days'
 
-/**
- * The day by which the books go: China's, by the service's clock. Neither the phone's time zone nor a clock that was
- * set wrong moves it.
- */
+/** Today's date in China by the backend's clock, independent of the phone's time zone and clock. */
 
-/** How far the service's clock is ahead of the phone's, in milliseconds. */
+/** How far the backend's clock is ahead of the phone's, in milliseconds. */
 let ahead = 0
-/** So much is the way that an answer took. */
+/** Smaller differences are network latency, not a wrong clock. */
 const tolerance = 60_000
 
-/** For the age of what the service dated. */
+/** The backend's current time, e.g. to calculate how old its data is. */
 export const serviceNow = (): number => Date.now() + ahead
 
-/** Of a time by the phone's clock. */
+/** The date of a time on the phone's clock. */
 export const serviceDayAt = (time: number): string => dayInChina(time + ahead)
 
-/** Whatever was worked out with the day is worked out anew when another one has begun. */
+/** Reactive, so that everything computed from the date is updated when a new day begins. */
 const known = shallowRef(serviceDayAt(Date.now()))
 
 export function getTodayString(): string {
@@ -25,12 +22,12 @@ export function getTodayString(): string {
   return serviceDayAt(Date.now())
 }
 
-/** Looks whether another day has begun, such as when the app comes back to the front. */
+/** Checks whether a new day has begun, e.g. when the app returns to the foreground. */
 export function checkForNewDay(): void {
   known.value = getTodayString()
 }
 
-/** Each answer says when it was given. */
+/** Called with the `Date` header of each response. */
 export function syncServerClock(time: string | undefined): void {
   const difference = Date.parse(time ?? '') - Date.now()
   if (Number.isNaN(difference)) return

@@ -14,9 +14,9 @@ async function attempt(what: string, save: () => Promise<void>): Promise<boolean
   }
 }
 
-/** Preferences that the server keeps for the user, one by one. Nothing here rejects. */
+/** Reads and writes single settings that the backend stores for the user. Never rejects. */
 export const settingsApi = {
-  /** Asked once, until a setting is saved. */
+  /** Cached until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
     const question = queryKey(resolveUserId(getStoredUser()), getSetting.path, { key })
     const setting = queryEntry<UserSetting>(question, getSetting.path)

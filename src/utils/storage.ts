@@ -3,16 +3,16 @@ import type { IndustryStandard } from '@/api/allocation'
 import type { ProfitMetric } from '@/api/profit'
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 
-/** Whom data belongs to: a profile, or the id alone. */
+/** The owner of stored data: a profile, or only the id. */
 export type User = { id?: unknown; user_id?: unknown } | string | null | undefined
 
-/** Everything that the app keeps on the device, with its form. */
+/** All data that the app stores on the device, by key. */
 export interface StorageTable {
-  // Of the signed-in user
+  // Data of the signed-in user
   auth_token: string
   user_info: UserProfile
 
-  // Of the device: they outlive a sign-out
+  // Settings of the device, kept at sign-out
   app_theme: string
   install_id: string
   analysis_data_dirty_at: number
@@ -38,31 +38,31 @@ export interface StorageTable {
   recent_tag_colors: string[]
   recent_category_colors: string[]
   price_anchor_notify_default: boolean
-  /** The view on which the analysis tab opens next. */
+  /** The tab that the analysis page opens next. */
   analysis_pending_tab: string
   analysis_active_tab: string
   analysis_tab_order: string[]
   dividend_scroll_to_unrecorded: boolean
-  /** The allocation plan that was on screen last. */
+  /** The allocation plan that was shown last. */
   rebalance_last_plan_id: string
   rebalance_sort_mode: string
-  /** By plan: the categories that stand open. */
+  /** The expanded categories of each plan. */
   [expanded: `rebalance_expanded_${string}`]: string[]
-  /** What was read of a statement, on its way to the page that shows it. */
+  /** A parsed statement, passed to the page that shows it. */
   statement_preview_payload: object
   vision_examples_manifest_v1: { at: number; items: object[] }
   home_recommend_cache: { articles: object[]; ts: number }
-  /** How close the transactions of a holding stand; chosen by their number until the user does. */
+  /** The row height of a holding's transactions. "auto" depends on their number. */
   tx_list_density: 'auto' | 'standard' | 'compact'
-  /** The marks of transactions on an asset's charts. */
+  /** How transactions are marked in an asset's charts. */
   chart_display_prefs: object
   asset_detail_show_cost_line: boolean
-  /** By asset: the lines beside its market value. */
+  /** Additional lines in the market value chart, by asset. */
   asset_market_value_line_prefs: Record<string, { cost?: boolean; invest?: boolean }>
-  /** How each user looks at today's quotes. */
+  /** Each user's view settings for today's quotes. */
   [choice: `daily_quote_${string}_${string}`]: string
   time_range_memory: Partial<Record<string, string>>
-  /** What is drawn beside the levels of an index, and how its assets are sorted. */
+  /** Whether the index chart shows costs and transactions, and how its assets are sorted. */
   index_cost_show_cost_line: boolean
   index_cost_show_mark_point: boolean
   index_cost_sort_mode: string
@@ -77,19 +77,19 @@ export interface StorageTable {
   'quorvane:version:last_dismissed_build': number
   'quorvane:version:last_seen_release_build': number
   'quorvane:version:latest_version_info': object
-  /** The version that the console's form is to change. */
+  /** The version to be edited, passed to the operators' form. */
   'quorvane:admin:edit_version_data': object
 
-  // Of one user each: pass the user
-  /** The amount of the last rule, among others. */
+  // Data of one user: pass the user as well
+  /** The last settings for generating past trades. */
   'quorvane:recurring_gen:last_config': object
   app_pnl_color_scheme: string
-  /** Whose charts are on screen. */
+  /** The chart category that was shown last. */
   charts_category: string
   home_tools_config: object
-  /** Changed on this device, but not taken by the server yet. */
+  /** Changes to home's settings that the backend hasn't saved yet. */
   home_settings_unsent: Record<string, unknown>
-  /** What these were before. */
+  /** Their previous values. */
   home_settings_before: Record<string, unknown>
   home_module_order: string[]
   home_module_visibility: Record<string, boolean>
@@ -108,31 +108,31 @@ export interface StorageTable {
   home_tools_seen: string[]
   [result: `import_result_v1:${string}`]: object
   [draft: `vision_import_draft_${string}`]: object
-  /** By asset: rows of its past that were typed and not saved yet. */
+  /** Past trades that were typed but not saved yet, by asset. */
   [draft: `backfill_draft_${string}`]: { rows: object[]; batches: object[] }
 }
 
-/** The user's id; an id that isn't text counts as no user. */
+/** The user's id; "" if it isn't a text. */
 export function resolveUserId(user: User): string {
   const id = typeof user === 'object' && user !== null ? user.id || user.user_id : user
   return typeof id === 'string' ? id.trim() : ''
 }
 
-/** The key under which data of one user is kept; the bare key without a user. */
+/** The storage key for one user's data; the plain key without a user. */
 export function userScopedKey(key: string, user: User): string {
   const id = resolveUserId(user)
   return id ? `${key}::${id}` : key
 }
 
-/** The server has what these keep. */
+/** Whether a key holds a copy of data that the backend has, too. */
 export const isCacheKey = (key: string) => key.includes('_cache')
 
-/** Typed access to the device's storage; data of one user is read and written with that user. */
+/** Typed access to the device's storage. Pass the user for data that belongs to one user. */
 export const storage = {
   get<Key extends keyof StorageTable>(key: Key, user?: User): StorageTable[Key] | undefined {
     return readItem(userScopedKey(key, user)) as StorageTable[Key] | undefined
   },
-  /** Copies of answers make room for it; throws when the device refuses all the same. */
+  /** If the storage is full, deletes cached answers and tries again. Throws if that doesn't help. */
   set<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
     const name = userScopedKey(key, user)
     try {
@@ -146,7 +146,7 @@ export const storage = {
       }
     }
   },
-  /** For a choice that is in force already: without room it lasts until the next start. */
+  /** Like `set`, but doesn't throw: if the storage is full, the value is lost at the next start. */
   keep<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
     try {
       storage.set(key, value, user)

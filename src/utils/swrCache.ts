@@ -1,7 +1,7 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import { isCacheKey, resolveUserId, userScopedKey, type User } from './storage'
 
-/** A copy of a server's answer, shown at once while a fresh one is on its way. */
+/** An answer saved on the device, shown until the backend has responded. */
 interface SwrCacheEntry<T = unknown> {
   data: T
   timestamp: number
@@ -39,10 +39,12 @@ export function removeSwrCache(key: string, user: User): void {
   guarded(key, '移除缓存失败', () => removeItem(userScopedKey(key, user)))
 }
 
-/** Under which an answer's copy lies: with the path of its endpoint, which tells the writes that make it old. */
+/**
+ * The storage key of an answer. It contains the endpoint's path, which decides which writes make the answer stale.
+ */
 export const persistedQueryKey = (name: string, path: string) => `answer_cache:${name}@${path}`
 
-/** What a write made old isn't shown on the next start either, however soon that comes. */
+/** Deletes saved answers that a write made stale, so that the next start doesn't show them. */
 export function removePersistedQueries(isOld: (path: string) => boolean): void {
   for (const key of storageKeys()) {
     const path = /^answer_cache:[^@]*@(.*)::/.exec(key)?.[1]
@@ -50,7 +52,7 @@ export function removePersistedQueries(isOld: (path: string) => boolean): void {
   }
 }
 
-/** No figure waits on the device for its user's return. */
+/** Deletes all saved answers of a user. */
 export function clearUserSwrCaches(user: User): void {
   const owner = resolveUserId(user)
   const end = `::${owner}`

@@ -11,13 +11,16 @@ const endpoints = [
 
 const timeout = 5000
 
-/** Telemetry's own calls are neither measured nor reported. */
+/** Telemetry's own requests are neither measured nor reported. */
 export function isTelemetryAddress(url: string): boolean {
   const [path = ''] = url.split('?')
   return endpoints.some((endpoint) => path.endsWith(endpoint))
 }
 
-/** Who sends; taken once for events that are sent again later, when somebody else may be signed in. */
+/**
+ * Identifies the user who caused an event. Events keep their headers when they are retried, as somebody else may be
+ * signed in by then.
+ */
 export function telemetryHeaders(): Record<string, string> {
   const token = getToken()
   return {
@@ -26,7 +29,7 @@ export function telemetryHeaders(): Record<string, string> {
   }
 }
 
-/** Sends straight to the backend, past the request function: no retries, nothing shown. */
+/** Sends telemetry without `request`, so without retries and error messages. */
 export async function postTelemetry(
   path: (typeof endpoints)[number],
   data: Record<string, unknown>,

@@ -1,6 +1,6 @@
 import { showDialog, showToast } from '@/platform/dialogs'
 
-/** Short messages pass by, long ones wait to be read. */
+/** How many full-width characters fit into a toast; longer messages are shown in a dialog. */
 
 const widestSuccess = 7
 const widestToast = 14
@@ -10,7 +10,7 @@ function widthOf(text: string): number {
   return [...text].reduce((width, character) => width + (fullWidth.test(character) ? 1 : 0.5), 0)
 }
 
-/** The words for a user in whatever a caller or the service hands over. */
+/** The message for users in an error, a response or a text. */
 export function messageOf(value: unknown): string {
   if (value === undefined || value === null) return ''
   if (Array.isArray(value)) {
@@ -26,7 +26,7 @@ export function messageOf(value: unknown): string {
   return String(value).trim()
 }
 
-/** Tells in a few lines what something means; there is nothing to decide. */
+/** Shows an explanation in a dialog with one button. */
 export function explain(title: string, content: string, confirmText = '知道了') {
   return showDialog({ title, content, confirmText, showCancel: false })
 }
@@ -55,7 +55,7 @@ interface Failure {
   data?: { error?: { show_to_user?: boolean }; detail?: unknown; message?: unknown }
 }
 
-/** The service's own reason in a failed answer, for callers that tell of it themselves; "" without one. */
+/** The reason in an error response, for callers that show it themselves; "" if there is none. */
 export function serverReason(failure: unknown): string {
   const body = ((failure ?? {}) as Failure).data
   if (!body || typeof body !== 'object' || body.error?.show_to_user === false) return ''

@@ -1,2 +1,2 @@
-/** What a colour says of the thing that bears it; `up` and `down` follow the user's scheme for rises and falls. */
+/** The meaning of a colour. `up` and `down` follow the user's colours for gains and losses. */
 export type Tone = 'brand' | 'up' | 'down' | 'info' | 'success' | 'warning' | 'danger'

@@ -1,6 +1,6 @@
 import { ENV_MODE } from '@/config'
 
-/** Addresses come from messages and links, so from outside: only known kinds are opened. */
+/** URLs come from messages and links, so only known schemes are opened. */
 
 const storeSchemes = [
   'itms-apps:',
@@ -22,18 +22,18 @@ function schemeOf(address: unknown): string | undefined {
   }
 }
 
-/** A web page that the app itself shows: over https, and at a desk over http too. */
+/** Whether the app may show a web page itself: only https, and http during development. */
 export function isWebAddress(address: unknown): address is string {
   const scheme = schemeOf(address)
   return scheme === 'https:' || (scheme === 'http:' && ENV_MODE === 'local')
 }
 
-/** What a message may open in the phone's browser. */
+/** Whether a message may open the URL in the phone's browser. */
 export function isBrowserAddress(address: unknown): address is string {
   return ['https:', 'http:'].includes(schemeOf(address) ?? '')
 }
 
-/** What a store button may open: a web page, or the store itself. */
+/** Whether a store button may open the URL: a web page or an app store. */
 export function isStoreAddress(address: unknown): address is string {
   return isBrowserAddress(address) || storeSchemes.includes(schemeOf(address) ?? '')
 }

@@ -3,7 +3,7 @@ import { phoneHost } from '@/platform/host'
 import { copyText } from './clipboard'
 import { showInfo } from './toast'
 
-/** In the phone's browser: the app doesn't run within itself. */
+/** Opens the web version in the phone's browser. */
 export const openWebEdition = (): Promise<void> =>
   phoneHost()
     .openAddress(WEB_URL)
