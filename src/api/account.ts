@@ -1,6 +1,6 @@
 import { get, jsonBody, noContent, nullable, post, put, queryParams, record, remove } from './endpoint'
 
-/** The signed-in user, as the backend sends the record. */
+/** The profile of the signed-in user. */
 export interface UserProfile {
   id: string
   user_id?: string
@@ -8,11 +8,11 @@ export interface UserProfile {
   nickName?: string
   avatar_url?: string
   avatarUrl?: string
-  /** What the user says of themselves. */
+  /** A text about the user, written by themselves. */
   bio?: string
   phone?: string
   email?: string
-  /** "admin" for those who run the service. */
+  /** "admin" for operators. */
   role?: string
   has_password?: boolean
   /** Set when a WeChat identity is bound. */
@@ -30,26 +30,26 @@ export interface OtpRequest {
 export interface SignInAnswer {
   access_token: string
   user: UserProfile
-  /** This sign-in created the account. */
+  /** Whether this sign-in created the account. */
   is_new_user: boolean
 }
 
 export interface UserStats {
   portfolioCount: number
   assetCount: number
-  /** Days since the account was opened, the first day included. */
+  /** Days since the account was created, including the first. */
   usageDays: number
 }
 
 export interface AppleIdentity {
   identity_token: string
   authorization_code?: string
-  /** JSON text. */
+  /** A JSON text. */
   full_name: string | null
   email?: string | null
 }
 
-/** Proven by a code that was sent to the user's own number or address. */
+/** Proves a new password by a code sent to the user's phone or e-mail address. */
 interface PasswordProof {
   identity: string
   code: string
@@ -58,8 +58,8 @@ interface PasswordProof {
 export type ProfileChange = Required<Pick<UserProfile, 'nick_name' | 'bio' | 'avatar_url'>>
 
 /**
- * What becomes of the account that has the identity so far: "merge" brings all that it holds into this one, "overwrite"
- * deletes it. Without either such a binding is refused with 409.
+ * What happens to another account that already has the identity: "merge" moves its data into this account,
+ * "overwrite" deletes it. With "none", the backend responds with 409 then.
  */
 export type MergeStrategy = 'none' | 'merge' | 'overwrite'
 
@@ -67,7 +67,7 @@ interface Binding {
   merge_strategy?: MergeStrategy
 }
 
-/** What a provider says of who signed in there. */
+/** The data that WeChat or Apple returned at sign-in. */
 export interface WeChatBinding extends Binding {
   code: string
   platform: string
@@ -78,27 +78,32 @@ export interface AppleBinding extends Binding {
   authorization_code: string
 }
 
-/** How the user proves to be who they are before their account is deleted; the backend decides what it needs. */
+/**
+ * How users confirm that they are the owner before deleting their account. The backend decides which one it needs.
+ */
 export type DeletionProof = 'password' | 'code' | 'none'
 
 export interface AccountDeletion {
   verification_type: DeletionProof
   identity: string
-  /** Of telemetry. */
+  /** The telemetry session. */
   session_id?: string
-  /** In the order in which they were ticked. */
+  /** In the order in which they were selected. */
   reasons: string[]
   reason_text?: string
   password?: string
   code?: string
 }
 
-/** How far a sign-in on a computer has come: "pending", "scanned" or "confirmed"; anything else is a void code. */
+/**
+ * The progress of signing in on a computer: "pending", "scanned" or "confirmed". Any other value means that the code
+ * is invalid.
+ */
 export interface WebSignIn {
   status?: string
 }
 
-/** A preference of the user's; null or missing when it isn't set. */
+/** One of the user's settings. The value is null or missing if it was never set. */
 export interface UserSetting {
   key?: string
   value?: unknown
@@ -152,7 +157,7 @@ export const updateMe = put('/auth/me', record<UserProfile>('id'), jsonBody<Prof
 export const deleteMe = post('/auth/me/delete', noContent, jsonBody<AccountDeletion>())
 export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
 
-/** By the code on the computer's screen. */
+/** `scene_id` comes from the QR code on the computer's screen. */
 export const scanWebSignIn = post('/auth/qrcode/scan', record<WebSignIn>(), jsonBody<{ scene_id: string }>())
 export const confirmWebSignIn = post(
   '/auth/qrcode/confirm',
@@ -160,9 +165,9 @@ export const confirmWebSignIn = post(
   jsonBody<{ scene_id: string }>(),
 )
 
-/** Wakes the service. */
+/** Opens the connection. */
 export const checkHealth = get('/health', noContent)
-/** What the service sets for everybody. */
+/** Settings that apply to all users. */
 export const getAppConfig = get(
   '/config/batch',
   record<Record<string, unknown>>(),

@@ -2,29 +2,29 @@ import { get, queryParams, record } from './endpoint'
 
 type Figure = number | null
 
-/** An amount in CNY with its twin in the user's display currency. */
+/** An amount in CNY, and the same amount in the user's display currency. */
 type Money<Name extends string> = { [Key in Name]: Figure } & { [Key in `display_${Name}`]?: Figure }
 
-/** The classification by which shares are grouped into industries. */
+/** The standard that assigns companies to industries. */
 export type IndustryStandard = 'sw' | 'gics'
 
-/** All shares of a whole are in percent, with two decimals. */
+/** All ratios are percentages with two decimals. */
 export type AllocationSlice = Money<'value'> & {
-  /** Names the slice to the pages that look into it. */
+  /** Identifies the slice in requests for its details. */
   key: string
   name: string
   ratio: Figure
   color?: string
 }
 
-/** What the catalogue knows, and what the user values by hand. */
+/** The total, split into listed assets and those that the user values. */
 export type SourceSplit = Money<'total_amount' | 'system_amount' | 'custom_amount'>
 export type AssetOverview = SourceSplit & { system_ratio: Figure; custom_ratio: Figure }
 
 export type EquitySummary = Money<'equity_amount' | 'penetrated_amount'> & {
-  /** Of the system's assets on the allocation view, of all assets on the look-through page. */
+  /** A percentage of the listed assets on the allocation page, of all assets on the look-through page. */
   equity_ratio: Figure
-  /** The part of the equity that could be followed down to single shares. */
+  /** The percentage of the equity whose individual companies are known. */
   penetrated_ratio: Figure
 }
 
@@ -32,13 +32,13 @@ export type ConcentrationLevel = 'very_low' | 'low' | 'mid' | 'high' | 'very_hig
 
 export interface ConcentrationReport {
   level?: ConcentrationLevel | (string & {})
-  /** Counts before `level`. */
+  /** If present, replaces `level`. */
   level_v2?: { level?: ConcentrationLevel | (string & {}) }
   metrics: {
     industry_hhi: Figure
     top10_ratio: Figure
     top3_industry_ratio: Figure
-    /** Different shares. */
+    /** The number of different companies. */
     effective_count: Figure
   }
 }
@@ -48,7 +48,7 @@ export type TopStock = Money<'value'> & {
   code: string
   name: string
   ratio: Figure
-  /** Holdings of the user's that lead to the share. */
+  /** The number of the user's holdings that contain the company. */
   source_count: number
   industry?: string
 }
@@ -78,7 +78,7 @@ export interface AllocationOverview {
   categories?: AllocationSlice[]
   markets?: AllocationSlice[]
   risks?: AllocationSlice[]
-  /** What none of them covers. */
+  /** Assets without any of these attributes. */
   uncovered?: (Money<'value'> & { key: string; name: string; ratio: Figure })[]
 }
 
@@ -86,20 +86,20 @@ export type BreakdownType = 'overview-category' | 'overview-market' | 'overview-
 
 export type BreakdownItem = Money<'value'> & {
   key: string
-  /** Cash has none. */
+  /** Missing for cash. */
   asset_id?: string
   name: string
   code: string
   portfolio_name: string
   source_type?: string
-  /** Of its group. */
+  /** A percentage of the group. */
   ratio: Figure
 }
 
 export type BreakdownGroup = Money<'value'> & {
   key: string
   name: string
-  /** The attributes that the group unites. */
+  /** The attributes that belong to the group. */
   included_tags?: string[]
   ratio: Figure
   items: BreakdownItem[]
@@ -112,7 +112,7 @@ export type AssetBreakdown = Money<'total_amount'> & {
   groups: BreakdownGroup[]
 }
 
-/** A way in which equity is looked through, with all that the user holds that way. */
+/** A type of equity, e.g. index funds, with all holdings of that type. */
 export type PenetrationItem = Money<'value'> & {
   key: string
   name: string
@@ -144,28 +144,28 @@ export type ContributionType =
   | 'concentration-stock'
   | 'underlying-asset'
 
-/** The user's own assets, or what lies within them. */
+/** The user's own holdings, or the companies within them. */
 export type ContributionView = 'source' | 'underlying'
 
 export type ContributionRow = Money<'value'> & {
   key: string
   name: string
-  /** A custom asset has none. */
+  /** Missing for custom assets. */
   code?: string
   portfolio_name?: string
   asset_id?: string
-  /** Of the slice. */
+  /** A percentage of the slice. */
   ratio: Figure
-  /** The whole asset. */
+  /** The value of the whole holding. */
   asset_amount?: Figure
   display_asset_amount?: Figure
   source_type?: '直接持仓' | '指数穿透' | '主动基金穿透' | (string & {})
-  /** Of an index fund whose index is known; the others go by the largest holdings that they reported. */
+  /** Only for index funds with a known index. Other funds use the largest holdings that they reported. */
   index_code?: string
   index_name?: string
   index_id?: string
   weight_pct?: Figure
-  /** "fund": a share of a fund's net assets. */
+  /** "fund": a percentage of the fund's net assets. */
   weight_kind?: 'fund' | 'index' | (string & {})
   weight_date?: string
   is_stale?: boolean
@@ -184,7 +184,7 @@ export type ContributionDetail = Money<'total_amount'> & {
 
 export type IndexDetail = Money<'my_total_amount'> & {
   display_currency: string
-  /** Missing when nobody knows the index. */
+  /** Missing if the index is unknown. */
   index?: {
     name: string
     code: string
@@ -208,7 +208,7 @@ export type FundHoldings = Money<'my_amount'> & {
     top10_ratio?: Figure
     holdings_count?: number
   }
-  /** The largest first. */
+  /** Largest first. */
   holdings: { code: string; name: string; ratio: Figure }[]
   has_data: boolean
 }
@@ -218,7 +218,7 @@ export interface ContributionQuestion {
   key: string
   view: ContributionView
   industry_standard: IndustryStandard
-  /** Each answer covers one view. */
+  /** Each request returns only one view. */
   include_both_views: false
 }
 

@@ -3,10 +3,13 @@ import type { AssetType } from './market'
 
 type Figure = number | string | null
 
-/** One day with a price. Plain amounts are in CNY, `_original` in the asset's own currency, rates in percent. */
+/**
+ * A holding on one day with a price. Amounts are in CNY, those with `_original` in the asset's currency; rates are
+ * percentages.
+ */
 export interface HistoryDay {
   date: string
-  /** Of the price; the same on days that repeat it. */
+  /** The date of the price. Days without a new price repeat it. */
   price_date?: string | null
   quantity?: Figure
   price?: Figure
@@ -16,7 +19,7 @@ export interface HistoryDay {
   daily_pnl?: Figure
   daily_pnl_original?: Figure
   daily_return?: Figure
-  /** The profit of what was held that evening; in an `Asset` this is its position profit. */
+  /** The profit of the units held at the end of the day; `position_pnl` in `Asset`. */
   holding_pnl?: Figure
   holding_pnl_original?: Figure
   cumulative_pnl?: Figure
@@ -28,18 +31,18 @@ export interface HistoryDay {
 export interface ProfitHistory {
   /** Oldest first. */
   series: HistoryDay[]
-  /** "pending" while the days are being worked out. */
+  /** "pending" while the backend still calculates the days. */
   backfill_status?: string | null
 }
 
-/** Whether a price stands as it was paid ("nav") or made comparable over dividends. */
+/** Whether a price is the actual one ("nav") or adjusted for dividends. */
 export type Caliber = 'nav' | 'acc_nav' | 'qfq'
 
 export interface QuoteDay {
   date: string
   price?: Figure
   adj_price?: Figure
-  /** With all dividends left in: changes are measured by it. */
+  /** Adjusted for all dividends; used to calculate changes. */
   perf_price?: Figure
 }
 
@@ -50,15 +53,15 @@ export interface QuoteHistory {
     default?: Caliber
     switchable?: boolean
     asset_class?: 'gold' | 'fund' | (string & {})
-    /** Older days are missing: only the last `window_years` are there. */
+    /** Only the last `window_years` are included. */
     truncated?: boolean
     window_years?: number | null
   } | null
-  /** What one unit has cost, and beside which prices that can stand. */
+  /** The cost of one unit, and the price types with which it can be compared. */
   cost_line?: { value: number; currency?: string; calibers?: string[] } | null
 }
 
-/** Whether holding and cumulative profit can be worked out, and if not, why. */
+/** Whether the position profit and the cumulative profit can be calculated; if not, why. */
 export interface ProfitConfig {
   cost_status?: 'ready' | 'no_data' | 'incomplete'
   cum_status?: 'ready' | 'no_data' | 'incomplete'
@@ -80,7 +83,7 @@ export interface XirrConfig {
   status?: 'ready' | 'no_transaction' | 'not_eligible' | (string & {})
 }
 
-/** The figures of a holding before and after its calibrations are gone. */
+/** A holding's figures before or after deleting its calibrations. */
 export interface DropFigures {
   quantity?: Figure
   market_value?: Figure
@@ -88,12 +91,12 @@ export interface DropFigures {
   cost_price?: Figure
   position_pnl?: Figure
   cumulative_pnl?: Figure
-  /** Cash dividends that only the calibrations know of. */
+  /** Cash dividends that are recorded only in the calibrations. */
   dividend_from_anchor?: Figure
   calibration_tx_count?: number
 }
 
-/** Where the profit of one asset comes from, by its transactions alone. Amounts are in `book_currency`, rates fractions. */
+/** Explains the profit of one asset by its transactions. Amounts are in `book_currency`, rates are fractions. */
 export interface FlowAnalysis {
   asset: {
     name?: string
@@ -108,7 +111,7 @@ export interface FlowAnalysis {
   available: boolean
   reason?: string | null
   reason_text?: string | null
-  /** When the user said that the transactions are complete. */
+  /** When the user confirmed that the transactions are complete. */
   confirmed_at?: string | null
   profit_switches?: { key: string; enabled: boolean; ready: boolean; unavailable_reason?: string | null }[]
   has_anchor?: boolean
@@ -157,7 +160,7 @@ export interface FlowAnalysis {
 
 export interface FlowConfirmation {
   confirmed_at: string | null
-  /** The displays that were switched on with it, by key, and those that couldn't be. */
+  /** The keys of the profit figures that were switched on with it, and of those that couldn't be. */
   opened?: string[]
   skipped?: Record<string, unknown>
 }
@@ -174,7 +177,7 @@ export const setProfitDisplay = patch(
 )
 export const setXirr = put('/assets/:id/xirr', noContent, jsonBody<{ enabled: boolean }>())
 export const recalculateProfit = post('/assets/:id/recalculate-profit', noContent)
-/** Dividends that were once kept as one sum beside the transactions. */
+/** Deletes dividends that former versions stored as one total, without transactions. */
 export const removeKeptDividend = remove('/assets/:id/cash-dividend', noContent)
 
 export const getFlowAnalysis = get('/assets/:id/flow-analysis', record<FlowAnalysis>('asset'))

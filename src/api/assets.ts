@@ -17,7 +17,7 @@ import type { RecurringPlan } from './plans'
 import type { Order } from './portfolios'
 import type { TagChoice, TagDetail } from './tags'
 
-/** How far a cost or a cumulative profit can be relied on. */
+/** How reliable a cost or a cumulative profit is. */
 export type ProfitStatus =
   | 'calibrated'
   | 'estimated'
@@ -29,7 +29,7 @@ export type ProfitStatus =
   | 'manual'
   | 'none'
 
-/** The attributes that everything owned may have, each in its own order. */
+/** The standard attributes of assets, in display order. */
 export const assetClassNames = [
   '股票类',
   '债券类',
@@ -43,14 +43,14 @@ export const assetClassNames = [
 export const investMarkets = ['A股', '港股', '美股', '欧洲', '亚太', '全球'] as const
 export const riskLevels = ['低风险', '中低风险', '中风险', '中高风险', '高风险'] as const
 
-/** Null clears the preference. */
+/** Null deletes the preference. */
 export type DividendMode = 'cash' | 'reinvest'
 
 type Figure = number | null
 
 /**
- * One holding of one portfolio. A plain amount is in CNY, `_original` in the asset's own currency,
- * `display_` in the user's display currency. Profit rates are percentages, `annual_rate` is a fraction.
+ * One holding in one portfolio. Amounts are in CNY, those with `_original` in the asset's currency, those with
+ * `display_` in the user's. Profit rates are percentages; `annual_rate` is a fraction.
  */
 export interface Asset {
   id: string
@@ -65,12 +65,12 @@ export interface Asset {
   asset_code?: string | null
   description?: string | null
   type?: AssetType | null
-  /** Overrides the unit of the type. */
+  /** Replaces the unit of the asset type. */
   unit?: string | null
   market?: MarketCode | (string & {}) | null
   exchange?: string | null
   is_custom?: boolean
-  /** Priced in HKD, settled and shown in CNY. */
+  /** Traded through Hong Kong Connect: priced in HKD, paid and shown in CNY. */
   is_hk_connect?: boolean
   is_hk_connect_target?: boolean
   is_exchange_traded?: boolean
@@ -104,7 +104,7 @@ export interface Asset {
   display_holding_pnl?: Figure
   effective_date?: string | null
 
-  /** The profit of what is held now, in `position_currency`. */
+  /** The profit of the units that are still held, in `position_currency`. */
   position_pnl?: Figure
   position_pnl_cny?: Figure
   position_pnl_rate?: Figure
@@ -118,13 +118,13 @@ export interface Asset {
   cost_price_date?: string | null
   cost_price_last_anchor_date?: string | null
   cost_price_last_anchor_value_original?: Figure
-  /** A sell dated before this day isn't checked against the holding. */
+  /** Sells before this day aren't checked against the held quantity. */
   position_anchor_price_date?: string | null
   cumulative_cash_dividend?: Figure
-  /** Kept by hand in a way that is no longer offered; the user may only delete it. */
+  /** Entered in a former version. The user can only delete it. */
   cumulative_cash_dividend_at_anchor?: Figure
 
-  /** Sold parts and dividends included. */
+  /** Includes sold units and dividends. */
   cumulative_pnl?: Figure
   cumulative_pnl_original?: Figure
   display_cumulative_pnl?: Figure
@@ -133,7 +133,7 @@ export interface Asset {
   cumulative_pnl_last_anchor_value?: Figure
   cumulative_pnl_last_anchor_value_original?: Figure
 
-  /** Profits split into the part of the price and the part of the exchange rate, in the display currency. */
+  /** Profits split into the parts caused by the price and by the exchange rate, in the display currency. */
   asset_pnl?: Figure
   fx_pnl?: Figure
   position_asset_pnl?: Figure
@@ -144,12 +144,12 @@ export interface Asset {
   enable_cost_pnl?: boolean
   enable_cumulative_pnl?: boolean
   has_sell_tx?: boolean
-  /** More was sold than is recorded to have been there: a buy is missing. */
+  /** More was sold than bought, so a purchase is missing. */
   is_oversold?: boolean
   xirr?: number | string | null
   xirr_enabled?: boolean
   first_tx_date?: string | null
-  /** Sent while the portfolio shows holding days. */
+  /** Only sent if the portfolio shows holding days. */
   holding_days?: number | null
   is_cleared?: boolean | null
   cleared_date?: string | null
@@ -166,7 +166,7 @@ export interface Asset {
   custom_maturity_date?: string | null
   custom_asset_form?: string | null
 
-  /** In effect: the user's own value, else the catalogue's. */
+  /** The value in effect: the user's, or else the catalogue's. */
   custom_asset_category?: string | null
   system_asset_category?: string | null
   asset_category_override?: string | null
@@ -190,7 +190,7 @@ export interface Asset {
   has_recurring_plan?: boolean
   recurring_plans?: RecurringPlan[]
   tags_detail?: TagDetail[]
-  /** Its part of the portfolio as a ready text, where the service sends one. */
+  /** The percentage of the portfolio as a formatted text, if the backend sends one. */
   ratioStr?: string
 }
 
@@ -212,7 +212,7 @@ export interface PrincipalChange {
   id: string
   change_date: string
   change_type: 'deposit' | 'withdraw' | 'adjust' | 'interest_capitalized' | (string & {})
-  /** Signed. */
+  /** Negative for outflows. */
   amount: number
 }
 
@@ -250,7 +250,7 @@ export interface DividendPreference {
   linked_asset_id?: string | null
 }
 
-/** For the listed holdings of one portfolio, or of all: "only_unset" leaves alone what has a preference. */
+/** Applies to the listed holdings of one portfolio or of all. "only_unset" skips holdings with a preference. */
 export interface DividendPreferenceBatch {
   scope: 'account' | 'portfolio'
   portfolio_id?: string
@@ -259,16 +259,16 @@ export interface DividendPreferenceBatch {
   dividend_auto_record?: true
 }
 
-/** What the user sets right by hand, in the holding's own currency. */
+/** The figures that the user corrects, in the holding's currency. */
 export interface AlignPayload {
   quantity?: number | string
-  /** Beside a quantity. */
+  /** Only together with a quantity. */
   market_value?: number | string
   original_cost_price?: number | string
   cumulative_pnl_original?: number | string
 }
 
-/** What the user may set of a holding; a custom asset takes its whole form. */
+/** The editable fields of a holding. For custom assets, all fields of the form. */
 export type AssetChange = Partial<CustomAssetPayload> &
   Partial<
     Pick<
@@ -298,7 +298,7 @@ export const reorderAssets = post(
 )
 export const getAsset = get('/assets/:id', record<Asset>('id'))
 export const updateAsset = put('/assets/:id', noContent, jsonBody<AssetChange>())
-/** The profit figures that the user keeps by hand for a custom asset, or said with one of its corrections. */
+/** Custom assets: profit figures that the user enters, also with a correction. */
 export const updateManualProfit = patch(
   '/assets/:id',
   noContent,

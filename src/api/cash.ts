@@ -12,7 +12,7 @@ import {
   remove,
 } from './endpoint'
 
-/** How the trades of one holding move cash. "asset" stands for a holding with its own funding asset. */
+/** How the trades of a holding change cash accounts. "asset": another asset pays for them. */
 export type CashLinkMode = 'inherit' | 'cash' | 'none' | 'asset'
 
 export interface AssetCashLink {
@@ -32,10 +32,10 @@ export interface CashAccount {
   month_in?: number
   month_out?: number
   interest_enabled?: boolean
-  /** A fraction. */
+  /** A fraction, e.g. 0.02. */
   annual_rate?: number | null
   interest_days_basis?: number
-  /** Estimated for display: no part of the balance. */
+  /** An estimate for display, not part of the balance. */
   total_interest?: number
   month_interest?: number
 }
@@ -44,11 +44,11 @@ export interface CashSettings {
   link_mode?: 'auto' | 'manual'
   excluded_asset_ids?: string[]
   include_in_total?: boolean
-  /** When the user answered the question about a negative balance. */
+  /** When the user was asked about a negative balance. */
   negative_prompt_shown_at?: string | null
 }
 
-/** What users record by hand. */
+/** The types of entries that users record. */
 export const cashEntryTypes = ['deposit', 'withdraw', 'adjust'] as const
 export type CashEntryType = (typeof cashEntryTypes)[number]
 export type CashEntryCategory = 'manual' | 'buy' | 'sell' | 'dividend'
@@ -57,12 +57,12 @@ export interface CashEntry {
   id: string
   currency: string
   direction: 'in' | 'out'
-  /** Without a sign. */
+  /** Always positive. */
   amount: number
   entry_date: string
-  /** An entry made by hand. */
+  /** Only for entries that the user recorded. */
   entry_type?: CashEntryType | null
-  /** The trade that moved the cash. */
+  /** The trade that caused the entry. */
   transaction_id?: string | null
   transaction_type?: string | null
   asset_id?: string | null
@@ -78,14 +78,14 @@ export interface CashSummary {
   accounts: CashAccount[]
 }
 
-/** Lists travel as ids with commas between them; "ungrouped" stands for holdings of no portfolio. */
+/** Lists are ids separated by commas; "ungrouped" means holdings without a portfolio. */
 export interface CashEntryFilter {
   categories?: string
   portfolio_id?: string
   asset_ids?: string
 }
 
-/** Money that came in and went out, with the number of entries. */
+/** Totals of incoming and outgoing money, and the number of entries. */
 export interface CashFlows {
   in_total: number
   out_total: number
@@ -97,7 +97,7 @@ export interface CashEntryPage {
   summary?: CashFlows
 }
 
-/** Newest first, and only where there are entries. */
+/** Newest first. Periods without entries are omitted. */
 export interface CashEntryYear extends CashFlows {
   year: string
   months: (CashFlows & { month: string })[]
@@ -107,16 +107,16 @@ export interface CashEntryRequest {
   currency: string
   entry_type: CashEntryType
   amount?: number
-  /** Of a correction: what the account holds afterwards. */
+  /** For a correction: the new balance. */
   target_balance?: number
   remark: string
 }
 
 export interface CashInterestSettings {
   interest_enabled: boolean
-  /** A fraction. */
+  /** A fraction, e.g. 0.02. */
   annual_rate: number | null
-  /** 366 stands for the real days of each year. */
+  /** 366 means the actual number of days in the year. */
   interest_days_basis: number
 }
 
@@ -130,7 +130,7 @@ export interface CashInterestYear {
 
 export interface CashInterestDay {
   record_date: string
-  /** What the account held at the end of the day before. */
+  /** The balance at the end of the previous day. */
   principal: number
   daily_interest: number
 }
@@ -144,7 +144,7 @@ export interface CashLinkCandidate {
   is_cash_like: boolean
 }
 
-/** In one currency; less than nothing where the trades brought more than they took. */
+/** In one currency. Negative if the trades brought in more than they cost. */
 export interface MoneyBack {
   currency: string
   amount: number
@@ -152,7 +152,7 @@ export interface MoneyBack {
 
 export const getCashSettings = get('/cash/settings', record<CashSettings>())
 export const updateCashSettings = put('/cash/settings', noContent, jsonBody<CashSettings>())
-/** The user has answered a question that is asked only once. */
+/** Records that the user has seen a question that is asked only once. */
 export const markCashIntro = post(
   '/cash/mark-intro',
   noContent,
@@ -211,13 +211,13 @@ export const getCashInterestDays = get(
   list<CashInterestDay>(),
   queryParams<{ month: string }>(),
 )
-/** What comes back to cash accounts and other assets when a holding or a portfolio is deleted. */
+/** The money that returns to cash accounts and other assets if a holding or portfolio is deleted. */
 export const getMoneyBack = get(
   '/cash/money-back',
   list<MoneyBack>(),
   queryParams<{ asset_id?: string; portfolio_id?: string }>(),
 )
-/** All holdings whose trades can move cash, or those whose name or code holds the keyword. */
+/** The holdings whose trades can change cash, optionally only those whose name or code contains the keyword. */
 export const getCashLinkCandidates = get(
   '/cash/link-candidates',
   list<CashLinkCandidate>(),

@@ -3,7 +3,7 @@ import { get, jsonBody, list, postQuery, queryParams, record } from './endpoint'
 import type { AssetType, MarketCode } from './market'
 import type { FeeDetail } from './trades'
 
-/** One entry of the catalogue of listed instruments. */
+/** A listed asset in the catalogue. */
 export interface SystemAsset {
   id: string
   name: string
@@ -18,13 +18,13 @@ export interface SystemAsset {
   fund_form?: string | null
   exchange?: string | null
   is_exchange_traded?: boolean
-  /** The same fund exists on and off the exchange, as two entries with one code. */
+  /** The fund exists both on and off the exchange, as two entries with the same code. */
   is_dual_form?: boolean
   is_hk_connect_target?: boolean
   invest_type?: string | null
 }
 
-/** A holding in short, for pickers. */
+/** The fields of a holding that pickers need. */
 export interface SimpleAsset {
   id: string
   name: string
@@ -43,7 +43,7 @@ export interface SimpleAsset {
   quantity?: number | null
   amount?: number | null
   dividend_mode?: DividendMode | null
-  /** Pays for it, and takes in what it pays out. */
+  /** The asset that pays for purchases, and receives dividends and sales. */
   linked_asset_id?: string | null
 }
 
@@ -69,20 +69,20 @@ interface NewHolding {
   exchange_rate?: number
 }
 
-/** A holding that begins with its first buy. Prices and fee are in the quote currency. */
+/** A holding that starts with its first purchase. Prices and fee are in the quote currency. */
 export interface FirstBuyPayload extends NewHolding {
   add_mode: 'transaction'
   first_tx_date: string
   first_tx_price: number
   first_tx_quantity: number
   first_tx_fee: number
-  /** CNY per unit of the quote currency in a trade through Hong Kong Connect, else null. */
+  /** For trades through Hong Kong Connect, CNY per HKD; otherwise null. */
   first_tx_rate: number | null
   first_tx_fee_detail: FeeDetail | null
   subscription_fee_rate: number | null
 }
 
-/** A holding as it stands today, or without any units yet. */
+/** A holding that starts with its current state, possibly without units. */
 export interface SnapshotPayload extends NewHolding {
   amount?: number
   original_amount?: number
@@ -103,7 +103,7 @@ export interface CustomAssetPayload {
   portfolio_id: string
   is_custom: true
   interest_enabled?: boolean
-  /** A fraction; also as text with four decimals. */
+  /** A fraction; a text has four decimals. */
   annual_rate?: number | string | null
   interest_days_basis?: number
   original_amount: number | string
@@ -140,7 +140,7 @@ export interface MarketPriceEntry {
   exchange_rate: number
 }
 
-/** The entries by "market:type:code:1", with 0 at the end for what isn't traded on an exchange. */
+/** The keys are "market:type:code:1" for assets traded on an exchange, with 0 at the end for others. */
 export interface MarketPriceAnswer {
   success: boolean
   data: Record<string, MarketPriceEntry>

@@ -1,12 +1,12 @@
 import type { ChartNode } from './charts'
 import { sum } from './numbers'
 
-/** The targets of an allocation, as both sides lay them over its tree. */
+/** Target shares of a composition chart, calculated in the same way by app and backend. */
 
-/** Under which a target is kept: the names that lead to its group. */
+/** The key of a target: the names on the path to its node. */
 export const targetKey = (names: string[]) => names.join('.')
 
-/** Targets are set on the last level; what lies above shows the sum of those below. */
+/** Users set targets on the lowest level. Higher levels show the sums. */
 export function withTargets(
   nodes: ChartNode[],
   targets: Record<string, number>,

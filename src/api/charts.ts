@@ -18,7 +18,7 @@ export type TimeRange = '7d' | '1m' | '3m' | '6m' | 'ytd' | '1y' | '2y' | '3y' |
 
 export type ChartType = 'line' | 'area' | 'bar' | 'pie' | 'ring' | 'sunburst' | 'sankey' | 'allocation_tree'
 
-/** "trend" shows values over time, "composition" a breakdown at one time. */
+/** "trend" shows values over time, "composition" their breakdown at one time. */
 export type ChartScenario = 'trend' | 'composition'
 
 export interface HierarchyLevel {
@@ -29,11 +29,13 @@ export interface HierarchyLevel {
 
 export interface ChartAdvancedConfig {
   style?: 'hollow' | 'solid'
-  /** "monthly" makes a trend bar chart a chart of months per year. */
+  /** "monthly" turns a trend bar chart into one with a bar per month for each year. */
   aggregation?: string
   /** Top level first. */
   hierarchy?: HierarchyLevel[]
-  /** Target shares in percent, by the names that lead to a node of the last level, joined by dots. */
+  /**
+   * Target shares in percent. The key contains the names on the path to a node of the lowest level, joined by dots.
+   */
   targets?: Record<string, number>
 }
 
@@ -42,22 +44,22 @@ export interface ChartDefinition {
   name: string
   chart_type: ChartType
   scenario: ChartScenario
-  /** What is grouped: holdings by their tags, or whole portfolios by theirs. */
+  /** Whether the chart groups holdings or portfolios, by their tags. */
   target_type?: 'asset' | 'portfolio'
   tag_type_id?: string | null
   group_by_tag_type?: string | null
   selected_tag_value_ids?: string[]
-  /** May also arrive as JSON text. */
+  /** Possibly as JSON text. */
   scope?: AssetScope | string | null
   advanced_config?: ChartAdvancedConfig | null
   time_range?: TimeRange
   is_hidden?: boolean
-  /** The categories that it is filed under. */
+  /** The categories of the chart. */
   tags_detail?: Pick<TagDetail, 'id' | 'value' | 'color'>[]
   sort_order?: number
 }
 
-/** What defines a chart; the same for a preview, a new chart and a changed one. */
+/** The data of a preview, a new chart and an edited one. */
 export type ChartDraft = Required<
   Pick<
     ChartDefinition,
@@ -72,14 +74,14 @@ export type ChartDraft = Required<
   >
 > & { scope: AssetScope }
 
-/** Any part of a chart, or the whole of it. */
+/** Changes to any fields of a chart. */
 export type ChartChange = Partial<ChartDraft> & {
   is_hidden?: boolean
-  /** In place of its categories. */
+  /** Replaces the chart's categories. */
   chart_tags?: string[]
 }
 
-/** A ready-made chart, drawn with made-up figures. */
+/** A template for a chart, with sample figures. */
 export interface ChartTemplate {
   id: string
   name: string
@@ -107,12 +109,12 @@ export interface ChartSlice {
   color?: string
 }
 
-/** A node of a sunburst or of an allocation tree. */
+/** A node of a sunburst chart or an allocation tree. */
 export interface ChartNode extends ChartSlice {
-  /** Share of the total in percent. */
+  /** A percentage of the total. */
   ratio?: number | null
   target_ratio?: number | null
-  /** The target follows from others; the user didn't set it. */
+  /** The target was calculated from others, not set by the user. */
   target_derived?: boolean
   position_pnl?: number | null
   display_position_pnl?: number | null
@@ -123,9 +125,9 @@ export interface ChartNode extends ChartSlice {
 
 export interface SankeyNode {
   name: string
-  /** The name to show. */
+  /** The name for display. */
   original_name?: string
-  /** 0 for the first column. */
+  /** The column, starting at 0. */
   level?: number
 }
 
@@ -136,10 +138,10 @@ export interface SankeyLink {
   display_value?: number | null
 }
 
-/** Which members are there follows from the type of the chart. */
+/** Which fields are present depends on the chart type. */
 export interface ChartData {
   empty?: boolean
-  /** Shown in place of an empty chart. */
+  /** A message for an empty chart. */
   hint?: string
   display_currency?: string
   xAxis?: string[]
@@ -151,14 +153,14 @@ export interface ChartData {
   total_value?: number
   display_total_value?: number | null
   hierarchy?: HierarchyLevel[]
-  /** Whose holdings stand behind the tree. */
+  /** The holdings that the tree contains. */
   scope?: AssetScope
 }
 
 export interface ChartDataAnswer {
   success: boolean
   display_currency?: string
-  /** A flat composition may come as its list of slices. */
+  /** A flat composition is possibly a list of slices. */
   data: ChartData | ChartSlice[]
 }
 
@@ -185,14 +187,14 @@ export const reorderCharts = post(
   noContent,
   jsonBody<{ id: string; sort_order: number }[]>(),
 )
-/** The portfolios that carry the tags now. */
+/** The portfolios that have these tags at present. */
 export const matchScope = postQuery(
   '/analysis/charts/scope/preview',
   list<{ id: string }>('portfolios'),
   jsonBody<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
 )
 
-/** The one type of tags under which charts are filed. */
+/** The tag type for the categories of charts. */
 export const getChartCategory = get('/tags/chart-category', record<TagType>('values'))
 type CategoryDraft = Required<Pick<TagValue, 'value' | 'color' | 'order'>>
 export const createCategory = post(

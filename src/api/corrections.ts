@@ -1,6 +1,6 @@
 const mark = /\[修正后资产:([\d.]+)\]\s*/
 
-/** The new total of a custom asset travels in the remark of its correction, before what the user remarked. */
+/** A correction of a custom asset stores the new total at the start of its remark. Returns both parts. */
 export function readCorrection(remark: string | null = ''): { total?: number; note: string } {
   const text = remark ?? ''
   const total = Number(mark.exec(text)?.[1])

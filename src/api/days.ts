@@ -1,15 +1,18 @@
-/** Dates are written YYYY-MM-DD, and compare like the days they name. Days are counted from 1 January 1970. */
+/**
+ * Date arithmetic. Dates are texts in the form YYYY-MM-DD, which sort correctly. A day is a number, counted from 1
+ * January 1970.
+ */
 
 const length = 24 * 60 * 60 * 1000
 const dates = new Map<number, string>()
 const days = new Map<string, number>()
 
-/** Whatever time follows the date; NaN for what is none. */
+/** The day of a date, which a time may follow. NaN if the text isn't a date. */
 export function toDay(date: string): number {
   let day = days.get(date)
   if (day === undefined) {
     day = Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / length)
-    // Texts of users come by here too; only days are worth keeping.
+    // Only cache dates, as texts typed by users are passed, too.
     if (date.length === 10 && day === day) days.set(date, day)
   }
   return day
@@ -30,15 +33,15 @@ export function isDate(text: unknown): text is string {
   return !Number.isNaN(day) && toDate(day) === text
 }
 
-/** So many days later, or earlier. */
+/** Adds days to a date; a negative number subtracts them. */
 export const shiftDays = (date: string, days: number): string => toDate(toDay(date) + days)
 
-/** Those from one date to another. */
+/** The number of days from one date to the other. */
 export const daysBetween = (from: string, to: string): number => toDay(to) - toDay(from)
 
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** For `sort`, by a date or moment of each item; those of one stay as they came. */
+/** Comparators for `sort`, by a date or time of each item. Items with the same one keep their order. */
 export const oldestFirst =
   <Item>(dateOf: (item: Item) => string) =>
   (one: Item, other: Item): number =>
@@ -51,7 +54,7 @@ export const newestFirst =
 /** Sunday is 0. */
 export const weekday = (day: number): number => (((day + 4) % 7) + 7) % 7
 
-/** The same day some months later or earlier, or the last one of a month that is too short for it. */
+/** The same day some months later or earlier; the last day of the month if it is too short. */
 export function shiftMonths(date: string, months: number, day = Number(date.slice(8, 10))): string {
   const month = Number(date.slice(5, 7)) + months
   const lastOfMonth = new Date(Date.UTC(Number(date.slice(0, 4)), month, 0))
@@ -63,11 +66,11 @@ export function shiftMonths(date: string, months: number, day = Number(date.slic
 export const daysInMonth = (year: number, month: number): number =>
   new Date(Date.UTC(year, month, 0)).getUTCDate()
 
-/** Day and time in China at a moment, as "2026-03-02T10:00:00". */
+/** The date and time in China, e.g. "2026-03-02T10:00:00". */
 export const timeInChina = (moment: Date | string | number): string =>
   new Date(new Date(moment).getTime() + 8 * 60 * 60 * 1000).toISOString().slice(0, 19)
 
 export const dayInChina = (moment: Date | string | number): string => timeInChina(moment).slice(0, 10)
 
-/** The moment at which it is that day and time in China. */
+/** Converts a date and time in China. */
 export const momentInChina = (date: string, time: string): Date => new Date(`${date}T${time}+08:00`)

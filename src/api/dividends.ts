@@ -2,12 +2,11 @@ import type { DividendMode } from './assets'
 import { get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
 
 /**
- * Dividends are amounts due: what one unit brings times the units held, whether it is paid in cash or in units. Each
- * belongs to its ex-dividend date. A plain amount is in CNY, its `display_` twin in the user's currency; ratios are
- * percentages.
+ * Dividends before tax: amount per unit times units held, paid in cash or in units. Their date is the ex-dividend
+ * date. Amounts are in CNY, those with `display_` in the user's currency; ratios are percentages.
  */
 
-/** What one portfolio gets of a dividend, or of all dividends of an asset. */
+/** The part of one portfolio in a dividend, or in all dividends of an asset. */
 interface PortfolioPart {
   asset_id: string
   /** Empty for the default portfolio. */
@@ -15,40 +14,40 @@ interface PortfolioPart {
   quantity: number
   earned: number
   display_earned: number
-  /** Of what all portfolios get. */
+  /** A percentage of all portfolios' parts. */
   ratio: number
 }
 
 export interface DividendShare extends PortfolioPart {
-  /** By which its transaction names it. */
+  /** Links the dividend's transaction to it. */
   dividend_id: string
-  /** In the currency in which the holding is settled: what its record says. */
+  /** In the currency in which the holding is settled, like the dividend's transaction. */
   settled_earned: number
   has_recorded: boolean
 }
 
-/** One dividend of one asset, for all portfolios that hold it. */
+/** One dividend of one asset in all portfolios. */
 export interface DividendEvent {
   asset_id: string
-  /** Empty for an asset that the catalogue doesn't have. */
+  /** Empty for custom assets. */
   system_asset_id: string
   asset_name: string
   asset_code: string
   asset_type?: string | null
   ex_date: string
-  /** Unknown of a dividend that was entered by hand. */
+  /** Empty for dividends that the user entered. */
   record_date: string
   pay_date: string
-  /** Per unit, in `original_currency`. */
+  /** Before tax per unit, in `original_currency`. */
   cash_div_tax: number
   quantity: number
   amount: number
   display_amount: number
-  /** In the calendar; the same as the amount. */
+  /** Only in the calendar: the same as `amount`. */
   earned?: number | null
   display_earned?: number | null
   original_currency: string
-  /** Announced, received and not recorded yet, or recorded. */
+  /** Announced; paid but not recorded yet; recorded. */
   status: 'upcoming' | 'unrecorded' | 'recent' | (string & {})
   is_manual?: boolean
   sub_holdings: DividendShare[]
@@ -64,17 +63,17 @@ export interface DividendBrief {
   display_currency: string
 }
 
-/** One asset of the ranking, with all that it ever brought and what it brought this year. */
+/** The total dividends of one asset, and those of the current year. */
 export interface RankedDividends {
   asset_id: string
-  /** Empty for an asset that the catalogue doesn't have. */
+  /** Empty for custom assets. */
   system_asset_id: string
   asset_name: string
   asset_code: string
   asset_type?: string | null
   total_earned: number
   display_total_earned: number
-  /** None where the figure of all years holds. */
+  /** Null if it equals the figure for all years. */
   this_year_earned: number | null
   display_this_year_earned: number | null
   ratio: number
@@ -94,17 +93,17 @@ export interface DividendAnalysis {
   this_year_earned: number
   display_this_year_earned: number
   this_year_count: number
-  /** Of the earliest dividend; empty before the first one. */
+  /** The date of the earliest dividend; empty if there is none. */
   stats_start_date: string
   display_currency: string
-  /** Newest first, announced ones among them. Only the latest say what each portfolio got. */
+  /** Newest first, including announced ones. Only the latest have `sub_holdings`. */
   timeline: DividendEvent[]
   asset_ranking: RankedDividends[]
 }
 
 export type DividendCalendarView = 'month' | 'quarter' | 'year'
 
-/** One period of the calendar, with the number that fits the view. */
+/** One period of the calendar: a month, a quarter or a year. */
 export interface DividendPeriod {
   month?: number
   quarter?: number
@@ -113,11 +112,11 @@ export interface DividendPeriod {
   total: number
   display_total: number
   event_count: number
-  /** Of months and quarters. */
+  /** Only for months and quarters. */
   records?: DividendEvent[]
 }
 
-/** The list that fits the view, with its totals. */
+/** Contains one of the lists, depending on the view. */
 export interface DividendCalendar {
   months?: DividendPeriod[]
   quarters?: DividendPeriod[]
@@ -132,7 +131,7 @@ export interface DividendCalendar {
 
 export interface DividendCalendarQuestion {
   view_type: DividendCalendarView
-  /** Of months and quarters. */
+  /** For the views by month and by quarter. */
   year?: number
   start_year?: number
   end_year?: number
@@ -141,17 +140,17 @@ export interface DividendCalendarQuestion {
 export interface DividendTimelinePage {
   items: DividendEvent[]
   total: number
-  /** Those of them whose day is still to come. */
+  /** How many of them are still to come. */
   announced: number
   display_currency: string
 }
 
-/** What one asset is expected to bring within a year. */
+/** The expected dividends of one asset within a year. */
 export interface ForecastDividend {
   asset_name: string
   asset_code: string
   original_currency: string
-  /** Of one payment, in `original_currency`. */
+  /** The amount of one payment, in `original_currency`. */
   avg_div_per_share: number
   forecast_amount: number
   display_forecast_amount: number
@@ -162,7 +161,7 @@ export interface DividendForecast {
   total_forecast: number
   display_total_forecast: number
   frequency_median: number
-  /** Assets that paid within the last year, and those that didn't. */
+  /** The number of assets that paid a dividend within the last year, and of those that didn't. */
   holding_count: number
   no_dividend_count: number
   display_currency: string
@@ -199,7 +198,7 @@ export interface DividendYear {
 export interface PastDividend {
   ex_date: string
   source: 'manual' | (string & {})
-  /** Per unit, in `original_currency`. */
+  /** Before tax per unit, in `original_currency`. */
   cash_div_tax: number
   original_currency: string
   quantity: number
@@ -208,31 +207,31 @@ export interface PastDividend {
   sub_holdings: DividendShare[]
 }
 
-/** One dividend of one holding as it is kept: known to the market, entered by hand, or still without its units. */
+/** A stored dividend of one holding: from the market data, entered by the user, or still without a quantity. */
 export interface DividendRecord {
-  /** Missing while the units are. */
+  /** Missing while the quantity is unknown. */
   record_id?: string
   ex_date: string
   status: 'pending' | 'manual' | 'system' | (string & {})
-  /** Per unit, in `currency`, as is the amount before tax. */
+  /** Before tax per unit, in `currency`. */
   cash_div_tax: number
   currency?: string
   quantity?: number
   asset_type?: string | null
   amount?: number
-  /** What was received, where that isn't the amount before tax. */
+  /** The amount received, if it differs from the amount before tax. */
   actual_amount?: number | null
-  /** Of what was received, where it is another one. */
+  /** The currency of `actual_amount`, if it differs from `currency`. */
   actual_currency?: string | null
-  /** To CNY. */
+  /** The exchange rate to CNY. */
   exchange_rate?: number | null
   note?: string | null
   has_transaction: boolean
   sub_type?: DividendMode
-  /** Of a dividend that was paid in units. */
+  /** Only for dividends that were reinvested. */
   nav_price?: number | null
   reinvest_shares?: number | null
-  /** Where the money of the transaction went. */
+  /** The account or asset that received the money. */
   linked_asset_id?: string | null
   cash_account_id?: string | null
 }
@@ -244,29 +243,29 @@ export interface DividendRecordPayload {
   quantity: number
   currency: string
   note: string | null
-  /** Only what was typed; null takes away what a correction finds. */
+  /** Only if typed by the user; null deletes a correction. */
   actual_amount?: number | null
   exchange_rate?: number
   actual_currency?: string
-  /** False takes the transaction of a record out. */
+  /** False deletes the dividend's transaction. */
   sync_transaction?: boolean
   dividend_type?: DividendMode
   linked_asset_id?: string | null
   cash_account_id?: string | null
   nav_price?: number
   reinvest_shares?: number
-  /** The user knows of the similar dividend. */
+  /** Save although there is a similar dividend: the user has confirmed it. */
   force_sync_transaction?: true
 }
 
 export interface DividendRecordCreated {
-  /** "duplicate_suspected": nothing is stored until the user confirms it. */
+  /** "duplicate_suspected": nothing is stored until the user confirms. */
   sync_transaction_status?: 'created' | 'updated' | 'duplicate_suspected' | (string & {}) | null
   duplicate_detail?: { existing_date: string; existing_cash_div_tax: number } | null
 }
 
 export interface DividendExchangeRate {
-  /** To CNY; none where nobody knows it. */
+  /** The exchange rate to CNY; missing if unknown. */
   rate?: number | null
   source_text?: string
 }

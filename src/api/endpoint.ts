@@ -1,53 +1,53 @@
 /**
- * One call of the backend, as both sides know it: the app makes it with `call`, the local backend answers it with
- * `serve`. What is sent and answered are types alone; at run time there is one mark by which an answer is recognised.
+ * An endpoint of the API, used by the app (`call`) and by the local backend (`serve`). The types of its data exist
+ * only at compile time; at run time, `ResponseShape` describes the response.
  */
 export interface Endpoint<Path extends string = string, Sent = unknown, Query = unknown, Answer = unknown> {
   readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** Below the API's base; ":id" stands for what `call` puts there. */
+  /** Relative to the API's URL. `call` replaces ":id". */
   readonly path: Path
   readonly response: ResponseShape<Answer>
-  /** A POST that only asks: it may be repeated and makes no answer old. */
+  /** A POST that only reads data: it can be repeated, and invalidates no queries. */
   readonly isReadOnly?: boolean
-  /** Never there. */
+  /** Exists only at compile time. */
   readonly types?: { sent: Sent; query: Query }
 }
 
-/** How an answer is told from a web page, an error or somebody else's words. */
+/** Distinguishes the expected response from web pages and errors. */
 export interface ResponseShape<Answer = unknown> {
-  /** Nobody reads the answer when it is missing. */
+  /** Undefined if the response has no content. */
   readonly kind?: 'record' | 'list'
   readonly member?: string
-  /** The answer may say that there is nothing. */
+  /** The response may be empty. */
   readonly optional?: boolean
-  /** Only an envelope whose code is 0 holds an answer. */
+  /** The response has an envelope with a code; 0 means success. */
   readonly enveloped?: boolean
   readonly type?: Answer
 }
 
-/** An answer that is a record, recognised by a member that it never leaves out where there is one. */
+/** A response that is an object. `member` names a field that it always contains. */
 export const record = <Answer extends object>(member?: keyof Answer & string): ResponseShape<Answer> => ({
   kind: 'record',
   member,
 })
-/** An answer that is a list; some lists lie under a member. */
+/** A response that is an array, possibly in the field `member`. */
 export const list = <Item>(member?: string): ResponseShape<Item[]> => ({ kind: 'list', member })
-/** The same, or null when there is none. */
+/** The response is null if there is no data. */
 export const nullable = <Answer>(mark: ResponseShape<Answer>): ResponseShape<Answer | null> => ({
   ...mark,
   optional: true,
 })
-/** Of calls that say by the code of their envelope whether they worked, and always come in one. */
+/** For endpoints whose responses always have an envelope with a status code. */
 export const enveloped = <Answer>(mark: ResponseShape<Answer>): ResponseShape<Answer> => ({
   ...mark,
   enveloped: true,
 })
-/** Of a write that adds an entry, of which nobody reads more than where it stands. */
+/** The response of a write that creates an entry. */
 export const createdId = record<{ id: string }>()
-/** Of a write whose answer nobody reads. */
+/** For writes whose response has no content. */
 export const noContent: ResponseShape<void> = {}
 
-/** What travels with a call besides the ids in its path: a query, a JSON body, or both. */
+/** The types of a request's query and JSON body. */
 export interface RequestTypes<Sent, Query> {
   readonly types?: { sent: Sent; query: Query }
 }
@@ -70,7 +70,7 @@ export const post = define('POST')
 export const put = define('PUT')
 export const patch = define('PATCH')
 export const remove = define('DELETE')
-/** A question too long for an address. */
+/** A read request by POST, as its parameters are too long for a URL. */
 export const postQuery = define('POST', true)
 
 export type PathParams<Path extends string> = Path extends `${string}/:${infer Id}/${infer Rest}`
@@ -81,7 +81,7 @@ export type PathParams<Path extends string> = Path extends `${string}/:${infer I
 
 type Flat<T> = { [Key in keyof T]: T[Key] }
 
-/** What a caller gives: ids and query side by side, and the body. */
+/** The parameters of `call`: the path's ids and the query on one level, and the body. */
 export type RequestOf<E> =
   E extends Endpoint<infer Path, infer Sent, infer Query, unknown>
     ? Flat<{ [Id in PathParams<Path>]: string } & Query & ([Sent] extends [never] ? object : { body: Sent })>

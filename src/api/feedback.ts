@@ -11,7 +11,7 @@ import {
   record,
 } from './endpoint'
 
-/** What users tell the operators, and the conversation that follows. */
+/** Feedback from users to the operators, and the conversation about it. */
 
 export const feedbackTypes = [
   'suggestion',
@@ -34,21 +34,21 @@ export interface FeedbackSubmission {
   type: FeedbackType
   content: string
   contact?: string
-  /** Keys of pictures that were uploaded, at most three. */
+  /** The keys of uploaded pictures, at most three. */
   images?: string[]
-  /** The phone and the app that it came from; null when the phone doesn't tell. */
+  /** Details of the phone and the app; null if unknown. */
   device_info?: object | null
 }
 
 export interface FeedbackReply {
   id: string
   sender_type: 'user' | 'admin'
-  /** Operators may write links into it: "[label](https://…)". */
+  /** May contain links from operators: "[label](https://…)". */
   content: string
   create_time: string
 }
 
-/** One feedback as its user sees it. */
+/** A feedback as its author sees it. */
 export interface FeedbackThread {
   id: string
   type: FeedbackType
@@ -56,26 +56,26 @@ export interface FeedbackThread {
   contact: string
   status: FeedbackStatus
   create_time: string
-  /** Addresses of the pictures. */
+  /** The URLs of the pictures. */
   images: string[]
   device_info: object | string | null
   /** Oldest first. */
   replies: FeedbackReply[]
 }
 
-/** A line of the user's own list. */
+/** A row in the user's list of feedback. */
 export interface FeedbackListItem extends Pick<FeedbackThread, 'id' | 'type' | 'content' | 'create_time'> {
-  /** What the operators answered last. */
+  /** The latest reply of an operator. */
   reply?: string
 }
 
-/** The same feedback as the operators see it. */
+/** A feedback as operators see it. */
 export interface OperatorThread extends FeedbackThread {
   user_id: string
   admin_remark: string
-  /** Who wrote last; null as long as nobody replied. */
+  /** Who wrote the latest reply; null if there is none. */
   last_reply_type: FeedbackReply['sender_type'] | null
-  /** Of the mail that tells the operators about it. */
+  /** The state of the mail that notifies the operators. */
   mail_status: 'pending' | 'sent' | 'failed' | 'partial'
   retry_count: number
 }
@@ -87,7 +87,7 @@ export type OperatorListItem = Pick<
 
 export interface FeedbackAdminStats {
   total: number
-  /** That wait for an operator: nobody has looked at them, or their user wrote again before they were closed. */
+  /** Feedback that waits for an operator: unread, or with a new reply of its author. */
   need_handle: number
   pending: number
   processing: number
@@ -95,7 +95,7 @@ export interface FeedbackAdminStats {
   user_replied: number
 }
 
-/** The right to upload one picture: where it goes, with which form fields, and the key that names it afterwards. */
+/** Allows uploading one picture: the target URL, its form fields, and the picture's key. */
 export interface UploadTicket {
   key: string
   upload_url: string
@@ -108,7 +108,7 @@ export const getFeedbackUpload = postQuery(
   record<UploadTicket>('upload_url'),
   queryParams<{ file_ext: string }>(),
 )
-/** All of the user's, newest first. */
+/** All feedback of the user, newest first. */
 export const getFeedbackList = get('/feedback/', list<FeedbackListItem>('items'))
 export const getFeedbackDetail = get('/feedback/:id', record<FeedbackThread>('id'))
 export const replyFeedback = post(
@@ -117,7 +117,7 @@ export const replyFeedback = post(
   queryParams<{ content: string }>(),
 )
 
-/** For operators alone. */
+/** The endpoints below are for operators only. */
 export const getFeedbackAdminStats = get(
   '/feedback/admin/stats',
   enveloped(record<FeedbackAdminStats>('total')),

@@ -1,23 +1,23 @@
 import { createdId, get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
 
-/** A savings goal in a list. Money is in the goal's own currency, shares are in percent. */
+/** A savings goal. Amounts are in the goal's currency, ratios are percentages. */
 export interface Goal {
   id: string
   name: string
   target_amount: number
   target_currency: string
-  /** By which goals in several currencies are compared. */
+  /** For comparing goals in different currencies. */
   target_cny: number
   target_date: string | null
   current_amount: number
-  /** What is missing; below zero what there is beyond the target. */
+  /** The amount still missing; negative if the target is exceeded. */
   remaining: number
   achieved: boolean
   progress: number
   days_left: number | null
 }
 
-/** What counts towards a goal, as it was chosen: an asset, or all assets of a portfolio. */
+/** An asset or a portfolio that counts towards a goal. */
 export interface GoalLink {
   target_type: 'portfolio' | 'asset'
   target_id: string
@@ -29,11 +29,11 @@ export interface GoalMember {
   /** Empty for custom assets. */
   code: string
   amount: number
-  /** Of the goal's target. */
+  /** A percentage of the goal's target. */
   ratio: number
   is_custom: boolean
   returns: {
-    /** Of a custom asset its interest. */
+    /** For custom assets, the interest. */
     daily_pnl: number | null
     daily_rate: number | null
     holding_pnl: number | null
@@ -65,7 +65,7 @@ export interface GoalReturns {
 
 export interface GoalDetail extends Goal {
   description: string
-  /** How much of the time up to the target date has passed. */
+  /** The elapsed part of the time until the target date. */
   time_progress: number | null
   show_returns: boolean
   member_count: number
@@ -84,11 +84,11 @@ export interface NewGoal {
 interface GoalPayload extends NewGoal {
   description: string
   show_returns: boolean
-  /** There is none any more. */
+  /** Removes the target date. */
   target_date_clear?: true
 }
 
-/** An asset that other goals count, too. */
+/** An asset that already counts towards another goal. */
 export interface GoalConflict {
   target_id: string
   target_name: string
@@ -110,5 +110,5 @@ export const getGoalConflicts = get(
 export const getGoal = get('/goal-accounts/:id', record<GoalDetail>('id'))
 export const updateGoal = put('/goal-accounts/:id', noContent, jsonBody<GoalPayload>())
 export const deleteGoal = remove('/goal-accounts/:id', noContent)
-/** All links of the goal at once. */
+/** Replaces all links of the goal. */
 export const linkGoal = put('/goal-accounts/:id/links', noContent, jsonBody<{ links: GoalLink[] }>())

@@ -4,7 +4,7 @@ import type { CurrencySummary } from './portfolios'
 
 type Figure = number | null
 
-/** "live" while the prices of the day are still coming in. */
+/** "live" until all prices of the day have been published. */
 export type PnlMode = 'live' | 'settled'
 
 export interface DistributionSlice {
@@ -33,12 +33,12 @@ export interface RankedAsset {
   isCustom?: boolean
   amount: number
   displayAmount?: Figure
-  /** Share of total assets in percent. */
+  /** A percentage of total assets. */
   percentage: number | string
   portfolioNames?: string | string[]
 }
 
-/** Amounts are in CNY; those with the prefix `display` are in `displayCurrency`. */
+/** Amounts are in CNY, those with `display` in `displayCurrency`. */
 export interface HomeStats {
   totalAssets?: number
   displayCurrency?: string
@@ -95,7 +95,7 @@ export interface TrendSeries {
   data: (number | null)[]
 }
 
-/** What the backend answers; the home tab maps it to `HomeTrendData`. */
+/** The backend's response, which home converts to `HomeTrendData`. */
 export interface HomeTrendAnswer {
   empty?: boolean
   accumulating?: boolean
@@ -133,7 +133,7 @@ export interface SurveyOption {
   id: string
   content: string
   sort_order?: number
-  /** Choosing it asks for some words. */
+  /** The user can add a text to this option. */
   allow_custom?: boolean
 }
 
@@ -167,14 +167,14 @@ export interface SurveyResponse {
   device_info: { platform: string; app_version: string } | null
 }
 
-/** How concentrated the holdings are, down to the shares that funds hold. Shares are in percent. */
+/** The concentration of the holdings, including the companies within funds. Ratios are percentages. */
 export interface ConfigurationSummary {
   equity_ratio: number | null
   top3_industry_ratio: number | null
   top10_ratio: number | null
   industry_hhi: number | null
   concentration_level: 'very_low' | 'low' | 'mid' | 'high' | 'very_high' | (string & {})
-  /** There is a result at all. */
+  /** False if no company within the holdings is known. */
   has_penetrated: boolean
 }
 

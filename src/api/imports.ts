@@ -1,6 +1,6 @@
 import { get, jsonBody, list, post, postQuery, queryParams, record } from './endpoint'
 
-/** What the books hold already, as a hint beside a row that may be the same. */
+/** An existing entry that may be the same as an imported row. */
 export interface DuplicateHint {
   date: string
   direction: string
@@ -11,11 +11,11 @@ export interface DuplicateHint {
   fee?: number | null
 }
 
-/** A trade as it was read from a picture or a table; what couldn't be read is missing. */
+/** A trade read from a picture or a table. Fields that couldn't be read are missing. */
 interface ReadTrade {
   row_index: number
   trade_date: string
-  /** Where it stands beside the trade. */
+  /** If the picture or table contains it. */
   trade_time?: string
   direction: 'buy' | 'sell' | 'dividend' | ''
   sub_type?: 'cash' | 'reinvest' | null | ''
@@ -24,18 +24,18 @@ interface ReadTrade {
   quantity?: number | null
   fee?: number | null
   state: 'ready' | 'need_manual' | 'invalid'
-  /** Set when the books may hold it already. */
+  /** Set if the trade may be recorded already. */
   duplicate_level?: string | null
   duplicate_hint_date?: string | null
   duplicate_hint?: DuplicateHint | null
 }
 
 export interface TradeParseItem extends ReadTrade {
-  /** Another trade than its equals of that day, by the time that stands beside it. */
+  /** Not a duplicate of an equal trade on the same day, as its time differs. */
   is_separate?: boolean
   raw_date?: string
   raw_direction?: string
-  /** Set when it may belong to another asset. */
+  /** Set if the trade may belong to another asset. */
   asset_match_warning?: string | null
 }
 
@@ -124,20 +124,20 @@ export interface EAccountParseResult {
   items: EAccountHolding[]
 }
 
-/** A row that is to become a holding. */
+/** A row that the user confirmed. */
 export interface ConfirmedHolding extends EAccountHolding {
   selected: true
   portfolio_id: string
-  /** "create" when the user wants another one beside what is there. */
+  /** "create" adds a second holding of the same asset. */
   duplicate_action: 'skip' | 'create'
 }
 
-/** A holding as it was read from a picture; figures may be texts, and any of them may be missing. */
+/** A holding read from a picture. Any field may be missing, and numbers may be texts. */
 export interface VisionHolding {
   row_index: number
   name?: string | null
   code?: string | null
-  /** Why no asset was found: "name_ambiguous" when the name fits several. */
+  /** Why no asset was found, e.g. "name_ambiguous" if several match. */
   reason?: string | null
   system_asset_id?: string | null
   system_asset_name?: string | null
@@ -179,9 +179,9 @@ export interface VisionParseResult {
   items: VisionHolding[]
 }
 
-/** A row of a picture that is to become a holding. */
+/** A row from a picture that the user confirmed. */
 export interface ConfirmedVisionHolding extends ConfirmedHolding {
-  /** As the picture names it, when that differs from the catalogue. */
+  /** The name in the picture, if it differs from the catalogue's. */
   alias: string | null
   cost_price: number | null
   holding_pnl: number | null
@@ -194,11 +194,11 @@ export interface ImportConfirmResult {
   imported_count: number
   skipped_count: number
   failed_count: number
-  /** Without them nobody knows what became of a single row. */
+  /** The result of each row; missing in older backends. */
   results?: { row_index: number; success: boolean; error?: string }[]
 }
 
-/** One import as the service remembers it; its times are those of China. */
+/** An import in the history. Times are in China's time zone. */
 export interface ImportRecord {
   id: string
   source: 'e_account' | 'vision_screenshot' | (string & {})
@@ -223,7 +223,7 @@ export interface ExportRequest {
   end_date?: string
 }
 
-/** An export that can be opened in the app, by its owner and for a day. */
+/** An exported file. Its owner can open it for a day. */
 export interface ExportFile {
   id: string
   name: string
@@ -231,7 +231,7 @@ export interface ExportFile {
   expires_at: string
 }
 
-/** Without a file it goes out by mail. */
+/** Without a file, the export is sent by mail. */
 interface ExportAnswer {
   file?: ExportFile | null
 }

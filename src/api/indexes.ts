@@ -1,18 +1,18 @@
 import type { TimeRange } from './charts'
 import { createdId, get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
 
-/** How far an index moved over each window, in percent; null where nothing tells it. */
+/** The change of an index in each period, in percent; null if unknown. */
 export type IndexPerformance = Partial<Record<IndexWindow, number | null>>
 export type IndexWindow = 'week_1' | 'month_1' | 'month_6' | 'year_1'
 
-/** An index that the user's holdings track now or tracked before. */
+/** An index that the user's holdings track or tracked. */
 export interface IndexOverviewItem {
-  /** With the suffix of its exchange. */
+  /** Including the suffix of the exchange. */
   index_code: string
   index_name: string
   index_short_name: string
   display_currency: string
-  /** On the main list: not hidden, and either held or forced. */
+  /** Shown on the main list: not hidden, and either held or always shown. */
   visible: boolean
   is_hidden: boolean
   force_show: boolean
@@ -26,13 +26,13 @@ export interface IndexOverviewItem {
 }
 
 export interface IndexOverview {
-  /** In the user's order, else the largest holding first. */
+  /** In the user's order, or else the largest holding first. */
   indexes: IndexOverviewItem[]
   empty_reason: 'no_asset' | 'no_matched_index' | null
   supported_index_count: number
 }
 
-/** Only what changes. */
+/** Only the changed fields. */
 export interface IndexPreference {
   is_hidden?: boolean
   force_show?: boolean
@@ -47,10 +47,10 @@ export interface IndexQuote {
   close: number
 }
 
-/** A buy or sell of a holding that counts for an index. */
+/** A purchase or sale of a holding that tracks an index. */
 export interface IndexTrade {
   date: string
-  /** Of the level, where it isn't that of the trade's own day. */
+  /** The date of the index level, if there was none on the day of the trade. */
   point_date?: string
   direction: 'buy' | 'sell'
   point: number | null
@@ -64,7 +64,7 @@ export interface IndexTrade {
 
 export type CostExcludedReason = 'no_buy' | 'net_sell' | 'point_missing' | 'cleared'
 
-/** A holding that counts for an index. */
+/** A holding that tracks an index. */
 export interface IndexMember {
   asset_id: string
   asset_name: string
@@ -72,7 +72,7 @@ export interface IndexMember {
   portfolio_name: string
   market_value: number | null
   display_market_value: number | null
-  /** Its trades are part of the cost point. */
+  /** Whether its trades are included in the average index level of purchases. */
   cost_included: boolean
   cost_excluded_reason: CostExcludedReason | null
   recorded_net_buy: number | null
@@ -85,7 +85,7 @@ export interface IndexProfitItem {
   cumulative_pnl: number | null
   display_cumulative_pnl: number | null
   enabled_cumulative: boolean
-  /** It is part of the total. */
+  /** Whether its profit is included in the total. */
   included_cumulative: boolean
 }
 
@@ -99,7 +99,7 @@ export interface IndexProfits {
   items: IndexProfitItem[]
 }
 
-/** One index as the user holds it. Plain money is in CNY, `display_` in the user's currency. */
+/** The user's investment in one index. Amounts are in CNY, those with `display_` in the user's currency. */
 export interface IndexAnalysis {
   index_code: string
   index_name: string
@@ -107,19 +107,19 @@ export interface IndexAnalysis {
   plan_id: string
   display_currency: string
   visibility: IndexVisibility
-  /** Within the range that was asked for, oldest first. */
+  /** The requested period, oldest first. */
   quotes: IndexQuote[]
-  /** The newest level, and its day. */
+  /** The latest level and its date. */
   current_point: number | null
   as_of_date: string
-  /** The average level of all that was bought, less what was sold. */
+  /** The average level at which the user bought, reduced by sales. */
   cost_point: number | null
   deviation_pct: number | null
   has_position: boolean
   cleared: boolean
   cost_candidate_count: number
   cost_included_count: number
-  /** Trades from days without a level. */
+  /** The number of trades on days without an index level. */
   skipped_count: number
   range_performance: number | null
   performance: IndexPerformance | null
@@ -141,23 +141,23 @@ export interface SupportedIndex {
   as_of_date: string
 }
 
-/** One of the user's assets as it may count for an index. */
+/** An asset that the user can assign to an index. */
 export interface IndexCandidate {
   asset_id: string
   asset_name: string
   code: string
   portfolio_name: string
-  /** "suggested_not_included": its fund tracks the index, but the user took it out. */
+  /** "suggested_not_included": the fund tracks the index, but the user removed it. */
   status: 'included' | 'suggested_not_included' | 'other'
   member_source: string
-  /** The index for which it counts now. */
+  /** The index to which the asset is assigned now. */
   bound_index_code: string
   bound_index_name: string
   has_buy: boolean
   possibly_incomplete: boolean
 }
 
-/** An index that was added by hand, with its assets. */
+/** An index that the user added, with its assets. */
 export interface IndexPlan {
   id: string
   index_code: string
@@ -174,19 +174,19 @@ export const updateIndexPreference = put(
   record<IndexVisibility>('is_hidden'),
   jsonBody<IndexPreference>(),
 )
-/** All that counts for the index from now on. */
+/** Replaces the assets of the index. */
 export const updateIndexMembers = put(
   '/index-analysis/:code/members',
   noContent,
   jsonBody<{ asset_ids: string[] }>(),
 )
-/** Without codes the largest holding comes first again. */
+/** Without codes, restores the default order: the largest holding first. */
 export const reorderIndexes = post(
   '/index-analysis/reorder',
   noContent,
   jsonBody<{ index_codes: string[] }>(),
 )
-/** Only what is known to track the index counts for it again. */
+/** Restores the default assets: those known to track the index. */
 export const resetIndexMembers = remove('/index-analysis/:code/overrides', noContent)
 
 export const getSupportedIndexes = get('/index-cost/meta', record<{ indexes: SupportedIndex[] }>())

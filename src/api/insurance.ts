@@ -1,9 +1,9 @@
 import { get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
 
-/** Pure cover, or cover that a surrender pays something back of. */
+/** Pure protection, or a policy with a cash value. */
 export type PolicyCategory = 'consumption' | 'savings'
 
-/** The kinds of cover, in the order in which they are offered and listed. */
+/** The types of cover, in display order. */
 export const policyTypes = {
   ci: '重疾',
   medical: '医疗',
@@ -23,7 +23,7 @@ export type PolicyType = keyof typeof policyTypes
 export type CoverageTermType = 'lifetime' | 'fixed' | 'to_age'
 export type PremiumFrequency = 'monthly' | 'quarterly' | 'semi_yearly' | 'yearly' | 'single'
 
-/** Months from one premium to the next; a single one isn't followed by another. */
+/** Months between two premiums. A single premium has no next one. */
 export const premiumInterval: Record<PremiumFrequency, number> = {
   monthly: 1,
   quarterly: 3,
@@ -32,7 +32,7 @@ export const premiumInterval: Record<PremiumFrequency, number> = {
   single: 12,
 }
 
-/** How many premiums a plan has in all; nothing while its years aren't known. */
+/** The total number of premiums; null while the payment years are unknown. */
 export function periodsOf(frequency: PremiumFrequency, years: number | null | undefined): number | null {
   if (frequency === 'single') return 1
   return years ? years * (12 / premiumInterval[frequency]) : null
@@ -41,7 +41,7 @@ export function periodsOf(frequency: PremiumFrequency, years: number | null | un
 export type PolicyCurrency = 'CNY' | 'USD' | 'HKD'
 export type SubjectType = 'person' | 'vehicle' | 'property' | 'other'
 
-/** Who or what is insured, under any number of policies. */
+/** An insured person or thing, which may have several policies. */
 export interface InsuranceSubject {
   id: string
   name: string
@@ -51,14 +51,14 @@ export interface InsuranceSubject {
 
 export type PolicySubject = Omit<InsuranceSubject, 'policy_count'>
 
-/** What is written of a policy. What an update leaves out stays as it is, and null clears it. */
+/** The editable fields of a policy. In an update, missing fields stay unchanged, and null clears a field. */
 export interface PolicyPayload {
   name: string
   category: PolicyCategory
   policy_type: PolicyType | null
   insurer: string | null
   policy_no: string | null
-  /** The card that pays the premiums. */
+  /** The bank card that pays the premiums. */
   debit_card: string | null
   /** The sum insured. */
   face_amount: number | null
@@ -68,48 +68,48 @@ export interface PolicyPayload {
   coverage_term_type: CoverageTermType | null
   coverage_end_date: string | null
   coverage_end_age: number | null
-  /** Of one period. */
+  /** Per payment. */
   premium_amount: number | null
   premium_frequency: PremiumFrequency
   payment_years: number | null
-  /** The user's own number; left out once premiums are on record, which count themselves. */
+  /** Entered by the user. Omitted if premiums are recorded, as they are counted then. */
   paid_periods: number
   next_payment_date: string | null
   currency: PolicyCurrency
-  /** What a surrender would pay now; of savings policies alone, as are the two below. */
+  /** The current surrender value. Only for savings policies, like the next two fields. */
   cash_value: number | null
   cash_value_date: string | null
   counts_in_total: boolean
   source: string
 }
 
-/** A policy as the service tells of it. All its money is in its own currency. */
+/** A policy. Amounts are in its currency. */
 export interface InsurancePolicy extends Omit<PolicyPayload, 'subject_ids'> {
   id: string
   subjects: PolicySubject[]
   status: 'active' | 'surrendered'
-  /** How many premiums are on record. */
+  /** The number of recorded premiums. */
   premium_flow_count: number
   total_periods: number | null
   total_paid: number | null
   remaining_amount: number | null
   remaining_periods: number | null
   is_paid_off: boolean
-  /** The cover has ended, by itself or by a surrender. */
+  /** The cover has ended, or the policy was surrendered. */
   is_expired: boolean
   is_soon_expiring: boolean
   days_to_expiry: number | null
-  /** Below zero once a premium is overdue. */
+  /** Negative if a premium is overdue. */
   days_to_payment: number | null
   attachment_count: number
 }
 
-/** The totals of the policies in force, in CNY. */
+/** Totals of the active policies, in CNY. */
 export interface InsuranceSummary {
   policy_count: number
   subject_count: number
   annual_premium: number
-  /** There is more that nobody entered. */
+  /** The premiums of some policies are unknown. */
   annual_premium_partial: boolean
   total_paid: number
   remaining_amount: number
@@ -118,7 +118,7 @@ export interface InsuranceSummary {
   due_total: number
 }
 
-/** A premium or the end of a cover that is near. */
+/** A premium or an end of cover that is due soon. */
 export interface PolicyDueItem {
   policy_id: string
   policy_name: string
@@ -131,7 +131,7 @@ export interface PolicyDueItem {
 
 export type PolicyListView = 'all' | 'by_subject' | 'by_type'
 
-/** The key of the group of policies that insure nobody yet. */
+/** The key of the group of policies without an insured person. */
 export const withoutSubject = '__none__'
 
 export interface PolicyGroup {
@@ -166,26 +166,26 @@ export type NewCashFlow = Omit<PolicyCashFlow, 'id' | 'currency'>
 export interface PolicyAttachment {
   id: string
   file_name: string
-  /** "pdf", or the kind of a picture. */
+  /** "pdf", or an image type. */
   file_type: string
   file_size: number
   create_time: string
 }
 
-/** What a policy may carry. */
+/** Limits for the attachments of a policy. */
 export const attachmentLimits = {
   count: 10,
   size: 20 * 1024 * 1024,
   extensions: ['pdf', 'jpg', 'jpeg', 'png', 'webp'],
 }
 
-/** A policy that was found in pictures. */
+/** A policy read from pictures. */
 export interface PolicyRecognitionItem {
   draft: Partial<PolicyPayload>
   insured_names?: string[]
   subject_kind?: string
   face_amount?: number | null
-  /** Why this one couldn't be read. */
+  /** Why the policy couldn't be read. */
   error?: string | null
 }
 

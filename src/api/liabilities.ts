@@ -15,12 +15,12 @@ import {
 export type LiabilityType =
   'mortgage' | 'car_loan' | 'credit_card' | 'consumer_loan' | 'personal_loan' | 'other'
 
-/** A loan or debt. Plain amounts are in its own currency. */
+/** A debt. Amounts are in its currency. */
 export interface Liability {
   id: string
   name: string
   liability_type: LiabilityType
-  /** A closed one is settled: it counts in no total and takes no repayments. */
+  /** A closed debt is paid off: it isn't part of any total, and repayments can't be added. */
   status: 'active' | 'closed'
   principal: number
   outstanding_amount: number
@@ -28,13 +28,13 @@ export interface Liability {
   cny_amount: number
   display_currency: string
   display_outstanding_amount: number
-  /** A fraction. */
+  /** A fraction, e.g. 0.04. */
   annual_rate?: number | null
   start_date: string
   end_date?: string | null
-  /** Of the month; none without a reminder. */
+  /** The day of the month; null without a reminder. */
   repayment_day?: number | null
-  /** How many days before it the reminder comes; -1 for none. */
+  /** How many days in advance to send a reminder; -1 for none. */
   advance_days: number
   description?: string
   portfolio_id: string
@@ -45,7 +45,7 @@ export type LiabilityTransactionType = 'init' | 'repayment' | 'adjust' | 'close'
 export interface LiabilityTransaction {
   id: string
   txn_type: LiabilityTransactionType
-  /** A repayment with its interest; the signed change of a correction. */
+  /** For a repayment, the amount including interest; for a correction, the change. */
   amount: number
   interest_amount?: number | null
   original_currency: string
@@ -56,13 +56,13 @@ export interface LiabilityTransaction {
   linked_counterpart: { asset_id: string; asset_name: string } | null
 }
 
-/** Without a rate, an end date or a remark, null or an empty text says so: what is left out stays as it is. */
+/** Missing fields stay unchanged. To clear the rate, the end date or the remark, send null or an empty text. */
 export interface LiabilityPayload {
   name: string
   liability_type: LiabilityType
   repayment_day: number | null
   advance_days: number
-  /** A fraction. */
+  /** A fraction, e.g. "0.04". */
   annual_rate?: string | null
   end_date?: string | null
   description?: string
@@ -105,7 +105,7 @@ export interface RepaymentPlan extends RepaymentPlanPayload {
   start_date: string
 }
 
-/** What the home tab says of debts. */
+/** The debts as home shows them. */
 export interface LiabilitySummary {
   used_liability: boolean
   has_active: boolean
@@ -154,7 +154,7 @@ export interface BalanceSheet {
   display_total_assets?: number | null
   display_total_liability?: number | null
   display_net_worth?: number | null
-  /** Homes and the like that their owner doesn't count in the total; what is owed for them counts all the same. */
+  /** The value of assets that aren't part of total assets, e.g. homes. Their debts are included nevertheless. */
   display_uncounted?: number
   liability_display_currency: string
 }

@@ -1,7 +1,7 @@
 import type { RecentNavDates, SnapshotPrice } from './catalogue'
 import { get, jsonBody, list, noContent, post, put, queryParams, record, remove } from './endpoint'
 
-/** What stands before an amount, in the order of every currency list. */
+/** The currency symbols, in the order of currency lists. */
 export const currencySymbols = {
   CNY: '¥',
   USD: '$',
@@ -17,7 +17,7 @@ export const currencySymbols = {
 }
 export type Currency = keyof typeof currencySymbols
 
-/** Further values occur, for example the categories of custom assets. */
+/** Other values are possible, e.g. the categories of custom assets. */
 export type AssetType =
   | 'stock'
   | 'fund'
@@ -51,25 +51,25 @@ export interface TradingDayCheck {
   next_trading_day: string
 }
 
-/** A target price of one holding, in the holding's own currency. */
+/** A target price of one holding, in the holding's currency. */
 export interface PriceAnchor {
   id: string
   asset_id?: string
   direction: 'buy' | 'sell'
   anchor_price: number | string | null
   remark?: string | null
-  /** Missing counts as on. */
+  /** If missing, notifications are on. */
   notify_enabled?: boolean
   status: 'active' | 'triggered'
   triggered_at?: string | null
   current_price?: number | null
   price_date?: string | null
-  /** How far the price is above the anchor, in percent. */
+  /** How far the price is above the target price, in percent. */
   deviation_pct?: number | null
   original_currency?: string
 }
 
-/** An anchor in the list of all of them. */
+/** A target price in the list of all target prices. */
 export interface PriceAnchorMonitorItem extends PriceAnchor {
   asset_id: string
   asset_name: string
@@ -78,17 +78,17 @@ export interface PriceAnchorMonitorItem extends PriceAnchor {
   portfolio_name: string
 }
 
-/** What the user sets of a price anchor. */
+/** The editable fields of a target price. */
 export interface PriceAnchorPayload {
   direction?: PriceAnchor['direction']
   anchor_price?: number
   remark?: string
   notify_enabled?: boolean
-  /** Waits for the price anew. */
+  /** Restarts monitoring. */
   status?: 'active'
 }
 
-/** A listed holding with what it is watched for. */
+/** A listed holding with its target prices. */
 export interface EditableAnchorAsset {
   asset_id: string
   asset_name: string
@@ -96,16 +96,16 @@ export interface EditableAnchorAsset {
   /** In the holding's own currency. */
   current_price: number | null
   price_date: string | null
-  /** Missing means CNY. */
+  /** If missing, CNY. */
   original_currency?: string | null
   buy_anchor?: PriceAnchor | null
   sell_anchor?: PriceAnchor | null
 }
 
-/** What the user set of several anchors of one portfolio. */
+/** Changes to several target prices of one portfolio. */
 export interface PriceAnchorBatch {
   portfolio_id: string
-  /** Of the anchors that are set by this. */
+  /** For the target prices that this request changes. */
   buy_notify_enabled: boolean
   sell_notify_enabled: boolean
   items: PriceAnchorBatchItem[]
@@ -113,19 +113,19 @@ export interface PriceAnchorBatch {
 export interface PriceAnchorBatchItem {
   asset_id: string
   direction: PriceAnchor['direction']
-  /** Null takes the anchor away; without one it stays, and only reminds as is said for its direction. */
+  /** Null deletes the target price. If missing, the price stays, and only the notification setting changes. */
   anchor_price?: number | null
-  /** Left out it stays. */
+  /** If missing, it stays unchanged. */
   remark?: string | null
 }
 
-/** How a day on the stock exchange stands, as users read it. */
+/** The phases of a trading day, as users read them. */
 export const marketStatusTexts = {
   pre_market: '未开盘',
   intraday: '盘中',
   lunch_break: '午间休市',
   post_market: '已收盘',
-  /** The day's net values are out, too. */
+  /** Net asset values of the day have been published, too. */
   disclosed: '已收盘',
   closed: '休市',
 }
@@ -134,15 +134,15 @@ export type MarketStatus = keyof typeof marketStatusTexts
 export interface MarketSession {
   market: string
   label: string
-  /** One of the texts above. */
+  /** One of `marketStatusTexts`. */
   text: string
-  /** Of the quotes, as HH:MM; may be empty. */
+  /** The time of the quotes as HH:MM; may be empty. */
   time: string
 }
 
-/** How far an estimate can be trusted. */
+/** How reliable an estimate is. */
 export interface QuoteConfidence {
-  /** Dots that are filled; none means no grade. */
+  /** The number of filled dots; 0 hides the rating. */
   score?: number
   max_score?: number
   grade?: 'high' | 'medium' | 'low'
@@ -150,7 +150,7 @@ export interface QuoteConfidence {
   hint?: string
 }
 
-/** How one listed asset moves today, whichever portfolios hold it. */
+/** Today's price change of one listed asset, in all portfolios. */
 export interface DailyQuoteHolding {
   system_asset_id: string
   name: string
@@ -158,31 +158,31 @@ export interface DailyQuoteHolding {
   type: AssetType
   market: string
   is_exchange_traded: boolean
-  /** "none" when nothing tells yet what the day brings. */
+  /** "none" if there is no price or estimate for the day yet. */
   kind: string
   /** In percent. */
   change_pct?: number | null
-  /** The sign of the change, where that isn't known. */
+  /** 1, 0 or -1, if only the sign of the change is known. */
   direction?: number
-  /** Change, price and gains are worked out ahead of the published ones. Only operators get such figures. */
+  /** Change, price and gain are estimates. Only operators get them. */
   is_estimate?: boolean
   confidence?: QuoteConfidence | null
   price?: number | null
   currency?: string
-  /** Of a fund: its newest published net value, and what that changed. */
+  /** For funds: the latest published net asset value, and its change. */
   last_nav_price?: number | null
   last_nav_pct?: number | null
   data_date?: string
   /** Market value in CNY. */
   amount: number
-  /** The same in the currency in which the asset is settled. */
+  /** Market value in the currency in which the asset is settled. */
   book_amount?: number | null
   book_currency?: string
   gain?: number | null
   gain_book?: number | null
-  /** In the display currency; null where it has no part in the total of the day. */
+  /** In the display currency; null if it isn't part of the day's total. */
   gain_display?: number | null
-  /** The index that a fund tracks, with its level and change on the day of the row. */
+  /** The index that a fund tracks, with its level and change on the same day. */
   index_code?: string
   index_name?: string
   index_price?: number | null
@@ -192,29 +192,29 @@ export interface DailyQuoteHolding {
 }
 
 export interface DailyQuotes {
-  /** False while the service has switched today's quotes off. */
+  /** False if the operators have disabled this feature. */
   estimate_enabled?: boolean
   holdings?: DailyQuoteHolding[]
-  /** In CNY, but for the gain. */
+  /** In CNY, except `total_gain`. */
   summary?: {
     total_amount?: number
-    /** The part of it whose change is known. */
+    /** The value of the holdings whose change is known. */
     covered_amount?: number
     total_gain?: number
     total_pct?: number
   }
-  /** Of the A-shares. */
+  /** Of the Chinese stock exchanges. */
   market_status?: MarketStatus | ''
   market_sessions?: MarketSession[]
   /** The day to which today's profit belongs. */
   ref_date?: string
   display_currency?: string
-  /** Of the quotes, as YYYY-MM-DD HH:MM:SS. */
+  /** The time of the quotes as YYYY-MM-DD HH:MM:SS. */
   data_time?: string
   has_estimate?: boolean
 }
 
-/** The newest rate, or that of an earlier day. */
+/** The latest rate, or the rate of an earlier day. */
 export const getExchangeRate = get(
   '/exchange-rates/latest/:from/:to',
   record<ExchangeRateQuote>('rate'),
@@ -225,7 +225,7 @@ export const checkTradingDay = get(
   record<TradingDayCheck>('is_trading_day'),
   queryParams<{ date: string; market: string }>(),
 )
-/** The days of a holding's newest published prices. */
+/** The dates of the latest published prices of a holding. */
 export const getPriceDates = get(
   '/assets/:id/recent-net-value-dates',
   record<RecentNavDates>('dates'),
@@ -256,5 +256,5 @@ export const getDailyQuotes = get(
   record<DailyQuotes>(),
   queryParams<{ refresh?: 1 }>(),
 )
-/** Whether the operators offer today's quotes to this user. */
+/** Whether today's quotes are available to this user. */
 export const getDailyQuoteEntry = get('/daily-quote/entry', record<{ visible: boolean }>('visible'))

@@ -1,7 +1,7 @@
 import { get, noContent, post, postQuery, queryParams, record } from './endpoint'
 import type { UploadTicket } from './feedback'
 
-/** A message of the service to one user. */
+/** A notification from the service to one user. */
 export interface Notification {
   id: number | string
   type?: string
@@ -11,20 +11,20 @@ export interface Notification {
   read_time?: string | null
   create_time?: string
   action_type?: string
-  /** Where the message's action leads; also sent as JSON text. */
+  /** The target of the notification's button; possibly as JSON text. */
   action_data?: NotificationActionData | string | null
   extra_data?: Record<string, unknown> | null
   detail_url?: string
 }
 
 export interface NotificationActionData {
-  /** Path of a page of the app. */
+  /** The path of a page in the app. */
   page?: string
   asset_id?: string | number
   feedback_id?: string | number
   params?: Record<string, unknown>
   url?: string
-  /** Tried when the first address can't be opened. */
+  /** Used if the first URL can't be opened. */
   backup_url?: string
 }
 
@@ -33,13 +33,13 @@ export interface UnreadCount {
   important_unread?: number
 }
 
-/** Which messages a list shows; without one, all. */
+/** Which notifications to return. Default: all. */
 export type NotificationFilter = 'unread' | 'important' | 'normal'
 
 /** Newest first. */
 export interface NotificationPage {
   list: Notification[]
-  /** All that match. */
+  /** The number of matching notifications. */
   total: number
   unread_count: number
 }
@@ -49,31 +49,31 @@ export interface ImportantUnread {
   messages?: Notification[]
 }
 
-/** One published version of the app. */
+/** A published version of the app. */
 export interface VersionInfo {
   version_name: string
-  /** Compared with the installed build. */
+  /** Compared with the build number of the installed app. */
   build: number
   title: string
   changelog: string
   /** A page that explains the release. */
   detail_url: string
   store_url: string
-  /** Tried when the first address can't be opened. */
+  /** Used if the first URL can't be opened. */
   store_backup_url: string
 }
 
 export type UpdateLevel = 'normal' | 'important'
 
-/** What GET "/versions/check" answers. */
+/** The response of GET "/versions/check". */
 export interface VersionCheckResult {
   has_update: boolean
-  /** The version to offer; there with `has_update`. */
+  /** The version to offer, if `has_update`. */
   version_info?: VersionInfo | null
-  /** The newest published version, also when it is the installed one; older backends leave it out. */
+  /** The latest published version, also if it is installed; missing in older backends. */
   latest_version_info?: VersionInfo | null
   update_level?: UpdateLevel
-  /** The release that is installed, with its notes. */
+  /** The installed version with its release notes. */
   current_version_info?: VersionInfo | null
 }
 

@@ -1,20 +1,20 @@
-/** The arithmetic that app and backend must share, so that both sides of a figure agree to the cent. */
+/** Arithmetic that app and backend share, so that their results are equal to the cent. */
 
-/** Halves go away from zero, also those that a binary number holds just below the half. */
+/** Rounds halves away from zero, also if their binary value is slightly smaller, e.g. 1.005. */
 export function round(value: number, decimals: number): number {
   const scale = 10 ** decimals
   const scaled = Math.abs(value) * scale
-  // What sums of binary numbers may lack; never so much that a whole large number gains one.
+  // Compensates for binary rounding errors; at most 0.001, so that large numbers stay correct.
   const lacking = Math.min(scaled * 1e-12 + 1e-9, 1e-3)
   return (Math.sign(value) * Math.round(scaled + lacking)) / scale || 0
 }
 
-/** Nobody owns or owes more: whoever types it has slipped. */
+/** Larger amounts are typing errors. */
 export const largestFigure = 1e13
 
 /**
- * The one reader of numbers that travel: they come as numbers or as decimal texts, and are read whole or not at all.
- * What people type goes through `readNumber` of the app.
+ * Parses a number from the API, which may be a decimal text. Returns undefined unless the whole text is a number. For
+ * numbers typed by users, the app has `readNumber`.
  */
 export function readFigure(value: unknown): number | undefined {
   const text = typeof value === 'string' ? value.trim() : value
@@ -23,14 +23,17 @@ export function readFigure(value: unknown): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
-/** Rounded once, money to the cent. What isn't known adds nothing. */
+/** Rounds the total once, by default to the cent. Missing values count as 0. */
 export const sum = (amounts: readonly (number | null | undefined)[], decimals = 2): number =>
   round(
     amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0),
     decimals,
   )
 
-/** What a share is taken of. What is overdrawn has no share itself, and never pushes one beyond 100 %. */
+/**
+ * The basis for percentages. Negative parts, e.g. an overdrawn account, are ignored, so that no percentage exceeds
+ * 100.
+ */
 export const sumOfPositive = (parts: number[]): number =>
   parts.reduce((owned, part) => owned + Math.max(0, part), 0)
 

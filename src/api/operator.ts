@@ -15,50 +15,50 @@ import {
 } from './endpoint'
 import type { UpdateLevel } from './messages'
 
-/** What those who run the service see and do; every call is refused to everybody else. */
+/** The operators' console. The backend rejects requests of all other users. */
 
-/** More that a task can do, by hand only. */
+/** An additional action of a task, only started manually. */
 export interface AdminTaskAction {
   name: string
   label: string
-  /** What to know before. */
+  /** Shown before the action starts. */
   confirm_desc: string
 }
 
-/** What the service does by itself, or when an operator says so. */
+/** A task that runs on a schedule or is started by an operator. */
 export interface AdminTask {
   name: string
   display_name: string
   description: string
-  /** Empty for those of no kind. */
+  /** Empty if the task belongs to no group. */
   group?: string
   category?: string
-  /** When it runs by itself, in words. */
+  /** The schedule as a text. */
   schedule: string
-  /** It runs by itself. */
+  /** Whether it runs on schedule. */
   enabled: boolean
-  /** It may be run by hand. */
+  /** Whether operators can start it. */
   triggerable: boolean
   manual_actions?: AdminTaskAction[]
 }
 
-/** One run of a task. Times are texts, as they are shown. */
+/** One execution of a task. Times are formatted texts. */
 export interface TaskExecution {
   log_id: string
-  /** The task, or one of its actions. */
+  /** The name of the task or the action. */
   job_id: string
   job_name: string
   status: 'pending' | 'running' | 'success' | 'failed' | 'timeout'
-  /** The server that ran it. */
+  /** The server that executed it. */
   instance_name?: string
   trigger_source_display: string
   scheduled_at: string
   executed_at?: string
   completed_at?: string
-  /** Of one that still runs. */
+  /** Only while it is running. */
   elapsed_seconds?: number
   duration_ms?: number
-  /** What came of it, in words. */
+  /** The result as a text. */
   result_summary?: string
 }
 
@@ -67,7 +67,7 @@ export interface TaskExecutionStatus {
   running?: TaskExecution[]
 }
 
-/** Those that have ended, newest first. */
+/** Finished executions, newest first. */
 export interface ExecutionHistoryPage {
   records: TaskExecution[]
   total: number
@@ -77,36 +77,36 @@ export interface DashboardStats {
   today: {
     totalUsers: number
     newUsers: number
-    /** Users who opened the app on the day, in the seven and in the thirty days that end with it. */
+    /** Active users on the day, and in the 7 and 30 days up to it. */
     dau: number
     wau: number
     mau: number
   }
-  /** A figure for each day. */
+  /** One value per day. */
   trends: Record<'totalUsers' | 'newUsers' | 'dau' | 'wau' | 'mau', number[]> & { dates: string[] }
 }
 
 export const versionPlatforms = ['android', 'ios', 'harmony', 'all'] as const
 export type VersionPlatform = (typeof versionPlatforms)[number]
 
-/** What an operator says of a version. */
+/** The editable fields of a version. */
 export interface VersionDraft {
   platform: VersionPlatform
   version_name: string
-  /** A phone with a smaller one is offered the update. */
+  /** Phones with a lower build number are offered the update. */
   build: number
   update_level: UpdateLevel
-  /** Of the prompt; without one it names the version. */
+  /** The dialog's title. Null: the version's name. */
   title: string | null
   changelog: string
-  /** An article of the help site. */
+  /** The URL of an article with details. */
   detail_url: string | null
-  /** The stores whose users are offered it; all without one. */
+  /** The app stores whose users are offered the version; null for all. */
   channels: string[] | null
   enabled: boolean
 }
 
-/** A version that is offered to users as an update, or was. */
+/** A published version of the app, possibly disabled. */
 export interface AppVersionRecord extends VersionDraft {
   id: string
   create_time: string
@@ -114,7 +114,7 @@ export interface AppVersionRecord extends VersionDraft {
 }
 
 export const getAdminTasks = get('/admin/tasks', enveloped(nullable(list<AdminTask>())))
-/** The run waits for its turn then. */
+/** Adds the execution to the queue. */
 export const triggerAdminTask = post('/admin/tasks/:name/trigger', enveloped(noContent))
 export const getTaskExecutionStatus = get(
   '/admin/tasks/execution-status',
@@ -138,7 +138,7 @@ export const getAdminVersions = get(
   enveloped(record<{ items: AppVersionRecord[]; total: number }>('items')),
   queryParams<{ page: number; page_size: number; platform?: VersionPlatform; enabled?: boolean }>(),
 )
-/** The highest build that the phones of a platform are offered; `except` is the version that is being changed. */
+/** The highest published build number of a platform, excluding the version `except`. */
 export const getMaxBuild = get(
   '/admin/versions/max-build',
   enveloped(record<{ max_build?: number | null }>()),

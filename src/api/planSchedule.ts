@@ -1,6 +1,6 @@
 import type { RecurringPlan } from './plans'
 
-/** How often a plan runs, in the words of the pages and of the service's messages. */
+/** How often a plan can run, with the names for pages and notifications. */
 
 export const frequencies = [
   { value: 'daily', label: '每日' },
@@ -17,7 +17,7 @@ type Schedule = Pick<RecurringPlan, 'execution_day_type' | 'day_of_week' | 'day_
   frequency: string
 }
 
-/** The day within its week or month, or which days of all. */
+/** The day of the week or month on which a plan runs; for daily plans, the type of days. */
 export function scheduledDay(plan: Schedule): string {
   const { frequency } = plan
   if (frequency === 'daily') return plan.execution_day_type === 'calendar_day' ? '（自然日）' : '（交易日）'

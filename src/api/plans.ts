@@ -4,7 +4,7 @@ export type RecurringPlanType = 'buy' | 'sell' | 'deposit' | 'withdraw'
 export type RecurringFrequency = 'daily' | 'weekly' | 'biweekly' | 'monthly'
 export type RecurringPlanStatus = 'active' | 'paused' | 'completed' | 'terminated' | 'pending_execution'
 
-/** Amounts and fixed fees are in the asset's own currency. */
+/** Amounts and fixed fees are in the asset's currency. */
 export interface RecurringPlanPayload {
   type: RecurringPlanType
   invest_mode: 'fixed_amount' | 'fixed_quantity'
@@ -16,7 +16,7 @@ export interface RecurringPlanPayload {
   fee_value?: number | string
   original_currency?: string
   frequency: RecurringFrequency
-  /** Daily plans only. */
+  /** Only for daily plans. */
   execution_day_type?: 'trading_day' | 'calendar_day'
   /** 1 is Monday. */
   day_of_week?: number | null
@@ -36,27 +36,27 @@ export interface RecurringPlan extends RecurringPlanPayload {
   asset_id: string
   asset_name?: string
   asset_code?: string
-  /** Tells what the asset is counted in. */
+  /** Determines the unit of the quantity. */
   asset_type?: string | null
   is_custom?: boolean
   portfolio_name?: string
   is_hk_connect?: boolean
-  /** CNY for one unit of the asset's own currency. */
+  /** CNY per unit of the asset's currency. */
   exchange_rate?: number | null
 }
 
 export type RecurringRecordStatus = 'executed' | 'pending' | 'failed' | 'skipped' | 'revoked'
 
-/** One execution of a plan. Amounts are in the asset's own currency; none while its price isn't out. */
+/** One execution of a plan. Amounts are in the asset's currency, and missing until the price is published. */
 export interface RecurringRecord {
   id: string
   plan_id?: string
   type: RecurringPlanType | (string & {})
   status?: RecurringRecordStatus | (string & {})
   invest_mode?: RecurringPlanPayload['invest_mode']
-  /** The day of the schedule that it belongs to. */
+  /** The scheduled date. */
   scheduled_date?: string
-  /** The day on which it was booked. */
+  /** The date of the transaction. */
   date?: string
   amount?: number | null
   original_amount?: number | null
@@ -73,12 +73,12 @@ export interface RecurringRecord {
   asset_code?: string
   asset_type?: string | null
   portfolio_name?: string
-  /** Why it failed, was taken back or changed. */
+  /** Why it failed, was undone or was changed. */
   failure_reason?: string | null
   can_unrevoke?: boolean
 }
 
-/** `plan_info` comes when the records of one plan were asked for. */
+/** `plan_info` is present if only the executions of one plan were requested. */
 export interface RecurringRecordPage {
   items: RecurringRecord[]
   total: number
@@ -93,13 +93,16 @@ export interface RecordQuestion {
   portfolio_id?: string
 }
 
-/** A buy or sell by quantity is run again by quantity. Without a fee the plan's own holds. */
+/**
+ * Executes a plan again for one date. Needs a quantity if the execution has one, otherwise an amount. Without a fee,
+ * the plan's fee applies.
+ */
 export interface Rerun {
   date: string
   amount?: number
   quantity?: number
   fee: number | null
-  /** None while the user leaves it to the market. */
+  /** Null: the market price. */
   price: number | null
 }
 
@@ -107,7 +110,7 @@ export interface PlanDate {
   next_execute_date: string | null
 }
 
-/** When a plan would run next. */
+/** The parameters for calculating a plan's next date. */
 export interface PlanDateQuestion {
   frequency: RecurringFrequency
   start_date: string

@@ -13,7 +13,7 @@ export interface CurrencySummary {
 }
 
 export interface AssetTypeSummary {
-  /** "system" for assets of the catalogue; anything else stands for custom assets. */
+  /** "system" for listed assets; other values for custom assets. */
   type: string
   amount: number
   original_amount?: Figure
@@ -23,8 +23,8 @@ export interface AssetTypeSummary {
 }
 
 /**
- * `holding_pnl` is the profit of the day, `position_pnl` that of what is held now, `cumulative_pnl` the
- * profit since the beginning. A plain amount is in CNY, `display_` in `display_currency`.
+ * `holding_pnl` is the profit of the day, `position_pnl` that of the current units, `cumulative_pnl` the total
+ * profit. Amounts are in CNY, those with `display_` in `display_currency`.
  */
 export interface Portfolio {
   id: string
@@ -69,7 +69,7 @@ export interface Portfolio {
   position_pnl_currency?: string
   display_position_pnl?: Figure
   position_pnl_rate?: Figure
-  /** X holdings with a maintained cost out of Y. */
+  /** X of Y holdings have a known cost. */
   position_coverage?: { X: number; Y: number }
   cumulative_pnl?: Figure
   cumulative_pnl_original?: Figure
@@ -87,7 +87,7 @@ export interface Portfolio {
   asset_type_summaries?: AssetTypeSummary[]
 }
 
-/** What the form of a portfolio sends; `goal_clear` removes the goal. */
+/** The fields of the portfolio form. `goal_clear` removes the goal. */
 export interface PortfolioPayload {
   name?: string
   description?: string
@@ -125,7 +125,7 @@ export interface PortfolioXirrConfig {
   enabled_asset_count: number
   unenabled_asset_count: number
   unenabled_assets: NamedHolding[]
-  /** Switched on, but their trades aren't all known: while there are any, the portfolio has no return. */
+  /** Holdings with incomplete transactions. While there are any, the portfolio has no annual return. */
   incomplete_assets: NamedHolding[]
 }
 
@@ -135,7 +135,7 @@ export interface PriceRefreshSummary {
   updated_portfolios?: number
 }
 
-/** What a portfolio was worth at the end of a day. */
+/** A portfolio's value at the end of a day. */
 export interface PortfolioDay {
   date: string
   assetCount: number
@@ -145,7 +145,7 @@ export interface PortfolioDay {
   display_amount?: Figure
 }
 
-/** One holding on such a day. */
+/** A holding on that day. */
 export interface PortfolioDayHolding {
   id: string
   assetName: string
@@ -158,7 +158,7 @@ export interface PortfolioDayHolding {
   display_amount?: Figure
 }
 
-/** The place of each portfolio, holding or tag in the user's own order. */
+/** The user's own order of portfolios, holdings or tags. */
 export type Order = { id: string; order: number }[]
 
 export const getPortfolios = get('/portfolios/', list<Portfolio>())
@@ -180,7 +180,7 @@ export const updatePortfolioDisplay = put(
 )
 export const getPortfolioXirr = get('/portfolios/:id/xirr-config', record<Partial<PortfolioXirrConfig>>())
 export const setPortfolioXirr = put('/portfolios/:id/xirr', noContent, jsonBody<{ enabled: boolean }>())
-/** The newest day comes first. */
+/** Newest day first. */
 export const getPortfolioHistory = get('/portfolios/:id/history', list<PortfolioDay>())
 export const getPortfolioDay = get(
   '/portfolios/:id/history/details',

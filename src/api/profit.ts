@@ -2,10 +2,12 @@ import type { TimeRange } from './charts'
 import { get, queryParams, record } from './endpoint'
 import type { CoverageCounts, DailyProfitDetail } from './profitRanks'
 
-/** Plain amounts are in CNY, `_original` ones in `currency`, `display_` ones in the user's; rates are fractions. */
+/**
+ * Amounts are in CNY, those with `_original` in `currency`, those with `display_` in the user's; rates are fractions.
+ */
 type Figure = number | null
 
-/** Profits of all holdings or of one portfolio: of what is held now, and since the beginning. */
+/** Position and cumulative profit of all holdings or of one portfolio. */
 export interface ProfitOverview {
   latest_date: string
   total_pnl: Figure
@@ -15,19 +17,19 @@ export interface ProfitOverview {
   cumulative_pnl: Figure
   cumulative_pnl_original: Figure
   display_cumulative_pnl: Figure
-  /** How many holdings have a cost; unknown where none could have one. */
+  /** How many holdings have a cost; null if none can have one. */
   cost_coverage: Figure
   maintained_assets: number
   total_assets: number
   currency: string
-  /** Everything is in one foreign currency, and shown in it. */
+  /** All holdings have the same foreign currency, and amounts are shown in it. */
   is_original_currency: boolean
   display_currency: string
-  /** What exchange rates brought; only known in CNY. */
+  /** The part of the profit caused by exchange rates, in CNY only. */
   total_fx_pnl: Figure
   cumulative_fx_pnl: Figure
   fx_pnl_by_currency: { currency: string; total_fx_pnl: Figure; cumulative_fx_pnl: Figure }[] | null
-  /** The first stands for all of them. */
+  /** The first entry stands for all portfolios. */
   portfolios: { id: string; name: string }[]
 }
 
@@ -35,7 +37,7 @@ export type ProfitMetric = 'holding' | 'cumulative'
 
 interface Line {
   name: string
-  /** One for each category. */
+  /** One value per category. */
   data: Figure[]
 }
 
@@ -57,7 +59,7 @@ export interface ProfitOfPeriod {
 export interface ProfitMonth {
   year: number
   month: number
-  /** Only those with a figure. */
+  /** Only days with a profit or loss. */
   days: ({ date: string } & ProfitOfPeriod)[]
   month_total: Figure
   display_month_total: Figure
@@ -89,7 +91,7 @@ export interface MaintenanceReport {
 }
 
 interface OfPortfolio {
-  /** All of them without one. */
+  /** If missing, all portfolios. */
   portfolio_id?: string
 }
 interface OfYear extends OfPortfolio {
@@ -131,7 +133,7 @@ export const getProfitMaintenance = get(
   record<MaintenanceReport>('cost'),
   queryParams<OfPortfolio>(),
 )
-/** What every portfolio and every holding brought on one day. */
+/** The profit of each portfolio and each holding on one day. */
 export const getDailyProfit = get(
   '/analysis/profit/daily-detail',
   record<DailyProfitDetail>('date'),

@@ -5,8 +5,8 @@ import type { PnlMode } from './home'
 type Figure = number | null
 
 /**
- * The best and the worst. A plain amount is in CNY, its `display_` twin in the user's currency; which list a row
- * stands in follows the twin, which is what the user sees. Return rates are fractions, annual returns per cent.
+ * The largest gains and losses. Amounts are in CNY, those with `display_` in the user's currency, which decides
+ * whether a row is a gain or a loss. Rates of return are fractions, annual returns percentages.
  */
 export interface Ranking<Row> {
   /** Largest gain first. */
@@ -42,7 +42,7 @@ interface Profit {
 
 interface Return extends Profit {
   return_rate: Figure
-  /** Without one there is no rate. */
+  /** If null, there is no rate of return. */
   cost_basis: Figure
 }
 export type HoldingAssetRow = RankedHolding & Return
@@ -61,14 +61,14 @@ export interface CumulativeCoverage {
   total: number
 }
 
-/** How many assets take part in a profit, and why others don't. */
+/** How many assets are included in a profit figure, and why others aren't. */
 export interface CoverageCounts {
-  /** Without those that are as good as cash. */
+  /** Excludes cash equivalents. */
   total: number
   enabled: number
   disabled: number
   computed: number
-  /** Switched on, and still without a figure. */
+  /** Enabled, but without a figure yet. */
   uncomputed: number
   cash: number
 }
@@ -76,10 +76,10 @@ export interface CoverageCounts {
 export type XirrAssetRow = RankedHolding & { xirr: Figure }
 export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
 
-/** What each holding and each portfolio brought on one day. */
+/** The profit of each holding and portfolio on one day. */
 export interface DailyAssetRow extends RankedHolding, Profit {
   return_rate: Figure
-  /** Sold out by now. */
+  /** Sold completely since then. */
   is_cleared?: boolean
 }
 
@@ -97,7 +97,7 @@ export interface DailyPortfolioRow extends Profit {
 export interface ProfitContributions<Row> {
   profit_top: Row[]
   loss_top: Row[]
-  /** No figure of the day yet. */
+  /** Without a figure for the day yet. */
   pending?: Row[]
 }
 
@@ -116,7 +116,7 @@ export interface TodayProfitRanking extends DailyProfitDetail {
   pnl_mode: PnlMode
   updated_count: number
   total_count: number
-  /** Of those that are missing, the ones that can't have a profit yet. */
+  /** How many of the pending holdings can't have a profit yet, as they were added only now. */
   pending_no_baseline_count?: number
 }
 
@@ -154,7 +154,7 @@ interface Longest {
   limit: number
 }
 interface OfPortfolio extends Longest {
-  /** All of them without one. */
+  /** If missing, all portfolios. */
   portfolio_id?: string
 }
 export type ProfitOrder = 'pnl' | 'rate'

@@ -3,7 +3,7 @@ import type { AssetScope } from './scope'
 
 type Figure = number | null
 
-/** One dimension by which a plan sorts what is owned: an attribute of every asset, or a tag type of the user's. */
+/** A level of a plan's categories: a standard attribute of assets, or a tag type of the user. */
 export interface PlanLevel {
   source: 'system' | 'user'
   field: 'asset_category' | 'invest_market' | 'risk_level' | null
@@ -11,19 +11,19 @@ export interface PlanLevel {
   name: string
 }
 
-/** "unset" while no category has a target. */
+/** "unset" if no category has a target. */
 export type PlanHealthLevel = 'ok' | 'warning' | 'danger' | 'unset'
 
-/** Shares are in percent of the plan's total, gaps in percentage points. */
+/** Ratios are percentages of the plan's total, gaps are percentage points. */
 export interface PlanNode {
   name: string
   display_name?: string
-  /** Names the category within its plan. */
+  /** Identifies the category within its plan. */
   path: string
   value: number
   display_value?: Figure
   ratio: number
-  /** None for a category that nobody compares; 0 for one that should be empty. */
+  /** Null for a category without a target; 0 for one that should be empty. */
   target_ratio?: Figure
   gap?: Figure
   sort_order?: number
@@ -38,7 +38,7 @@ export interface RebalancePlan {
   display_total_value?: Figure
   display_currency?: string
   health: { level: PlanHealthLevel; label: string; max_deviation: Figure }
-  /** The widest first, five at most. */
+  /** From the top level down, at most five. */
   hierarchy: PlanLevel[]
   scope: AssetScope
   tree: PlanNode[]
@@ -62,7 +62,7 @@ export interface PlanTemplate {
 }
 
 export interface PlanNodeAsset {
-  /** Cash has none. */
+  /** Missing for cash. */
   asset_id?: string
   name: string
   code: string
@@ -80,7 +80,7 @@ export interface NewRebalancePlan {
   targets?: PlanTargets
 }
 
-/** Targets are sent, and empty, only when the levels changed: none of the old ones fits any more. */
+/** `targets` is sent (empty) only if the levels changed, as the old targets don't fit them. */
 export type RebalancePlanChange = Pick<NewRebalancePlan, 'name' | 'hierarchy' | 'scope' | 'targets'>
 
 export const getRebalancePlans = get('/rebalance/plans', list<Pick<RebalancePlan, 'id' | 'name'>>('plans'))

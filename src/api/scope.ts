@@ -1,13 +1,13 @@
-/** The portfolios whose holdings a chart or a plan counts. These keys are camel case on the wire. */
+/** The portfolios that a chart or a plan includes. The API uses camel case for these keys. */
 export interface AssetScope {
   mode: 'all' | 'include' | 'exclude' | 'portfolio_tag'
-  /** Those that count, or with "exclude" those that don't. */
+  /** The included portfolios; with "exclude", the excluded ones. */
   portfolioIds?: string[]
-  /** With "portfolio_tag", exactly one. */
+  /** With "portfolio_tag": exactly one filter. */
   filters?: ScopeTagFilter[]
 }
 
-/** Portfolios that carry any of these values. */
+/** Portfolios with any of these tags. */
 export interface ScopeTagFilter {
   tagTypeId: string
   tagValueIds: string[]

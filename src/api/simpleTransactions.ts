@@ -1,39 +1,39 @@
 import { jsonBody, noContent, post, postQuery, put, record, remove } from './endpoint'
 
 /**
- * A past transaction entered after the fact. With price and quantity it counts like any other; with an amount alone it
- * counts only towards the annualised return. Amounts are in the holding's own currency.
+ * A past transaction that is recorded later. With price and quantity it counts like any other; with only an amount,
+ * it counts for the annual return alone. Amounts are in the holding's currency.
  */
 export interface BackfillItem {
   direction: 'buy' | 'sell' | 'dividend'
-  /** Of dividends. */
+  /** Only for dividends. */
   sub_type?: 'cash' | 'reinvest'
   tx_date: string
-  /** Tells which trade of a day came first. */
+  /** Determines the order of trades on the same day. */
   tx_time?: string
   amount: number
   price?: number
   quantity?: number
   fee?: number
-  /** What a trade or dividend through Hong Kong Connect came to in CNY, where that is known. */
+  /** The amount in CNY of a trade or dividend through Hong Kong Connect, if known. */
   settled_amount?: number
   remark?: string
-  /** Saved although the books hold the same already. */
+  /** Save although an equal entry exists. */
   allow_duplicate?: boolean
 }
 
 /**
- * Hong Kong Connect settles in yuan what is priced in Hong Kong dollars. Since it began a dollar has been worth 0.78 to
- * 0.94 yuan, so an amount tells in which of the two it is.
+ * Guesses whether an amount of a Hong Kong Connect trade is in CNY or HKD. One HKD has always been worth 0.78 to 0.94
+ * CNY since Hong Kong Connect started.
  */
 export const isInYuan = (amount: number, worth: number) => amount > worth * 0.75 && amount < worth * 0.97
 
 export interface SimpleBatch {
   asset_id: string
   portfolio_id?: string
-  /** "auto" takes amounts without price and quantity, too. */
+  /** "auto" also accepts items with only an amount. */
   mode: 'full' | 'auto'
-  /** Clashing items are left out; otherwise one of them refuses the whole batch. */
+  /** Skips conflicting items. If missing, a conflict rejects the whole batch. */
   conflict_policy?: 'skip_conflicts'
   items: BackfillItem[]
 }
@@ -51,7 +51,7 @@ export interface SimpleBatchResult {
   skipped: SkippedItem[]
 }
 
-/** An item of a refused batch that clashes: `index` is its place among those sent. */
+/** A conflicting item of a rejected batch; `index` is its position in the request. */
 export interface BatchConflict {
   index: number
   direction: string
@@ -87,7 +87,7 @@ export interface RecurringHistoryRule {
   end_date: string
   amount: number
   fee: number
-  /** "simple" brings cash flows only. */
+  /** "simple": only amounts, for the annual return. */
   mode: 'full' | 'simple'
 }
 
@@ -100,7 +100,7 @@ export interface RecurringHistory {
     total_amount: number
   }
   items: { tx_date: string; amount: number; price?: number; quantity?: number; fee: number }[]
-  /** "no_history": there are no prices in this range. */
+  /** "no_history": there are no prices in this period. */
   fallback_reason?: 'no_history' | null
   skipped: { tx_date: string }[]
   coverage: { clamped: boolean; net_value_first_date: string }

@@ -2,18 +2,21 @@ import { get, jsonBody, list, noContent, post, postQuery, put, queryParams, reco
 import type { Order } from './portfolios'
 import type { AssetScope } from './scope'
 
-/** A grouping of the user's own, such as a risk level; an object carries at most one value of it. */
+/** A type of tags that the user defined, e.g. risk levels. An object has at most one tag of each type. */
 export interface TagType {
   id: string
   name: string
-  /** Where it applies: "portfolio", "asset", "chart"; empty or missing: everywhere. May come as JSON text. */
+  /**
+   * Where the type is available: "portfolio", "asset", "chart"; everywhere if empty or missing. Possibly as JSON
+   * text.
+   */
   scope?: string[] | string | null
   color?: string | null
   order?: number | null
   is_system?: boolean | null
-  /** Only false switches the type off. */
+  /** If missing, the type is enabled. */
   is_enabled?: boolean | null
-  /** "analysis" or empty: the type may group charts and plans. */
+  /** "analysis" or empty: charts and plans can group by this type. */
   usage?: string | null
   create_time?: string | null
   values: TagValue[]
@@ -26,7 +29,7 @@ export interface TagValue {
   order?: number | null
 }
 
-/** In the list that replaces the values of a type; a new one has no id. */
+/** An entry in the list that replaces a type's tags. New tags have no id. */
 export interface SentTagValue {
   id?: string | null
   value: string
@@ -34,11 +37,11 @@ export interface SentTagValue {
   order?: number
 }
 
-/** A value as attached to a portfolio, a holding or a chart. */
+/** A tag of a portfolio, a holding or a chart. */
 export interface TagDetail {
-  /** The value's id. */
+  /** The tag's id. */
   id: string
-  /** The id of the value's type. */
+  /** The id of the tag's type. */
   tag_id: string
   value: string
   color?: string | null
@@ -46,7 +49,7 @@ export interface TagDetail {
   tag_type_name?: string | null
 }
 
-/** One choice in the list that replaces an object's tags; these keys are camel case on the wire. */
+/** An entry in the list that replaces an object's tags. The API uses camel case for these keys. */
 export interface TagChoice {
   tagTypeId: string
   tagValueId: string
@@ -64,20 +67,20 @@ export interface TagFilterOptions {
   }[]
 }
 
-/** One value of one type, as batches and searches send it; a search for an empty one finds what has none of the type. */
+/** A tag in batches and searches. An empty `tag_value_id` finds objects without a tag of this type. */
 export interface TagPick {
   tag_type_id: string
   tag_value_id: string
 }
 
-/** "merge" gives each target these values in place of those of the same types; its other tags stay. */
+/** "merge" replaces the targets' tags of the same types, and keeps their other tags. */
 export interface TagBatch {
   target_type: 'asset'
   mode: 'merge'
   updates: { target_id: string; tag_data: TagPick[] }[]
 }
 
-/** By keyword, else by tags. The largest come first. */
+/** Searches by keyword, or else by tags. The largest holdings come first. */
 export interface TagFilterQuestion {
   relation?: 'and' | 'or'
   tags?: TagPick[]
@@ -85,12 +88,15 @@ export interface TagFilterQuestion {
   include_custom_assets?: boolean
   sort_by?: 'market_value'
   sort_order?: 'desc'
-  /** Finds what a chart with this scope counts: nothing that was sold, and cash where everything counts. */
+  /**
+   * Only holdings that a chart with this scope includes. Excludes closed positions, and includes cash if the scope is
+   * everything.
+   */
   scope?: AssetScope
 }
 
 export interface TagFilterItem {
-  /** Cash, and whatever else lies in no portfolio, has none. */
+  /** Missing for cash and other assets without a portfolio. */
   asset_id?: string
   portfolio_id?: string
   asset_name: string

@@ -2,10 +2,10 @@ import type { Asset, DividendMode, ProfitStatus } from './assets'
 import { get, jsonBody, list, noContent, post, postQuery, put, queryParams, record, remove } from './endpoint'
 import type { AssetType } from './market'
 
-/** What a user records. */
+/** The types of transactions that users record. */
 export type TransactionType = 'buy' | 'sell' | 'dividend' | 'adjustment'
 
-/** What a date stands for: the entry, the trade, or the net value that prices the trade. */
+/** The meaning of a transaction's date: the day of the entry, of the trade, or of the net asset value. */
 export type DateKind = 'entry' | 'trade' | 'nav'
 
 /** The itemised fees of a trade through Hong Kong Connect, in CNY. */
@@ -21,7 +21,7 @@ export interface FeeDetail {
 export interface FeeItem {
   key: string
   label: string
-  /** Hidden until the user switches it on, and may be renamed. */
+  /** Hidden until the user adds it. Its name can be changed. */
   optional: boolean
 }
 
@@ -30,8 +30,8 @@ export interface FeeItemsAnswer {
 }
 
 /**
- * The body of a preview and of the write that follows it. Plain amounts are in CNY, `original_` in the
- * asset's own currency. A buy's amount includes the fee, a sell's doesn't.
+ * The data of a preview and of the following write. Amounts are in CNY, those with `original_` in the asset's
+ * currency. The amount of a purchase includes the fee, that of a sale doesn't.
  */
 export interface TransactionPayload {
   asset_id: string
@@ -50,12 +50,12 @@ export interface TransactionPayload {
   exchange_rate: number
   original_price?: number | null
   price?: number | null
-  /** A cash dividend before tax. */
+  /** The amount of a cash dividend before tax. */
   gross_amount?: number | null
   settlement_currency?: 'CNY'
   fee_detail?: FeeDetail | null
   remark: string
-  /** The dividend that it records, where that is known; "own" for one that nothing else tells of. */
+  /** The id of the recorded dividend, if known; "own" for a dividend that isn't in the market data. */
   dividend_id?: string
   linked_asset_id?: string
   client_supports_cash?: boolean
@@ -63,7 +63,7 @@ export interface TransactionPayload {
 }
 
 export interface TransactionPreviewResult {
-  /** "anchor_lock", "same_day_anchor", "adjustment", another kind, or empty for no warning. */
+  /** The type of warning, e.g. "anchor_lock", "same_day_anchor" or "adjustment"; empty without a warning. */
   alert_type?: string | null
   alert_title?: string | null
   alert_content?: string | null
@@ -90,11 +90,11 @@ export interface TransactionPreviewResult {
   position_pnl?: number | null
 }
 
-/** What a stored transaction answers. */
+/** The response after recording a transaction. */
 export interface TransactionCreated {
   id: string
   asset_id: string
-  /** Set when the entry lies before the last calibration and so changes no profit figure. */
+  /** Set if the transaction is dated before the last calibration, so that it doesn't change the profit. */
   anchor_warning?: string | null
 }
 
@@ -109,16 +109,19 @@ export interface Transaction {
   date: string
   date_kind?: DateKind
   type: TransactionType | 'initial' | 'calibration' | (string & {})
-  /** What it does to the holding, where the type doesn't say it. */
+  /** The effect on the holding, if `type` doesn't name it. */
   type_group?: 'buy' | 'sell' | 'dividend' | 'other'
-  /** Of a dividend "cash" or "reinvest"; of other types a mark such as "initial" or "align". */
+  /** "cash" or "reinvest" for dividends; for other types a detail such as "initial" or "align". */
   sub_type?: string | null
   quantity?: number | null
   price?: number | null
   original_price?: number | null
   amount?: number | null
   original_amount?: number | null
-  /** A cash dividend before tax, in the currency that settled it: CNY where "settlement_currency" says so, else its own. */
+  /**
+   * The amount of a cash dividend before tax, in CNY if `settlement_currency` is CNY, otherwise in the asset's
+   * currency.
+   */
   gross_amount?: number | null
   fee?: number | null
   original_fee?: number | null
@@ -127,33 +130,35 @@ export interface Transaction {
   original_currency?: string
   settlement_currency?: string | null
   remark?: string
-  /** "main" on what the user recorded, "counterpart" on the half that followed from it. */
+  /**
+   * "main" for the transaction that the user recorded, "counterpart" for the one created with it in the linked asset.
+   */
   linked_role?: 'main' | 'counterpart' | null
   linked_asset_id?: string | null
   linked_asset_name?: string | null
   linked_transaction_id?: string | null
   cash_account_id?: string | null
-  /** A past entry that carries only date, direction and amount. */
+  /** A past transaction with only date, type and amount. */
   is_simple?: boolean
   is_pending?: boolean
   nav_ready?: boolean
-  /** Why an order couldn't be booked with its price. */
+  /** Why an order couldn't be executed with its price. */
   failure_reason?: string | null
   is_hk_connect?: boolean
   create_time?: string
 }
 
-/** One transaction with what its own page shows beside it. */
+/** A transaction with the additional data of its own page. */
 export interface TransactionDetail extends Transaction {
   as_of_date: string
   update_time?: string | null
-  /** Set when it has a counterpart. */
+  /** Set if it has a counterpart. */
   linked_group_id: string | null
   linked_counterpart: {
     transaction_id?: string | null
     asset_id?: string | null
     asset_name?: string | null
-    /** In place of a holding: the debt that it paid. */
+    /** Instead of a holding, the debt that was repaid. */
     liability_id?: string | null
     liability_name?: string | null
     type: string
@@ -162,12 +167,12 @@ export interface TransactionDetail extends Transaction {
     amount: number
   } | null
   asset_info: Asset
-  /** What a baseline set. */
+  /** The figures that a baseline set. */
   anchor_info: {
     cost_price?: {
       original_cost_price_at_anchor: number
       quantity_at_anchor: number
-      /** Of old baselines, which counted dividends that were never recorded. */
+      /** Only in old baselines, which included dividends without transactions. */
       cumulative_cash_dividend_at_anchor?: number | null
     }
     cum_pnl?: { value_original: number }
@@ -185,7 +190,7 @@ export interface SameDayCheck {
   duplicate: SameDayDuplicate | null
 }
 
-/** A buy or sell recorded before its net value is published. Amounts are in `original_currency`. */
+/** A purchase or sale recorded before its net asset value is published. Amounts are in `original_currency`. */
 export interface PendingTransaction {
   id: string
   asset_id: string
@@ -197,17 +202,17 @@ export interface PendingTransaction {
   direction: 'buy' | 'sell'
   nav_date: string
   nav_ready: boolean
-  /** Why it couldn't be booked with its price. */
+  /** Why it couldn't be executed with its price. */
   failure_reason?: string | null
   nav_price?: number | null
-  /** Of a buy, the fee included. */
+  /** For a purchase, includes the fee. */
   amount?: number | null
   quantity?: number | null
-  /** None while the fee is open; then only the user can complete the entry. */
+  /** Null if the fee is unknown; the user must complete the order then. */
   fee?: number | null
   remark?: string
   linked_asset_id?: string | null
-  /** Missing beside an id: that asset was deleted. */
+  /** Missing although there is an id: the asset was deleted. */
   linked_asset_name?: string | null
   cash_account_id?: string | null
   cash_account_currency?: string | null
@@ -216,7 +221,7 @@ export interface PendingTransaction {
   create_time?: string
 }
 
-/** What became of an order that waited for its price. */
+/** The result of an order that waited for its price. */
 export interface PendingTransactionRecord {
   id: string
   direction: 'buy' | 'sell'
@@ -225,9 +230,9 @@ export interface PendingTransactionRecord {
   portfolio_id?: string
   portfolio_name?: string
   nav_date?: string
-  /** "revoked" when its transaction was deleted since. */
+  /** "revoked": its transaction has been deleted since. */
   status: 'completed' | 'revoked' | (string & {})
-  /** "auto" when nobody had to do anything. */
+  /** "auto": executed without the user. */
   complete_mode?: 'auto' | 'manual' | (string & {})
   completed_time?: string
   transaction_id?: string | null
@@ -240,7 +245,7 @@ export interface PendingTransactionRecord {
   final_fee?: number | null
 }
 
-/** Numbers as the texts that were typed. */
+/** Numbers are texts, as typed. */
 export interface PendingTransactionPayload {
   asset_id: string
   portfolio_id: string
@@ -264,7 +269,7 @@ export interface PendingTransactionChange {
   cash_account_id?: string | null
 }
 
-/** `converted`: the entry became a transaction. */
+/** `converted`: the order has become a transaction. */
 export type PendingTransactionSaved = Partial<PendingTransaction> & { converted: boolean }
 
 export interface SameDayQuestion {
@@ -300,7 +305,7 @@ export interface TransactionSaved {
   duplicate_warning?: SameDayDuplicate | null
 }
 
-/** So many days ahead a movement of an own asset can be dated. */
+/** How many days in the future a transaction of a custom asset can be dated. */
 export const furthestAhead = 3652
 
 export const findSameDay = get(
@@ -340,7 +345,7 @@ export const updateTransaction = put(
   jsonBody<Partial<TransactionPayload>>(),
 )
 export const deleteTransaction = remove('/transactions/:id', noContent)
-/** At most 200 at once, pending and simple ones among them. */
+/** At most 200 at a time, including pending and simple ones. */
 export const deleteTransactions = post(
   '/transactions/batch-delete',
   record<BatchDeleted>(),

@@ -1,23 +1,23 @@
 import { get, jsonBody, list, noContent, post, put, record, remove } from './endpoint'
 
-/** What a thing without a market price was worth on a day, in its owner's estimate. */
+/** The value of an asset without a market price on one day, as estimated by its owner. */
 export interface ValuationRecord {
   id: string
   valued_on: string
   value: number
   remark: string | null
-  /** Against the record before; null for the first one. */
+  /** The change since the previous record; null for the first one. */
   change: number | null
   change_pct: number | null
 }
 
-/** A thing that its owner values by hand, such as a home, a car or a collection. */
+/** An asset that its owner values, e.g. a home, a car or a collection. */
 export interface ValuationAsset {
   id: string
   name: string
   currency: string
   current_value: number
-  /** Of the newest record; null when all were deleted. */
+  /** The date of the latest record; null if all were deleted. */
   valued_on: string | null
   counts_in_total: boolean
   change: number | null
@@ -42,7 +42,7 @@ export interface ValuationDetails {
   remark: string | null
 }
 
-/** Without a day the value is today's; a second value of one day takes the place of the first. */
+/** Without a date, the value applies to today. A second value for the same day replaces the first. */
 export interface NewValue {
   value: number
   valued_on?: string
