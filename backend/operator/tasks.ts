@@ -13,18 +13,18 @@ import type { StoredThread } from '../schema/feedback'
 import { forgetOldRuns } from './runLog'
 import type { Schedule } from './schedule'
 
-/** Does the work and says what came of it. In each pause other calls are answered. */
+/** Does the work and returns a summary. Other requests are handled during each `pause`. */
 type Work = (context: Context, pause: () => Promise<void>) => Promise<string>
 
 export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'description' | 'group'> {
-  /** Without one it runs by hand only. */
+  /** If missing, the task is only started manually. */
   schedule?: Schedule
   work: Work
   actions?: (AdminTaskAction & { work: Work })[]
 }
 
-/** Of each user in turn; the sum of what it tells. */
-async function allowSignedOut(
+/** Runs the work for one user after the other, and returns the sum of the results. */
+async function forEachUser(
   { store, accountOf }: Context,
   pause: () => Promise<void>,
   work: (account: Account) => number,
@@ -33,14 +33,14 @@ async function allowSignedOut(
   let count = 0
   for (const { id } of users) {
     await pause()
-    // Gone meanwhile.
+    // Skip users who were deleted meanwhile.
     if (accountOf(id).get('users', id)) count += work(accountOf(id))
   }
   return { users: users.length, count }
 }
 
 const settleEverybody: Work = async (context, pause) => {
-  const { users, count } = await allowSignedOut(context, pause, bookDueEntries)
+  const { users, count } = await forEachUser(context, pause, bookDueEntries)
   return `检查 ${users} 位用户，入账 ${count} 笔`
 }
 
@@ -51,7 +51,7 @@ const publishPrices: Work = async (context, pause) => {
     if (place % 50 === 0) await pause()
     if (latestQuote(instrument, today).date === today) fresh += 1
   }
-  const { count } = await allowSignedOut(context, pause, (account) => {
+  const { count } = await forEachUser(context, pause, (account) => {
     const waiting = account.count('pending_transactions')
     settlePending(account)
     return waiting - account.count('pending_transactions')
@@ -62,7 +62,7 @@ const publishPrices: Work = async (context, pause) => {
 const mostRetries = 5
 
 const mailAgain: Work = async (services) => {
-  /** One that was written since may be on its way. */
+  /** Recent feedback is skipped, as its mail may still be on the way. */
   const anHourAgo = new Date(services.clock.now().getTime() - 60 * 60_000).toISOString()
   const isLeft = ({ mail_status, create_time, retry_count }: StoredThread) =>
     (mail_status === 'failed' || (mail_status === 'pending' && create_time < anHourAgo)) &&
@@ -81,7 +81,7 @@ const mailAgain: Work = async (services) => {
 }
 
 const reckonAgain: Work = async (context, pause) => {
-  const { users, count } = await allowSignedOut(context, pause, ({ book }) => {
+  const { users, count } = await forEachUser(context, pause, ({ book }) => {
     for (const holding of book.holdings()) {
       book.saveHolding(holding)
       book.valuation(holding)
@@ -92,7 +92,7 @@ const reckonAgain: Work = async (context, pause) => {
 }
 
 const cleanUp: Work = async (context, pause) => {
-  const { count } = await allowSignedOut(context, pause, ({ id }) => forgetOldPictures(context, id))
+  const { count } = await forEachUser(context, pause, ({ id }) => forgetOldPictures(context, id))
   const answers = deleteOldResponses(context)
   return `删除 ${count} 张图片、${answers} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
 }
@@ -132,7 +132,7 @@ const tasks: Task[] = [
   },
 ]
 
-/** Only where a mail server is set. */
+/** Only added if a mail server is configured. */
 const mailFeedback: Task = {
   name: 'mail_feedback',
   display_name: '补发反馈邮件',
@@ -142,7 +142,7 @@ const mailFeedback: Task = {
   work: mailAgain,
 }
 
-/** Only where the settings fixed the day. */
+/** Only added if the date was fixed by a setting. */
 const nextDay: Task = {
   name: 'next_day',
   display_name: '进入下一天',
