@@ -31,32 +31,32 @@ import { webSignInPage } from './webSignIn/page'
 import { createScenes } from './webSignIn/scenes'
 
 export interface BackendOptions {
-  /** Where the data is kept, or ":memory:". */
+  /** The data file, or ":memory:". */
   file: string
   /** Replaces the random sign-in codes. */
   loginCode?: string
-  /** Fixes the day, as YYYY-MM-DD. */
+  /** A fixed date as YYYY-MM-DD. */
   today?: string
-  /** The built app, served beside the API. */
+  /** The folder of the built app, which is served beside the API. */
   appFolder?: string
-  /** Brings the sample household when the store doesn't have it yet. */
+  /** Creates the sample account if it doesn't exist yet. */
   sampleAccount?: boolean
-  /** How the backend misbehaves, see http/badDays.ts. */
+  /** Simulated faults, see http/badDays.ts. */
   badDays?: string
-  /** Takes new rules for bad days over HTTP. Only tests may: anyone who reaches the port could break the app. */
+  /** Allows changing the simulated faults over HTTP. Only for tests, as anyone who reaches the port could use it. */
   isTest?: boolean
   log?: (line: string) => void
-  /** How exports and sign-in codes reach an e-mail address. Without it they stay on this machine. */
+  /** Sends exports and sign-in codes. Without it, they stay on this machine. */
   sendMail?: SendMail
 }
 
 export interface Backend {
   fetch(request: Request): Response | Promise<Response>
-  /** A code that signs in to the sample account. */
+  /** Creates a sign-in code for the sample account. */
   sampleCode(): string
-  /** The same for the account that runs the service. */
+  /** Creates a sign-in code for the operators' sample account. */
   operatorCode(): string
-  /** Starts what the service does by itself at this time; asked every minute. */
+  /** Starts the scheduled tasks that are due; called every minute. */
   runDueTasks(): void
   close(): void
 }
@@ -67,7 +67,7 @@ export function createBackend(options: BackendOptions): Backend {
   const clock = createClock(options.today)
   const { log = () => {} } = options
   let isClosed = false
-  // Who waits for a letter to leave has no books to note it in once the backend has closed.
+  // After closing, the promise never resolves, as its caller would write to the closed store.
   const sendMail: SendMail | undefined =
     options.sendMail &&
     ((letter) => options.sendMail!(letter).finally(() => isClosed && new Promise(() => {})))
@@ -105,7 +105,7 @@ export function createBackend(options: BackendOptions): Backend {
       return call.json({ detail: detail ? { message, ...detail } : message }, status as 400, headers)
     }
     if (isDiskFull(error)) return call.json({ detail: '磁盘已满，没有保存。请腾出空间后重试' }, 422)
-    // Nobody waits for what was still on its way.
+    // The backend was closed while this request was running.
     if (isClosed) return call.json({ detail: '服务已关闭' }, 503)
     console.error(`${call.req.method} ${call.req.path}`, error)
     return call.json({ error: systemError, detail: systemError.message }, 500)
@@ -127,7 +127,10 @@ export function createBackend(options: BackendOptions): Backend {
 }
 
 const shrink = compress()
-/** On this machine it would take longer than it saves: those who call through a proxy get smaller answers, and who asks. */
+/**
+ * On this machine, compressing takes longer than it saves. So only responses to proxies are compressed, or on
+ * request.
+ */
 const shrinkForOthers: MiddlewareHandler = (call, next) => {
   const isWanted = ['X-Forwarded-For', 'Forwarded', 'Save-Data'].some((name) => call.req.header(name))
   return isWanted ? shrink(call, next) : next()
@@ -140,7 +143,7 @@ const systemError = {
   show_to_user: true,
 }
 
-/** The household that a first start brings, all or nothing. */
+/** Creates the sample account, completely or not at all. */
 function openSampleAccount(context: Context): void {
   if (findByIdentity(context, 'phone', samplePhone)) return
   const beginnings = { nick_name: '示例账户', since: yearsAgo(context, 5) }
@@ -149,12 +152,12 @@ function openSampleAccount(context: Context): void {
   )
 }
 
-/** Who signs in with its number sees the console, and has a few holdings to look at there. */
+/** Creates the sample account for operators, with a few holdings. */
 function openOperatorAccount(context: Context): void {
-  // Who runs the service may have another number by now, and the former one belongs to anybody.
+  // If an operator exists, don't create another one: somebody else may own the sample number by now.
   if (context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')) return
   const known = findByIdentity(context, 'phone', operatorPhone)
-  // The number may have signed in before there was a console.
+  // Somebody signed in with the number before the console existed.
   if (known) return known.put('users', known.id, { ...userOf(known), role: 'admin' })
   const beginnings = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
@@ -167,15 +170,17 @@ function yearsAgo({ clock }: Context, count: number): string {
   return `${Number(year) - count}-${month}-01`
 }
 
-/** Beyond every file that is taken: nobody makes the service hold any amount, least of all who isn't signed in. */
+/** In bytes; more than the largest accepted file. Protects the server's memory from unauthenticated requests. */
 const largestBody = 32 * 1024 * 1024
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
 
-/** Other web pages open in the same browser reach this port too, some under a name that they point here. */
+/**
+ * Rejects requests of other web pages in the same browser, including those whose host name points to this machine.
+ */
 const onlyOwnPages: MiddlewareHandler = (call, next) => {
   const { hostname, origin, pathname } = new URL(call.req.url)
-  // The legal documents stand in a sandbox without an origin, and need their files.
+  // The legal documents are in a sandbox without an origin, but need their files.
   const caller = pathname.startsWith('/legal/') ? origin : (call.req.header('Origin') ?? origin)
   if (!ownHosts.includes(hostname) || caller !== origin) fail(403, '只有本机打开的 Velmora 可以访问')
   return next()
@@ -185,9 +190,9 @@ function createApi(context: AppContext, badDays: BadDays, isTest = false): Hono 
   const api = new Hono()
   api.use(async (call, next) => {
     call.header('Idempotency-Keys', 'kept')
-    // By this the app knows the day.
+    // The app derives today's date from this header.
     call.header('Date', context.clock.now().toUTCString())
-    // Else the browser keeps the books on its disk, where they outlast a sign-out.
+    // Otherwise, the browser would keep financial data on disk after signing out.
     call.header('Cache-Control', 'no-store')
     await next()
   })

@@ -7,7 +7,7 @@ import type { PictureReader } from './pictures/placedText'
 import type { Store } from './storage/store'
 import type { Scenes } from './webSignIn/scenes'
 
-/** What the backend consists of, but for the tasks that work with it. Whatever belongs to one user is reached through `accountOf`. */
+/** The parts of the backend. Data of one user is accessed through `accountOf`. */
 export interface Context {
   store: Store
   clock: Clock
@@ -15,7 +15,7 @@ export interface Context {
   passwordLimiter: AttemptLimiter
   scenes: Scenes
   accountOf(user: string): Account
-  /** None where no mail server is set. */
+  /** Undefined if no mail server is configured. */
   sendMail?: SendMail
   pictures: PictureReader
 }

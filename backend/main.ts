@@ -15,13 +15,13 @@ if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 20
 
 const backend = openBackend()
 
-// What the service notes by itself finds no place on a full disk, either; whoever calls is answered all the same.
+// If the disk is full, background writes fail, too. Requests must be answered nevertheless, so the process continues.
 process.on('uncaughtException', (error) => {
   console.error(error)
   if (!isOfDataFile(error)) process.exit(1)
 })
 
-// Long queries travel in the request line, beside the usual headers.
+// Long queries are part of the first line, which counts towards this limit.
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
 
 server.on('error', (error: NodeJS.ErrnoException) => {

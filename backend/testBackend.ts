@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createBackend, type Backend, type BackendOptions } from './app'
 
-/** Tests: one backend in memory, asked as the app asks, whose day moves when the test says so. */
+/** For tests: a backend in memory, used through its API. The test sets the date. */
 let backend: Backend
 let token = ''
 const code = '123456'
@@ -21,7 +21,7 @@ export function closeBackend() {
   vi.useRealTimers()
 }
 
-/** The calls that follow are this user's. */
+/** Signs in. The following requests are sent as this user. */
 export async function signIn(identity = '13900007777') {
   token = ''
   await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })

@@ -1,8 +1,8 @@
 import type { Book } from '../books/book'
 import type { UserRepository } from './userRepository'
 
-/** What belongs to one user. Routes and books read and change it here, and nobody else's. */
+/** The data of one user. Routes and books read and change it only through this interface. */
 export interface Account extends UserRepository {
-  /** The holdings with their entries. */
+  /** The user's holdings with their entries. */
   readonly book: Book
 }

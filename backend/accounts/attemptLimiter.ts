@@ -1,16 +1,19 @@
 import { fail } from '../input/apiError'
 import type { Clock } from '../market/clock'
 
-/** Makes whoever guesses at a secret wait. Unknown identities wait too, so that nobody learns which exist. */
+/**
+ * Limits attempts to guess a secret. Unknown identities are limited, too, so that nobody can find out which ones
+ * exist.
+ */
 export interface AttemptLimiter {
-  /** Ends the call while this identity has to wait. */
+  /** Throws while this identity has too many failures. */
   check(identity: string): void
   countFailure(identity: string): void
   reset(identity: string): void
 }
 
 interface Limit {
-  /** So many wrong ones are taken within the time that begins with the first of them. */
+  /** How many failures are allowed within `minutes` of the first one. */
   most: number
   minutes: number
   refusal: string

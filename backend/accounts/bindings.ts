@@ -8,9 +8,9 @@ import { findByIdentity, userOf, type IdentityKind } from './users'
 const ways: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
 
 /**
- * From now on this identity, which its user has proven to be theirs, signs in here; the one before it doesn't. Of
- * another account that had it, a merge brings the ledger alone: its password and its other ways of signing in may be
- * those of somebody who had the number before.
+ * Makes an identity, e.g. a phone number, a way to sign in to this account, and removes the former one. The user has
+ * proven that it is theirs. If another account had it, "merge" takes over only its ledger, not its password and other
+ * identities: they may belong to a former owner of the phone number.
  */
 export function bind(
   context: Context,
@@ -26,11 +26,11 @@ export function bind(
   if (other && strategy === 'merge') {
     const { since } = userOf(other)
     mergeAccounts(context, account, other)
-    // The ledger is as old as the older of the two.
+    // The merged ledger starts with the older one.
     if (since < user.since) user.since = since
   } else if (other) context.store.removeAll(other.id)
 
-  // Nobody signs in by what the user can't see.
+  // Removes identities that aren't in the user's profile, so that the user sees every way to sign in.
   const shown = new Set(ways.map((way) => `${way}:${user[way]}`))
   for (const id of context.store.ids('identities', account.id)) {
     if (!shown.has(id)) account.remove('identities', id)

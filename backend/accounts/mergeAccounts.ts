@@ -3,20 +3,20 @@ import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
 import type { Account } from './account'
 
-/** Who the other user was, how and where they signed in, and how they liked things to look. */
+/** Collections that aren't merged: the other user's profile, identities, sessions and settings. */
 const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings']
-/** Arranged by hand: what comes along stands behind it. */
+/** Collections that users sort: merged documents are added at the end. */
 const arranged = ['portfolios', 'goals']
 
-/** What the user saves towards in all; the rest of the settings is taste. */
+/** The settings of the user's savings goal, the only ones that are merged. */
 const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_currency']
 
-/** Brings all that another account holds into this one; after that there is no other account. */
+/** Moves all data of another account into this one, and deletes the other account. */
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
-  // What fell due while nobody opened the other one is booked and told like everything before.
+  // Book entries that fell due in the meantime first, with their notifications.
   for (const each of [account, other]) bookDueEntries(each)
   const named = joinCashAccounts(account, other)
-  // What both were told, such as a welcome, stands there once.
+  // Skip notifications that both accounts have, e.g. the welcome.
   const told = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   if (!account.setting('asset_goal_amount')) takeGoal(account, other)
@@ -32,7 +32,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
       if (!told.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') joinReminded(account, found as Collections['reminded'])
     else if (collection === 'cash_settings') joinCashSettings(account, found)
-    // Operators who answer it reach the user that there is.
+    // So that operators' replies reach the merged account.
     else if (collection === 'feedback')
       store.put(collection, account.id, id, { ...found, user_id: account.id })
     else if (collection === 'index_plans' && planned.has((found as Collections['index_plans']).index_code))
@@ -44,7 +44,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   store.removeAll(other.id)
 }
 
-/** There is one for each currency: whatever names the other's names this one from now on. */
+/** There is one cash account per currency: references to the other account's are changed to this one's. */
 function joinCashAccounts(account: Account, other: Account): Map<string, string> {
   const named = new Map<string, string>()
   for (const theirs of other.list('cash_accounts')) {
@@ -63,7 +63,7 @@ function joinCashSettings(account: Account, theirs: Collections['cash_settings']
   account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
 }
 
-/** Both were reminded until today, and nobody hears of the same thing again. */
+/** Both accounts have sent reminders until today, so that none is sent twice. */
 function joinReminded(account: Account, theirs: Collections['reminded']) {
   const own = account.get('reminded', 'until')
   account.put('reminded', 'until', { ...theirs, told: [...(own?.told ?? []), ...theirs.told] })

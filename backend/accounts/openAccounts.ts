@@ -5,7 +5,7 @@ import type { Store } from '../storage/store'
 import type { Account } from './account'
 import type { UserRepository } from './userRepository'
 
-/** The accounts of a store, each with one book, which stays in memory. */
+/** Opens the accounts of a store. Each keeps its book in memory. */
 export function openAccounts(store: Store, clock: Clock): (user: string) => Account {
   const opened = new Map<string, Account>()
   return (user) => {
@@ -15,15 +15,15 @@ export function openAccounts(store: Store, clock: Clock): (user: string) => Acco
   }
 }
 
-/** What a call leaves behind without changing anything that its user sees in a form. */
+/** Collections that change without the user's doing. They don't change the ledger's version. */
 const traces: (keyof Collections)[] = ['answers', 'tokens', 'visits', 'notifications', 'reminded']
 
 function openAccount(store: Store, clock: Clock, id: string): Account {
-  // A service that starts anew doesn't know what others have heard before.
+  // The version starts with a random id, so that versions from before a restart never match.
   const opening = store.newId()
   let changes = 0
   const note = (collection: keyof Collections) => void (changes += traces.includes(collection) ? 0 : 1)
-  /** Some are asked for with each name that is told: they are read once until something is written. */
+  /** Settings are read often, e.g. for each name in a response, so they are cached until the next write. */
   const settings = new Map<string, unknown>()
   let readAt = -1
   const account: UserRepository = {

@@ -7,7 +7,7 @@ import { createAttemptLimiter } from './attemptLimiter'
 const lifetime = 5 * 60_000
 const resendAfter = 60_000
 const allowedTries = 5
-/** Over all codes of a receiver: a new one each minute would leave thousands of guesses. */
+/** The limit for all codes of a receiver: otherwise, a new code each minute would allow thousands of guesses. */
 const allowedADay = 20
 
 const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
@@ -19,21 +19,21 @@ interface IssuedCode {
   triesLeft: number
 }
 
-/** Where a code goes, and whose wrong ones count together. */
+/** Where a code is sent, and the identity for which failures are counted. */
 export interface Receiver {
   text: string
   guesser: string
 }
 
-/** One-time codes. They live in memory only: a restart makes all of them void. */
+/** One-time codes. They are kept in memory only, so a restart invalidates them. */
 export interface SignInCodes {
-  /** Makes a new code, which replaces the one before, and mails it or shows it to the person at the terminal. */
+  /** Replaces the former code. Sends it by mail, or prints it in the terminal. */
   send(receiver: Receiver, purpose: string): Promise<void>
-  /** A wrong, worn-out or missing code ends the call with that status; a right one stays valid. */
+  /** Throws with the status `refusal` if the code is wrong, expired or used. A correct code stays valid. */
   check(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
-  /** The same, and uses the code up. */
+  /** Like `check`, but a correct code can't be used again. */
   redeem(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
-  /** A code that nobody asked for yet, such as the one printed at the start. */
+  /** Creates a code without sending it, e.g. for the terminal at the start. */
   issue(receiver: string, purpose: CodePurpose): string
 }
 
@@ -41,7 +41,7 @@ interface Surroundings {
   clock: Clock
   log(line: string): void
   sendMail?: SendMail
-  /** As tests use it: a new one may then be asked for at any time. */
+  /** For tests: always this code, without a waiting time between two codes. */
   fixedCode?: string
 }
 

@@ -3,7 +3,7 @@ import { openStore } from '../storage/store'
 import type { Account } from './account'
 import { openAccounts } from './openAccounts'
 
-/** Tests: a new user with the portfolio "p". The day may move on between two calls. */
+/** For tests: a new user with the portfolio "p". `day` can be a function, if the day changes during the test. */
 export function openTestAccount(day: string | (() => string) = '2026-12-22'): Account {
   const today = typeof day === 'string' ? () => day : day
   const now = () => new Date(`${today()}T10:00:00+08:00`)

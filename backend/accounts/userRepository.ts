@@ -3,28 +3,28 @@ import type { Collections } from '../schema/collections'
 
 type Name = keyof Collections
 
-/** What is kept of one user. The books are opened on it; everybody else has the whole `Account`. */
+/** The stored documents of one user. `openBook` reads them from here; other code uses `Account`. */
 export interface UserRepository {
   readonly id: string
   readonly clock: Clock
-  /** The day in China as YYYY-MM-DD. */
+  /** Today's date in China as YYYY-MM-DD. */
   readonly today: string
-  /** A preference of the user's. */
+  /** The value of one of the user's settings. */
   setting(key: string): unknown
-  /** In the order in which they were first put. */
+  /** In insertion order. */
   list<N extends Name>(collection: N): Collections[N][]
-  /** Nothing too when what a caller sent as an id is none. */
+  /** Also returns undefined if `id` isn't a text. */
   get<N extends Name>(collection: N, id: unknown): Collections[N] | undefined
   count(collection: Name): number
   put<N extends Name>(collection: N, id: string, doc: Collections[N]): void
   remove(collection: Name, id: string): void
   newId(): string
-  /** All changes of the work, or none when it throws. Every call of the API is one already. */
+  /** Commits all writes in `work`, or none if it throws. Each API request runs in a transaction already. */
   transaction<T>(work: () => T): T
-  /** Grows when changes were taken back, see `Store`. */
+  /** Incremented when writes are rolled back; see `Store`. */
   revision(): number
-  /** Grows with every change of anybody's documents. */
+  /** Incremented by every write, also by those of other users. */
   writes(): number
-  /** Names what the user has entered and chosen, and has another name after each change of it. */
+  /** The version of the user's data, which every change by the user replaces. */
   ledgerVersion(): string
 }

@@ -8,10 +8,10 @@ import type { StoredUser } from '../schema/account'
 import type { Account } from './account'
 
 export const samplePhone = '13800138000'
-/** Of the sample account that runs the service. */
+/** The phone number of the sample account for operators. */
 export const operatorPhone = '13900139000'
 
-/** What a person proves to be theirs: a number, an address, or an identity at a provider. */
+/** A phone number, an e-mail address, or an identity at WeChat or Apple. */
 export type IdentityKind = 'phone' | 'email' | 'open_id' | 'apple_id'
 
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -19,10 +19,10 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 export const userOf = (account: Account): StoredUser =>
   account.get('users', account.id) ?? fail(401, '请先登录')
 
-/** Whether this user runs the service. */
+/** Whether the user is an operator. */
 export const isOperator = (account: Account) => userOf(account).role === 'admin'
 
-/** Ends the call of anybody else. */
+/** Throws if the user isn't an operator. */
 export function requireOperator(account: Account): void {
   if (!isOperator(account)) fail(403, '权限不足')
 }
@@ -31,7 +31,7 @@ export function profile({ password, since: _since, ...user }: StoredUser): UserP
   return { ...user, user_id: user.id, has_password: password !== undefined }
 }
 
-/** "phone" for a mainland mobile number, "email" for an address; anything else is refused. */
+/** "phone" for a Chinese mobile number, "email" for an address. Throws otherwise. */
 export function readIdentity(value: unknown): { kind: 'phone' | 'email'; text: string } {
   const text = typeof value === 'string' ? value.trim().toLowerCase() : ''
   if (/^1[3-9]\d{9}$/.test(text)) return { kind: 'phone', text }
@@ -44,7 +44,7 @@ export function findByIdentity(context: Context, kind: IdentityKind, text: strin
   return user === undefined ? undefined : context.accountOf(user)
 }
 
-/** What a new user must know of this backend before anything else. */
+/** The first notification of a new user, about the limits of this backend. */
 const welcome: Notification = {
   id: 1,
   type: 'important',
@@ -53,7 +53,7 @@ const welcome: Notification = {
   action_type: 'none',
 }
 
-/** Opens an account for an identity that nobody has yet. */
+/** Creates an account for an identity that no account has yet. */
 export function openNewAccount(
   context: Context,
   kind: IdentityKind,
@@ -69,7 +69,7 @@ export function openNewAccount(
   return account
 }
 
-/** Only hashes of the token and the phone's id are kept, so that the data file signs nobody in. */
+/** Stores only hashes of the token and the phone's id, so that a copy of the data file can't be used to sign in. */
 export function signIn(account: Account, isNew: boolean, phone = ''): SignInAnswer {
   const user = profile(userOf(account))
   const token = randomBytes(32).toString('base64url')
@@ -78,7 +78,7 @@ export function signIn(account: Account, isNew: boolean, phone = ''): SignInAnsw
   return { access_token: token, user, is_new_user: isNew }
 }
 
-/** The session whose token stands in an Authorization header, known or not. */
+/** The session id of an Authorization header, whether or not the session exists. */
 export function readSession(authorization = ''): string {
   const token = /^Bearer (\S+)$/i.exec(authorization)?.[1]
   return token ? hashToken(token) : ''
@@ -86,11 +86,11 @@ export function readSession(authorization = ''): string {
 
 export const signedInUser = ({ store }: Context, session: string) => store.ownerOf('tokens', session)
 
-/** Whether this user has signed in on a phone before, and nobody has ended that since. */
+/** Whether the user has a session on this phone. */
 export const isKnownPhone = (account: Account, phone: string) =>
   phone !== '' && account.list('tokens').some((session) => session.phone === hashToken(phone))
 
-/** Signs the user out everywhere else. */
+/** Signs the user out on all other devices. */
 export const endOtherSessions = ({ store }: Context, account: Account, session: string) =>
   store.removeOthers('tokens', account.id, session)
 
@@ -101,7 +101,7 @@ export function hashPassword(password: string): string {
 
 const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
 
-/** Takes as long without a kept password, so that the time doesn't tell who has one. */
+/** Also calculates a hash if there is no password, so that the response time doesn't reveal who has one. */
 export function isPassword(password: string, kept = nobodysPassword): boolean {
   const [salt = '', hash = ''] = kept.split(':')
   return timingSafeEqual(scryptSync(password, salt, 64), Buffer.from(hash, 'hex'))

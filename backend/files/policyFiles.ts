@@ -14,7 +14,7 @@ const mediaTypes: Record<string, string> = {
   webp: 'image/webp',
 }
 
-/** The files of policies travel as they are, beside the calls of JSON. */
+/** Uploads and downloads the attachments of policies, which aren't JSON. */
 export function policyFiles(context: Context): Hono {
   return new Hono()
     .post(

@@ -11,7 +11,7 @@ const openFor = 10 * 60 * 1000
 const signatureOf = ({ id, secret }: SignedFile, until: number) =>
   createHmac('sha256', secret).update(`${id} ${until}`).digest('hex')
 
-/** What lets anybody who has the address fetch the file, for some minutes. */
+/** The query of a signed URL: everybody who has it can download the file for some minutes. */
 export function signedQuery(file: SignedFile, now: number): string {
   const until = now + openFor
   return new URLSearchParams({ until: String(until), seal: signatureOf(file, until) }).toString()
@@ -28,7 +28,7 @@ export function accountBehind(context: Context, call: Call): Account {
   return user === undefined ? fail(401, '请先登录') : context.accountOf(user)
 }
 
-/** Whose file is asked for: the caller's own, or that of a sealed address. */
+/** The account that owns the requested file: the signed-in user's, or that of a signed URL. */
 export function accountOfFile(
   context: Context,
   call: Call,

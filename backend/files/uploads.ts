@@ -9,10 +9,10 @@ import type { Upload } from '../schema/files'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
 const largestPicture = 5 * 1024 * 1024
-/** That are read at once. */
+/** Per recognition request. */
 const mostPictures = 9
 
-/** Allows one picture to be uploaded. */
+/** Creates a ticket for uploading one picture. */
 export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
   const type = fileType.toLowerCase()
   if (!pictureTypes.includes(type)) fail(422, '只支持 png、jpg、jpeg、bmp 格式的图片')
@@ -23,7 +23,10 @@ export function issueTicket(account: Account, scene: string, fileType = '', orig
 
 const day = 24 * 60 * 60 * 1000
 
-/** So long a picture can be read once more. One that was sent with a feedback stays with it. Tells how many went. */
+/**
+ * Deletes pictures for text recognition after a day, but keeps those of feedback. Returns the number of deleted
+ * pictures.
+ */
 export function forgetOldPictures({ store, clock }: Context, owner: string): number {
   const sent = new Set(store.list<StoredThread>('feedback', owner).flatMap(({ images }) => images))
   const dayAgo = new Date(clock.now().getTime() - day).toISOString()
@@ -33,7 +36,7 @@ export function forgetOldPictures({ store, clock }: Context, owner: string): num
   return old.length
 }
 
-/** The texts of the uploaded pictures that a call names. */
+/** Reads the texts of the uploaded pictures with these keys. */
 export async function textsOfUploads(
   account: Account,
   keys: unknown,
@@ -47,8 +50,8 @@ export async function textsOfUploads(
 }
 
 /**
- * The caller sends no token here: knowing the random key of an unused ticket is the right to upload, and later to
- * see a picture that belongs to a feedback.
+ * These requests have no token. The random key of a ticket authorises the upload, and later reading a picture of a
+ * feedback.
  */
 export function uploads({ store, accountOf }: Context): Hono {
   function accountWith(key: unknown): Account | undefined {

@@ -3,18 +3,18 @@ import { fail } from '../input/apiError'
 import { parseBody } from '../input/body'
 
 /**
- * The backend on a bad day, so that pages can be seen and tested while it is slow or unwilling.
- * Rules are text, parted by commas, each with the beginning of a path ("*" stands for one segment, "$" for the end):
+ * Simulates faults, to test pages with a slow or failing backend. Rules are separated by commas. Each contains the
+ * start of a path ("*" is one segment, "$" the end):
  *
- *   slow 2000 /assets/        answers after two seconds
- *   fail 503 /portfolios/     answers with that status and changes nothing
- *   drop /settings/           breaks the connection and changes nothing
- *   lose /transactions/       does the work, then breaks the connection
- *   lose 504 /transactions/$  does the work, then answers with that status
+ *     slow 2000 /assets/        responds after 2 seconds
+ *     fail 503 /portfolios/     responds with this status and changes nothing
+ *     drop /settings/           breaks the connection and changes nothing
+ *     lose /transactions/       executes the request, then breaks the connection
+ *     lose 504 /transactions/$  executes the request, then responds with this status
  *
- * Without a path a rule holds for every call; with "once" before it ("once lose /transactions/") for one call only.
- * They come from the environment variable BAD_DAYS, and in tests also from POST /local/bad-days with
- * { "rules": "..." }; an empty text ends the bad days.
+ * A rule without a path applies to all requests; "once" ("once lose /transactions/") limits it to one request. Set
+ * the rules with the variable BAD_DAYS, or in tests with POST /local/bad-days and { "rules": "..." }; an empty text
+ * removes them.
  */
 export interface BadDays {
   misbehave: MiddlewareHandler
@@ -26,7 +26,7 @@ type Kind = 'slow' | 'fail' | 'drop' | 'lose'
 interface Rule {
   kind: Kind
   isOnce: boolean
-  /** Milliseconds of a slow answer, status of a failed one; none where the connection breaks. */
+  /** The delay in milliseconds or the status code; undefined if the connection breaks. */
   value?: number
   path: RegExp
 }
@@ -43,7 +43,7 @@ export function readBadDays(initial = ''): BadDays {
     return call.json({ rules: rules.length })
   })
 
-  /** The rule that this call meets; one that holds once is gone with it. */
+  /** The rule for this request. A "once" rule is removed. */
   function meet(kind: Kind, path: string): Rule | undefined {
     const found = rules.find((rule) => rule.kind === kind && rule.path.test(path))
     if (found?.isOnce) rules = rules.filter((rule) => rule !== found)
@@ -97,9 +97,9 @@ function pathPattern(path: string): RegExp {
   return new RegExp(`^${segments.join('[^/]+')}${end}`)
 }
 
-/** An answer whose body fails on the way, which every client sees as a lost connection. */
+/** A response whose body breaks off. Clients report a lost connection. */
 function brokenAnswer(): Response {
-  // The server takes this code for a client that went away, and prints no stack.
+  // With this code, the server assumes that the client disconnected, and logs no error.
   const reason = Object.assign(new Error('Dropped'), { code: 'ERR_STREAM_PREMATURE_CLOSE' })
   const body = new ReadableStream({ pull: (controller) => controller.error(reason) })
   return new Response(body, { headers: { 'Transfer-Encoding': 'chunked' } })

@@ -3,7 +3,7 @@ import type { Account } from '../accounts/account'
 import type { Context } from '../context'
 import { ApiError, fail } from '../input/apiError'
 
-/** A call as it names itself: its key, its method with its path, and all that was sent. */
+/** A write with an idempotency key: its method and path, and everything that was sent. */
 export interface IdempotentCall {
   key: string
   line: string
@@ -12,7 +12,10 @@ export interface IdempotentCall {
 
 const week = 7 * 24 * 60 * 60 * 1000
 
-/** Does the work unless this call has been answered before. Belongs into the transaction of the work. */
+/**
+ * Executes the work, or returns the stored response if this request was executed before. Call it in the transaction
+ * of the work.
+ */
 export function withIdempotencyKey(
   account: Account,
   { key, line, content }: IdempotentCall,
@@ -26,12 +29,12 @@ export function withIdempotencyKey(
     throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (kept) return kept.answer
   const answer = work()
-  // Nothing is kept of a user who is gone.
+  // The request has deleted the user.
   if (!account.count('users')) return answer
   account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })
   return answer
 }
 
-/** Tells how many. */
+/** Returns the number of deleted responses. */
 export const deleteOldResponses = ({ store, clock }: Context): number =>
   store.removeBefore('answers', new Date(clock.now().getTime() - week).toISOString())

@@ -13,8 +13,8 @@ import { isOfDataFile } from '../storage/dataFile'
 import { withIdempotencyKey } from './idempotency'
 
 /**
- * What arrived with a call: path ids and query side by side, a list as one text with commas, and a body that nobody has
- * checked yet.
+ * The data of a request: path ids and query parameters on one level (lists as texts with commas), and the unvalidated
+ * body.
  */
 type Received<Path extends string, Sent, Query> = { [Id in PathParams<Path>]: string } & {
   [Name in keyof Query]?: string
@@ -24,23 +24,23 @@ type Received<Path extends string, Sent, Query> = { [Id in PathParams<Path>]: st
 export type AppContext = Context & { tasks: TaskRunner }
 
 /**
- * What few handlers need: the parts of the backend, its address as the caller knows it, the caller's session, and the
- * caller's phone as it names itself.
+ * What only a few handlers need: the parts of the backend, the URL under which the client reaches it, the session,
+ * and the id of the client's phone.
  */
 export type RequestContext = AppContext & { origin: string; session: string; phone: string }
 
 type Handler = (received: never, around: RequestContext) => unknown
 
-/** An endpoint with what answers it. */
+/** An endpoint with its handler. */
 export interface ServedEndpoint {
   endpoint: Endpoint
   forAnyone: boolean
   handler: Handler
-  /** Work that takes its time and changes nothing; the handler finds it as `prepared`. */
+  /** Slow work that changes nothing, done before the handler, which gets the result as `prepared`. */
   prepare?: (received: never, around: RequestContext) => Promise<unknown>
 }
 
-/** Answers an endpoint for the signed-in user. What it changes is stored whole, or not at all when it throws. */
+/** Handles requests of signed-in users. The handler runs in a transaction. */
 export const serve = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   handler: (
@@ -49,7 +49,7 @@ export const serve = <Path extends string, Sent, Query, Answer>(
   ) => NoInfer<Answer>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler })
 
-/** The same where something takes its time first. Other calls are answered meanwhile. */
+/** Like `serve`, with slow work before the handler. Other requests are handled meanwhile. */
 export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   prepare: (
@@ -62,23 +62,23 @@ export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
   ) => NoInfer<Answer>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler, prepare })
 
-/** The same for the few calls that need nobody to be signed in. */
+/** Like `serve`, for endpoints that need no sign-in. */
 export const serveAnyone = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   handler: (received: Received<Path, Sent, Query>, around: RequestContext) => NoInfer<Answer>,
   prepare?: (received: Received<Path, Sent, Query>, around: RequestContext) => Promise<unknown>,
 ): ServedEndpoint => ({ endpoint, forAnyone: true, handler, prepare })
 
-/** The answer of a write that adds an entry; nothing when there was nothing to add. */
+/** The response of a write that creates an entry; with an empty id if nothing was created. */
 export const createdResponse = (entry?: { id: string }) => ({ id: entry?.id ?? '' })
 
-/** The hosted service answers some calls in an envelope, and so does this one. */
+/** Wraps the response in an envelope, as the hosted service does for some endpoints. */
 export const inEnvelope = (served: ServedEndpoint): ServedEndpoint => ({
   ...served,
   handler: (...call) => ({ code: 0, data: served.handler(...call) ?? {} }),
 })
 
-/** Calls of those who run the service: everybody else is refused, and each answer comes in an envelope. */
+/** For the operators' endpoints: rejects other users, and wraps the response in an envelope. */
 export const forOperators = (served: ServedEndpoint): ServedEndpoint =>
   inEnvelope({
     ...served,
@@ -88,13 +88,13 @@ export const forOperators = (served: ServedEndpoint): ServedEndpoint =>
     },
   })
 
-/** The routes of all endpoints. The first that matches wins, so fixed paths come before those with an id. */
+/** Creates the routes of all endpoints. The first match wins, so fixed paths come before those with an id. */
 export function createApiRoutes(served: ServedEndpoint[], context: AppContext): Hono {
   const routes = new Hono()
   const lines = new Map<string, ServedEndpoint>()
   for (const one of served) {
     const { method, path } = one.endpoint
-    // "~" stands behind every letter.
+    // "~" sorts after all letters.
     const line = `${method} ${path.replace(/:\w+/g, '~')}`
     if (lines.has(line)) throw new Error(`${method} ${path} is served twice`)
     lines.set(line, one)
@@ -111,7 +111,7 @@ export function createApiRoutes(served: ServedEndpoint[], context: AppContext): 
   return routes
 }
 
-/** What a call brings, from a caller who may ask for it. */
+/** Reads a request and checks that the user may send it. */
 function receive({ forAnyone }: ServedEndpoint, context: AppContext, call: Call, text: string) {
   const session = readSession(call.req.header('Authorization'))
   const user = forAnyone ? undefined : signedInUser(context, session)
@@ -135,12 +135,12 @@ async function prepare(
   return served.prepare(received as never, around)
 }
 
-/** What was worked out from the books as they were doesn't go over what others have written since. */
+/** Rejects a write that is based on outdated data, as another device has written since. */
 function requireBaseVersion(account: Account, baseVersion: string | undefined) {
   if (baseVersion && baseVersion !== account.ledgerVersion()) fail(412, '刚刚有别的改动，请重试')
 }
 
-/** What is due is booked before anybody reads the books. A file that takes nothing more keeps nobody from reading them. */
+/** Books entries that are due before the request reads the data. If the disk is full, reading still works. */
 function catchUp(account: Account) {
   try {
     recordVisit(account)
@@ -152,7 +152,7 @@ function catchUp(account: Account) {
   }
 }
 
-/** From here on nothing waits: no other call runs until what this one changed is stored with its answer. */
+/** Synchronous, so that no other request runs before the changes and the response are stored. */
 function answer(
   served: ServedEndpoint,
   context: AppContext,

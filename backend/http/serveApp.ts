@@ -4,7 +4,10 @@ import { compress } from 'hono/compress'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The legal documents stand in a sandbox, where Safari doesn't count their own files as `'self'`: it needs the origin. */
+/**
+ * The legal documents are in a sandbox. There, Safari doesn't match their files with `'self'`, so the policy names
+ * the origin.
+ */
 const contentPolicy = (origin: string) =>
   [
     "default-src 'self'",
@@ -13,7 +16,7 @@ const contentPolicy = (origin: string) =>
     "img-src 'self' data: blob: https:",
     "font-src 'self' data:",
     "connect-src 'self' blob: data: https:",
-    // Help pages and the service's own documents open inside the app.
+    // Help pages and the service's documents open in a frame.
     'frame-src http: https:',
     "frame-ancestors 'self'",
     "object-src 'none'",
@@ -23,7 +26,7 @@ const contentPolicy = (origin: string) =>
 
 const forever = 'public, max-age=31536000, immutable'
 
-/** The built app: its files, and its page for every path that doesn't name a file. */
+/** Serves the built app: its files, and the start page for all other paths. */
 export function serveApp(folder: string): Hono {
   const app = new Hono()
   app.use(async (call, next) => {

@@ -1,9 +1,9 @@
-/** An answer that tells the user what to put right; thrown by `fail` and turned into a body by the app. */
+/** An error response with a message for the user. Throw it with `fail`. */
 export class ApiError extends Error {
   constructor(
     readonly status: number,
     message: string,
-    /** What the app reads of it, where words aren't enough. */
+    /** Additional data for the app. */
     readonly detail?: object,
     readonly headers: Record<string, string> = {},
   ) {

@@ -4,7 +4,7 @@ import { fail } from './apiError'
 
 export type Body = Record<string, unknown>
 
-/** The members of a JSON body; without a text there are none. A bare list is its member "list". */
+/** Parses a JSON object. An empty text is an empty object; an array becomes the field `list`. */
 export function parseBody(text: string): Body {
   const isRecord = (value: unknown): value is Body => typeof value === 'object' && value !== null
   try {
@@ -12,7 +12,7 @@ export function parseBody(text: string): Body {
     if (Array.isArray(body)) return { list: body }
     if (isRecord(body)) return body
   } catch {
-    // Told like every other body that is none.
+    // Handled below, like other invalid bodies.
   }
   return fail(422, '请求内容不是有效的 JSON 对象')
 }
@@ -36,18 +36,18 @@ export function readRecords(value: unknown, name: string): Body[] {
   return Array.isArray(value) && value.every(isRecord) ? (value as Body[]) : fail(422, `${name}格式有误`)
 }
 
-/** The place of each id, from a list of records of id and order. */
+/** The position of each id, from a list of objects with id and order. */
 export function readOrder(list: unknown): Map<string, number> {
   return new Map(
     readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
   )
 }
 
-/** Much is reckoned day by day between these: a year typed by mistake must not take forever. */
+/** Many calculations go day by day between two dates, so a typing error in the year would block the backend. */
 const earliestDate = '1900-01-01'
 const latestDate = '2199-12-31'
 
-/** The day of a date or of a date with time. */
+/** The date of a text that may also contain a time. */
 export function readDate(value: unknown, name = '日期'): string {
   const date = typeof value === 'string' ? value.slice(0, 10) : ''
   if (!isDate(date) || date < earliestDate || date > latestDate) fail(422, `请选择有效的${name}`)

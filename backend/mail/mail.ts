@@ -1,19 +1,19 @@
 import { createTransport } from 'nodemailer'
 
 interface Letter {
-  /** Without one it goes to the service's own mailbox. */
+  /** If missing, the service's own address. */
   to?: string
   subject: string
   text: string
   attachments?: { filename: string; content: Uint8Array }[]
 }
 
-/** Resolves when the mail server has taken the letter. */
+/** Resolves when the mail server has accepted the mail. */
 export type SendMail = (letter: Letter) => Promise<void>
 
 const patience = 15_000
 
-/** Nothing where no mail server is set. */
+/** Returns undefined if no mail server is configured. */
 export function openMail(server: string | undefined, from: string | undefined): SendMail | undefined {
   if (!server) return undefined
   const address = URL.canParse(server) ? new URL(server) : undefined
@@ -33,7 +33,7 @@ export function openMail(server: string | undefined, from: string | undefined): 
     await post.sendMail({
       ...letter,
       from: { name: 'Velmora', address: sender },
-      // As one address, whatever is in it.
+      // An object, so that a text with commas can't add further recipients.
       to: { name: '', address: to },
       attachments: attachments.map(({ filename, content }) => ({ filename, content: Buffer.from(content) })),
     })

@@ -12,13 +12,13 @@ export const runsOf = (context: Context): StoredRun[] => serviceOf(context).list
 export const saveRun = (context: Context, run: StoredRun) =>
   serviceOf(context).put('task_runs', run.log_id, run)
 
-/** Tells how many. */
+/** Returns the number of deleted runs. */
 export const forgetOldRuns = ({ store, clock }: Context): number =>
   store.removeBefore('task_runs', new Date(clock.now().getTime() - month).toISOString())
 
 export const isActive = ({ status }: TaskExecution) => status === 'pending' || status === 'running'
 
-/** Day and time in China, as operators read them. */
+/** The date and time in China, for display. */
 export const momentText = ({ clock }: Context): string => timeInChina(clock.now()).replace('T', ' ')
 
 export const runRecord = ({ at: _at, started_at, ...run }: StoredRun, now: Date): TaskExecution => ({

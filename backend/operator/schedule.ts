@@ -1,6 +1,6 @@
 import { dayInChina, momentInChina } from '../../src/api/days'
 
-/** When a task runs by itself, by the clock of China. */
+/** When a task runs, in China's time zone. */
 export type Schedule = { dailyAt: `${number}:${number}` } | { everyMinutes: number }
 
 export function scheduleText(schedule: Schedule | undefined): string {
@@ -12,7 +12,7 @@ export function scheduleText(schedule: Schedule | undefined): string {
 const minute = 60_000
 const day = 24 * 60 * minute
 
-/** Whether its turn has come since it was last started. What was missed while the service rested is made up once. */
+/** Whether the task is due since its last start. Runs missed while the backend was off are made up by one run. */
 export function isDue(schedule: Schedule, startedAt: string | undefined, now: Date): boolean {
   const last = startedAt ? Date.parse(startedAt) : -Infinity
   if ('everyMinutes' in schedule) return now.getTime() - last >= schedule.everyMinutes * minute

@@ -1,5 +1,5 @@
 import type { Account } from '../accounts/account'
 import type { Context } from '../context'
 
-/** What belongs to no user, such as published versions, is kept under a name that no user has. */
+/** The account for data that belongs to no user, e.g. published versions. No user has this id. */
 export const serviceOf = ({ accountOf }: Pick<Context, 'accountOf'>): Account => accountOf('service')

@@ -5,7 +5,7 @@ import type { Context } from '../context'
 import type { StoredUser } from '../schema/account'
 import type { Visit } from '../schema/operator'
 
-/** The day that was noted last, so that only the first call of a day writes. */
+/** The last day for which a visit was stored, so that only the first request of a day writes. */
 const noted = new WeakMap<Account, string>()
 
 export function recordVisit(account: Account): void {
@@ -21,7 +21,7 @@ export const putVisit = (account: Account, day: string) =>
 const week = 7
 const month = 30
 
-/** How many users there were, and how many came, on each of that many days up to today. */
+/** The numbers of users and of active users on each of the last `days` days. */
 export function dashboardStats({ store, clock }: Context, days: number): DashboardStats {
   const today = toDay(clock.today())
   const joined = store.listAll<StoredUser>('users').map(({ since }) => toDay(since))

@@ -6,12 +6,12 @@ import { isActive, momentText, runsOf, saveRun } from './runLog'
 import { isDue, scheduleText } from './schedule'
 import { tasksOf, type Task } from './tasks'
 
-/** Runs the service's tasks one after the other, while calls are answered in between. */
+/** Runs the service's tasks one at a time, and handles requests in between. */
 export interface TaskRunner {
   tasks(): AdminTask[]
-  /** Queues the task, or the action, with this name. */
+  /** Queues the task or action with this name. */
   trigger(name: string): void
-  /** Queues the tasks whose turn has come. */
+  /** Queues the tasks that are due. */
   runDue(): void
   close(): void
 }
@@ -33,7 +33,7 @@ export function createTaskRunner(context: Context): TaskRunner {
   let isWorking = false
   let isClosed = false
 
-  // Whatever ran when the service stopped has not come to its end.
+  // Tasks that were running when the backend stopped are unfinished.
   for (const run of runsOf(context).filter(isActive)) end(run, 'failed', '服务中途重启，任务没有完成')
 
   function queue(name: string, source: Source): void {
@@ -49,7 +49,7 @@ export function createTaskRunner(context: Context): TaskRunner {
       scheduled_at: momentText(context),
       at: context.clock.now().toISOString(),
     })
-    // What asks for the run is answered first, and has stored it by then.
+    // Delayed, so that the request that queued the run is answered and stored first.
     setImmediate(() => void work())
   }
 
@@ -82,7 +82,7 @@ export function createTaskRunner(context: Context): TaskRunner {
     }
   }
 
-  /** How long it took is measured beside the service's clock, which a task may move on by a day. */
+  /** The duration is measured with a real timer, as a task may change the service's date. */
   function end(run: StoredRun, status: 'success' | 'failed', result_summary: string, begun?: number): void {
     const completed_at = momentText(context)
     const duration = begun !== undefined && { duration_ms: Math.round(performance.now() - begun) }

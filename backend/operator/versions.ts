@@ -12,7 +12,7 @@ import { serviceOf } from './service'
 
 const site = 'https://velmora.example'
 
-/** Published before there was a console. */
+/** The versions that were published before the console existed. */
 const firstVersions: VersionDraft[] = [
   release(90, '0.9.0', '支持多币种资产\n支持深色模式'),
   release(100, '1.0.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
@@ -24,7 +24,7 @@ function release(build: number, version_name: string, changelog: string): Versio
   return { ...reach, build, version_name, title, changelog, detail_url: null }
 }
 
-/** Once for each store: what operators delete later stays deleted. */
+/** Runs once per store, so that versions deleted by operators don't come back. */
 export function publishFirstVersions(context: Context): void {
   const service = serviceOf(context)
   if (service.setting('has_versions')) return
@@ -116,7 +116,7 @@ interface Installed {
   channel?: string
 }
 
-/** What an installed app is told of the published versions. */
+/** The update for an installed app, if there is one. */
 export function checkInstalled(
   context: Context,
   { platform, build, channel }: Installed,
@@ -128,7 +128,7 @@ export function checkInstalled(
   const newer = published.filter((version) => version.build > build)
   const [newest] = published
   const installed = published.find((version) => version.build === build)
-  // Whoever skips an important version is still to hear of it.
+  // The update is important if any skipped version was.
   const isImportant = newer.some(({ update_level }) => update_level === 'important')
   return {
     has_update: newer.length > 0,

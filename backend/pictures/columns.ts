@@ -3,16 +3,16 @@ import { middle, type Word } from './words'
 export const isBeside = (one: Word, other: Word) =>
   Math.abs(middle(one) - middle(other)) < Math.min(one.box.height, other.box.height) * 0.6
 
-/** How far two words stand in one column; negative when they don't. */
+/** By how much two words overlap horizontally; negative if they are in different columns. */
 export const overlap = ({ box: one }: Word, { box: other }: Word) =>
   Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
 
-/** A figure, or what stands in its place: one that couldn't be read, or the dash for none. */
+/** A number or its placeholder: an unreadable number, or a dash. */
 export const isCell = ({ text, figure }: Word) => Boolean(figure) || /%$|^[-+*.,\d]+$/.test(text)
 
 /**
- * The headings of tables from top to bottom: lines of several labels without figures, each with what stands close above
- * or below it.
+ * The headings of the tables, from top to bottom. A heading is a line with several labels and no numbers, plus the
+ * labels just above and below it.
  */
 export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Word[][] {
   const free = words.filter(
@@ -31,7 +31,7 @@ export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Wor
 const isClose = ({ box: one }: Word, { box: other }: Word) =>
   Math.max(one.y, other.y) - Math.min(one.y + one.height, other.y + other.height) < one.height * 0.8
 
-/** The headings above a word, one for each line of the heading; its lines stand close together. */
+/** The headings above a word, one per line; the lines of a heading are close together. */
 function headingOf(word: Word, heads: Word[]): Word[] {
   const above = heads.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
   const nearest = above.filter((one) => overlap(one, word) > 0).sort((a, b) => middle(b) - middle(a))[0]
@@ -56,8 +56,8 @@ function headingOf(word: Word, heads: Word[]): Word[] {
 }
 
 /**
- * Some apps put the labels in small signs right below their figures, nearer than the one `above` it. There the first
- * figure comes before the first label.
+ * Some apps put small labels right below their numbers, nearer than the labels above. Such a table starts with a
+ * number, not with a label.
  */
 function labelBelow<Label>(
   word: Word,
@@ -73,12 +73,12 @@ function labelBelow<Label>(
   const gapAbove = above ? word.box.y - above.box.y - above.box.height : Infinity
   const first = row.find((one) => isCell(one) || labelsOf(one).length)
   const isNext = label && first && isCell(first) && gap < word.box.height * 1.2 && gap < gapAbove * 0.7
-  // Beside a figure it is the label of that one.
+  // A label beside a number belongs to that number.
   const isFree = isNext && !row.some((one) => isCell(one) && isBeside(one, label) && one.box.x > label.box.x)
   return isFree && labelsOf(label).length === 1 ? labelsOf(label)[0] : undefined
 }
 
-/** Where places are only estimated, the order tells the column, if every column has its word on this line. */
+/** If positions are only estimated, assigns labels by their order, provided that no column of the row is empty. */
 function labelByOrder<Label>(
   word: Word,
   row: Word[],
@@ -99,7 +99,7 @@ function labelByOrder<Label>(
   return labelsOf(columns[line.indexOf(word)]!)[lines]
 }
 
-/** The label that a figure answers: left of it on its line, else the one above in its column, else below. */
+/** The label of a number: left of it on the same line, or else above it in the same column, or else below. */
 export function labelFor<Label>(
   word: Word,
   row: Word[],
@@ -126,7 +126,7 @@ export function labelFor<Label>(
   const lowest = Math.max(...heading.map(middle))
   const cells = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
-  // Where an upper cell is empty, the other columns of two lines tell which line this is.
+  // If the upper cell is empty, the other columns show which of the heading's two lines applies.
   const lines: Word[] = []
   for (const one of cells) {
     if (lines.some((line) => isBeside(line, one)) || labelsAbove(one).length !== labels.length) continue

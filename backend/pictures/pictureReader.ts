@@ -7,7 +7,7 @@ import { sidesOf } from './sides'
 
 const program = join(import.meta.dirname, 'readerProcess.ts')
 
-/** Its packages are large, and may be left out. */
+/** The packages for text recognition are large, and may be missing. */
 function isInstalled(): boolean {
   try {
     const { resolve } = createRequire(program)
@@ -19,9 +19,9 @@ function isInstalled(): boolean {
 
 const interrupted = '图片识别中断了，请重试'
 
-/** A picture of some kilobytes may be so large that nothing else can be done for minutes. */
+/** A picture of a few kilobytes may have so many pixels that it blocks the computer for minutes. */
 const mostDots = 100e6
-/** For one picture, which takes some seconds on a busy computer. */
+/** Per picture. Normally, it takes a few seconds, even on a busy computer. */
 const longestReading = 60_000
 
 export function createPictureReader(): PictureReader {
@@ -60,7 +60,7 @@ export function createPictureReader(): PictureReader {
     return fail(503, interrupted)
   }
 
-  /** One after the other: two at once would need twice the memory and be no faster. */
+  /** One at a time: two at once would need twice the memory without being faster. */
   function readInTurn(picture: string): Promise<PlacedText[]> {
     const reading = last.then(() => readOne(picture))
     last = reading.catch(() => {})
@@ -72,7 +72,7 @@ export function createPictureReader(): PictureReader {
       if (!isInstalled()) fail(503, '这里没有安装图片识别组件，暂时不能识别图片，请手动录入')
       const sides = pictures.map((picture) => sidesOf(Buffer.from(picture, 'base64')))
       if (sides.some((both) => both && both[0] * both[1] > mostDots)) fail(422, '图片尺寸太大，请换一张截图')
-      // What is no picture has no texts.
+      // A file that isn't a picture has no texts.
       return Promise.all(pictures.map((picture, at) => (sides[at] ? readInTurn(picture) : [])))
     },
     close() {

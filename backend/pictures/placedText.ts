@@ -1,24 +1,24 @@
-/** A text of a picture with its place, in pixels. */
+/** A text in a picture, with its position in pixels. */
 export interface PlacedText {
   text: string
   box: { x: number; y: number; width: number; height: number }
 }
 
-/** Reads the texts of pictures in a process of its own, so that no other answer waits for it. */
+/** Reads the texts in pictures in a separate process, so that other requests aren't delayed. */
 export interface PictureReader {
-  /** The texts of each picture, which come in base64. */
+  /** Returns the texts of each picture. Pictures are in base64. */
   read(pictures: string[]): Promise<PlacedText[][]>
   close(): void
 }
 
-/** What the reader's process is asked, with the picture in base64, and what it answers. */
+/** The message to the process, with the picture in base64. */
 export interface Question {
   id: number
   picture: string
 }
 export interface Answer {
   id: number
-  /** The reader has started, and turns to this picture: the rest comes later. */
+  /** The process has started and reads this picture. The texts follow in another message. */
   begins?: true
   texts?: PlacedText[]
   problem?: string

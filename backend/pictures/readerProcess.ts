@@ -4,15 +4,15 @@ import { readFileSync } from 'node:fs'
 import { PaddleOcrService } from 'ppu-paddle-ocr'
 import type { Answer, PlacedText, Question } from './placedText'
 
-/** Reads the texts of pictures for `pictureReader.ts`, which starts this file as a process of its own. */
+/** Reads the texts in pictures. pictureReader.ts starts this file as a process of its own. */
 
-/** Nothing more is read from wider pictures. */
+/** Wider pictures are scaled down, as they give no better results. */
 const widest = 900
-/** The reader holds nearly a gigabyte, so it goes when nobody needs it. */
+/** The process needs almost 1 GB of memory, so it ends when idle. */
 const idleTime = 60_000
 
 const bytes = (path: string) => new Uint8Array(readFileSync(path)).buffer
-/** The model counts an empty sign before the first character and a space after the last. */
+/** The model expects an empty character at the start of the dictionary, and a space at its end. */
 const characters = `blank\n${readFileSync(models.dictionaryPath, 'utf8').trimEnd()}\n `
 
 const service = new PaddleOcrService({
@@ -21,13 +21,13 @@ const service = new PaddleOcrService({
     recognition: bytes(models.recognitionPath),
     charactersDictionary: new TextEncoder().encode(characters).buffer,
   },
-  // With tighter boxes the sign before a number is lost.
+  // With less padding, the sign before a number is cut off.
   detection: { maxSideLength: 1920, paddingVertical: 0.5, paddingHorizontal: 0.9 },
   recognition: { strategy: 'per-box', charactersDictionary: [] },
 })
 const ready = service.initialize()
 
-/** Dark on light, which is read best. */
+/** Inverts dark screenshots, as dark text on a light background gives better results. */
 async function prepare(picture: Buffer): Promise<Canvas> {
   const image = await loadImage(picture)
   const scale = Math.min(1, widest / image.width)
@@ -38,7 +38,7 @@ async function prepare(picture: Buffer): Promise<Canvas> {
   pen.drawImage(image, 0, 0, canvas.width, canvas.height)
   const { data } = pen.getImageData(0, 0, canvas.width, canvas.height)
   let light = 0
-  // Every hundredth dot tells enough.
+  // Every hundredth pixel is enough to estimate the brightness.
   for (let dot = 0; dot < data.length; dot += 400) light += data[dot]! + data[dot + 1]! + data[dot + 2]!
   if (light / Math.ceil(data.length / 400) / 3 < 110) {
     pen.globalCompositeOperation = 'difference'
@@ -47,7 +47,7 @@ async function prepare(picture: Buffer): Promise<Canvas> {
   return canvas
 }
 
-/** A picture that is broken has no texts. */
+/** A damaged picture has no texts. */
 async function read(picture: string): Promise<PlacedText[]> {
   const canvas = await prepare(Buffer.from(picture, 'base64')).catch(() => undefined)
   if (!canvas) return []

@@ -1,4 +1,4 @@
-/** The traditional characters that the reader knows, and below them the same ones simplified. */
+/** The traditional characters that the text recognition knows, followed by their simplified forms. */
 const traditional = [
   '後瀘風紅紗雲頭財許樂麗滙東榮繪興門業楊國顧盤龍鳳島誌緣結萬勝優歡臨時購藍鐵觀農聲畫術發劉記專園書種號',
   '銀匯葉廣進鑽貢鍋團閣開燁賓館順陽車復萊氣軒華戶馬學裡電嶽獨環臺灣賣聖攝線傢俬夢達莊喬貝薩劍羅壓醫鷄嬰',
@@ -30,6 +30,6 @@ const same = [
 
 const simple = new Map(Array.from(traditional, (sign, place) => [sign, same[place]!]))
 
-/** A text in simplified characters, as long as it was. */
+/** Converts traditional to simplified characters, without changing the length. */
 export const simplified = (text: string) =>
   text.replace(/[\u4e00-\u9fff]/g, (sign) => simple.get(sign) ?? sign)

@@ -1,22 +1,22 @@
 import type { PlacedText } from './placedText'
 import { simplified } from './simplified'
 
-/** A figure as it was written: its sign, "万" and currency are part of it. */
+/** A number as written, including its sign, "万" and currency. */
 export interface Figure {
   value: number
-  /** How far the written number may be from the exact one. */
+  /** The largest possible rounding error of the written number. */
   rounding: number
   currency?: string
-  /** What it counts, where that stands behind it. */
+  /** What the number counts, if a unit follows it. */
   unit?: 'money' | 'units'
-  /** Written with a sign, as profits are. */
+  /** Written with a plus or minus sign, like a profit. */
   isChange?: true
 }
 
-/** A part of a picture's text that says one thing, in simplified characters. */
+/** A word or number in a picture, in simplified characters. */
 export interface Word extends PlacedText {
   figure?: Figure
-  /** A part of a text, so that its place is estimated. */
+  /** Part of a longer text, so its position is estimated. */
   isPart?: boolean
 }
 
@@ -27,25 +27,25 @@ const currencies: [string, RegExp][] = [
 ]
 export const currencyIn = (text: string) => currencies.find(([, sign]) => sign.test(text))?.[0]
 
-/** Signs in full width are the same signs. */
+/** Converts full-width characters to normal ones. */
 const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\u3000\s]+/g, ' ')
     .replaceAll('￥', '¥')
     .replace(/[−–—](?=[\d¥$])/g, '-')
-    // A word that is set widely comes in pieces.
+    // Widely spaced words are recognised as single characters.
     .replace(/(?<=[\u4e00-\u9fa5]) (?=[\u4e00-\u9fa5]( |$))/g, '')
     .trim()
 
-/** Nobody writes "100140,000.00": those are two figures, and where one ends can't be told. */
+/** A text like "100140,000.00" is two numbers that were read as one; it can't be split reliably. */
 const written =
   /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份克]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
 const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
   const found = written.exec(text.replaceAll(' ', ''))
-  // What begins with a nought is a code.
+  // A number with a leading zero is a code.
   if (!found || compactDate.test(text) || /^0\d/.test(text)) return undefined
   const [, before, after, whole = '', part = '', size, units, money] = found
   const scale = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
@@ -63,7 +63,7 @@ function readWritten(text: string): Figure | undefined {
   }
 }
 
-/** The ways to read a text as two figures that stand too close together. */
+/** All ways to split a text into two numbers that are too close together. */
 export function twoFigures(text: string): [Figure, Figure][] {
   if (!/^[-+]?\d[\d.,]{5,}$/.test(text)) return []
   return Array.from(text.slice(1), (_, place) => {
@@ -72,17 +72,19 @@ export function twoFigures(text: string): [Figure, Figure][] {
   }).flat()
 }
 
-/** Between words, around the signs of a sum, and between an amount and the change behind it. */
+/**
+ * Where a text is split: between words, around the operators of a calculation, and between an amount and its change.
+ */
 const seams =
   /[ ·]+|(?<=\d.*)(?=[×=@])|(?<=[×=@])|(?<=\.\d+|%)(?=[+-][\d¥$H]|\([+-]?\d)|(?<=[\u4e00-\u9fa5:][A-Z]?)(?=[+-]?[¥$]?\d[\d,]*\.\d+%?$)|(?<=\d[元份股])(?=\d)|(?<=[\u4e00-\u9fa5])(?=\d[\d,.]*[股份克](?![\u4e00-\u9fa5]))/
-/** A blank that parts nothing: between a day and its hour, a figure and its unit. */
+/** Spaces that don't separate words: between date and time, and between a number and its unit. */
 const inner =
   /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份克万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
-/** Some names have a number in them, and dates of one form have blanks. */
+/** Names that contain a number, and dates with spaces, aren't split. */
 const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
 const isFigure = (text: string) => /^\(?[+-]?[\d.,]+%\)?$/.test(text) || readWritten(text) !== undefined
 
-/** What platforms call their columns: what is told, and before it of what or when. */
+/** The column names of brokers: a main word such as price, after words such as "latest". */
 const column =
   '(?:[昨今当]日|持有|持仓|持股|浮动|参考|累计|最新|当前|买入|摊薄|单位|平均|成交|确认|交易|委托|发生|证券|股票|基金|产品|可用|剩余|合同|账户)*' +
   '(?:浮?盈亏(?:比例|金额)?|收益率?|涨跌?幅|仓位|占比|市值|金额|现价|市价|最新价|当前价|价格?|净值|成本(?:价|均价|净值)?|均价|单价|数量?|份额|股数|量|余额|额|持仓|可[用卖]|' +
@@ -90,11 +92,11 @@ const column =
 const isHeading = (text: string) => headingPattern.test(text)
 const headingPattern = new RegExp(`^${column}(?:/${column})*$`)
 
-/** Headings that stand close together are read as one text: the fewest columns that it can be. */
+/** Splits headings that were read as one text into as few column names as possible. */
 function partHeadings(text: string): string[] {
   if (text.length < 4 || !/^[\u4e00-\u9fa5][\u4e00-\u9fa5/()\d: -]+$/.test(text) || isHeading(text))
     return [text]
-  /** The fewest words up to each place; nothing where no word ends. */
+  /** The shortest list of words that ends at each position; undefined if no word ends there. */
   const best: (string[] | undefined)[] = [[]]
   for (let end = 1; end <= text.length; end++) {
     const ways = best.slice(0, end).flatMap((before, start) => {
@@ -106,7 +108,7 @@ function partHeadings(text: string): string[] {
   return best[text.length] ?? [text]
 }
 
-/** A label and its figure are often read as one text, and so are two labels. */
+/** Splits a label and its number, or two labels, that were read as one text. */
 function partLabel(text: string, isLabel: IsWord, isLead: IsWord): string[] {
   if (isLabel(text)) return [text]
   for (let end = 1; end < text.length; end++) {
@@ -133,14 +135,14 @@ function partsOf(whole: string, isLabel: IsWord, isLead: IsWord): string[] {
   return parts.length > 1 && (areWords || parts.some(isFigure)) ? parts : partLabel(whole, isLabel, isLead)
 }
 
-/** Chinese signs are twice as wide as letters and digits. */
+/** Chinese characters are twice as wide as letters and digits. */
 const widthOf = (text: string) => text.length + text.replace(/[^\u4e00-\u9fa5]/g, '').length
 
 type IsWord = (text: string) => boolean
 
 /**
- * The words of a picture from top to bottom. Neighbours that were read as one text are parted; `isLead` tells what, beside
- * labels, may stand right before a figure.
+ * The words of a picture, from top to bottom. Splits neighbours that were read as one text. `isLead` matches texts
+ * that may stand directly before a number, in addition to labels.
  */
 export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel): Word[] {
   const words = texts.flatMap(({ text, box }) => {
@@ -168,11 +170,13 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
 
 export const middle = ({ box }: Word) => box.y + box.height / 2
 
-/** No price moves that far while its picture is of use: a point was lost, or it is another figure. */
+/**
+ * Prices don't change this much between the screenshot and today: a decimal point was lost, or it is another figure.
+ */
 export const isFarFrom = (price: number, known: number) =>
   known > 0 && (price > known * 5 || price < known / 5)
 
-/** Whether a product of two written figures is the third, as exactly as they were written. */
+/** Whether quantity times price is the value, within the rounding of the written numbers. */
 export const isProduct = (units: Figure, price: Figure, worth: Figure) =>
   Math.abs(units.value * price.value - worth.value) <=
   Math.abs(units.value) * price.rounding * 1.01 +

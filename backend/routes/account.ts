@@ -46,7 +46,7 @@ import { fail } from '../input/apiError'
 import { oneOf, readText, type Body } from '../input/body'
 
 const shortestPassword = 6
-/** Of one user's settings together, in characters. */
+/** The maximum size of one user's settings, in characters. */
 const mostSettings = 1_000_000
 
 const appConfig: Record<string, unknown> = {
@@ -55,7 +55,7 @@ const appConfig: Record<string, unknown> = {
   social_xiaohongshu: { id: 'velmora-example', name: '示例账号' },
 }
 
-/** Signing in, who is signed in, and what they prefer. */
+/** Sign-in, profile and settings. */
 export const account = [
   serveAnyone(
     sendOtp,
@@ -81,12 +81,12 @@ export const account = [
     context.passwordLimiter.reset(guesser)
     return signIn(found, false, context.phone)
   }),
-  // No provider can be asked from here, so only the made-up answers of the simulated phone count.
+  // The local backend can't contact WeChat or Apple, so it accepts only the simulated phone's responses.
   serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
     if (!isSimulated(code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
     return enter(context, 'open_id', code, '微信用户')
   }),
-  // The e-mail address comes from the caller, not from the provider: it must not open an account.
+  // The e-mail address comes from the client, not from Apple, so it must not grant access to an account.
   serveAnyone(signInWithApple, ({ body }, context) => {
     const { identity_token: token, full_name: fullName } = body
     if (!isSimulated(token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
@@ -133,7 +133,7 @@ export const account = [
   }),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
-    // As on home: what was sold is none any more.
+    // Without closed positions, as on home.
     assetCount: account.book.holdings().filter((one) => !account.book.valuation(one).cleared).length,
     usageDays: Math.max(1, daysBetween(userOf(account).since, account.today) + 1),
   })),
@@ -153,7 +153,7 @@ export const account = [
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Null and the empty text mean that a preference isn't set. */
+/** Null and "" delete a setting. */
 function save(account: Account, key: string, value: unknown): void {
   if (!/^[\w.:-]{1,100}$/.test(key)) fail(422, '设置项名称无效')
   if (value === null || value === undefined || value === '') return account.remove('settings', key)
@@ -169,8 +169,8 @@ function enter(context: RequestContext, kind: IdentityKind, identity: string, ni
 }
 
 /**
- * Wrong codes and passwords count together, whoever tries them, but for a phone on which the user has signed in before:
- * a stranger's guesses lock nobody out there.
+ * Failures are counted per identity, except on phones where the user has signed in before, so that a stranger's
+ * guesses can't lock the user out.
  */
 function receiverOf(around: RequestContext, value: unknown): Receiver {
   const { kind, text } = readIdentity(value)
@@ -192,7 +192,7 @@ function savePassword(account: Account, body: Body, around: RequestContext): voi
   signOutElsewhere(account, around)
 }
 
-/** Whoever got in by the old password, or by a number that was given away, is out. */
+/** Ends sessions that were opened with the old password or a former phone number. */
 function signOutElsewhere(account: Account, around: RequestContext): void {
   endOtherSessions(around, account, around.session)
   around.scenes.forget(account.id)
@@ -201,7 +201,10 @@ function signOutElsewhere(account: Account, around: RequestContext): void {
 const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
   oneOf(merge_strategy, ['none', 'merge', 'overwrite'], '合并方式')
 
-/** Only who has the code learns whether somebody else uses the number or address; it lasts until that is settled. */
+/**
+ * Checks the code first, so that only the owner of a number learns whether another account has it. The code stays
+ * valid until the user has decided about that account.
+ */
 function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, around: RequestContext): void {
   const { kind: found, text: identity } = readIdentity(body[kind])
   if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
@@ -213,7 +216,7 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, aroun
   signOutElsewhere(account, around)
 }
 
-/** What the account has decides what is asked for, not what the caller says of it. */
+/** The account decides which proof is needed, not the client. */
 function proveForDeletion(account: Account, body: Body, around: RequestContext): void {
   const { phone, email, password } = userOf(account)
   const receiver = phone || email ? receiverOf(around, phone || email) : undefined
@@ -230,7 +233,7 @@ function proveForDeletion(account: Account, body: Body, around: RequestContext):
 const isSimulated = (value: unknown, provider: string): value is string =>
   typeof value === 'string' && new RegExp(`^simulated-${provider}-[\\w-]{1,100}$`).test(value)
 
-/** Family name before given name, from the JSON text that the app sends. */
+/** Family name and given name, from the app's JSON text. */
 function readFullName(value: unknown): string {
   try {
     const name = JSON.parse(text(value)) as { familyName?: unknown; givenName?: unknown } | null

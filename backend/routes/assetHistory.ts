@@ -18,7 +18,7 @@ import { requireHolding } from '../books/holding'
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 
-/** One holding over time: its days, its prices, where its profit comes from and what of it is shown. */
+/** The history of a holding: its days, prices and profit, and the settings of its profit figures. */
 export const assetHistory = [
   serve(getProfitHistory, ({ account, id }) => ({
     series: historyDays(account, requireHolding(account, id)),
@@ -49,7 +49,7 @@ export const assetHistory = [
     const holding = requireHolding(account, id)
     account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
   }),
-  // These books keep every dividend as a transaction of its own.
+  // This backend stores every dividend as a transaction, so there is never such a total.
   serve(removeKeptDividend, ({ account, id }) => {
     requireHolding(account, id)
     fail(404, '没有需要删除的累计分红')

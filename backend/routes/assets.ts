@@ -92,7 +92,7 @@ export const assets = [
   serve(refreshAssetPrice, ({ account, id }) => {
     const holding = requireHolding(account, id)
     if (!holding.system_asset_id) return { success: false, error: '自定义资产没有行情价格' }
-    // A price that was typed gives way to the market's.
+    // Refreshing replaces a price that the user typed by the market's.
     const before = account.book.valuation(holding).quote?.price
     for (const entry of account.book.entries(id)) {
       if (entry.has_typed_price) account.book.saveEntry({ ...entry, has_typed_price: false })
@@ -185,7 +185,7 @@ export const assets = [
   }),
 ]
 
-/** A custom asset takes its whole form, a listed holding the few things that the user may set about it. */
+/** For custom assets, all fields of the form; for listed holdings, the few editable fields. */
 function readChanges(account: Account, holding: Holding, body: Body): Partial<Holding> {
   const fields: Partial<Holding> = {}
   if ('alias' in body) fields.alias = readText(body.alias, '别名', 30).trim()
@@ -201,7 +201,7 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
     const possible = findInstrument(holding.system_asset_id)?.hkConnect
     if (body.is_hk_connect === true && !possible) fail(422, '该资产不是港股通标的')
     fields.is_hk_connect = body.is_hk_connect === true
-    // Money of the former currency can't pay for it any more.
+    // The linked asset has another currency now, so it can't pay for this one.
     const linked = account.book.holding(holding.linked_asset_id ?? '')
     if (linked && settlementCurrency(linked) !== settlementCurrency({ ...holding, ...fields }))
       fields.linked_asset_id = null

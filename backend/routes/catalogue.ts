@@ -19,7 +19,7 @@ import { newestPrice, publishedPrice, recentPriceDates } from '../market/prices'
 
 const marketNames = { a: 'A股', hk: '港股', us: '美股' }
 
-/** The catalogue of listed instruments with their prices, and the user's holdings in short. */
+/** The catalogue of listed assets with their prices, and a short list of the user's holdings. */
 export const catalogue = [
   serve(searchInstruments, ({ account, keyword = '', limit }) => {
     const longest = Math.min(100, Math.max(1, Number(limit) || 100))
@@ -102,7 +102,7 @@ function findByCode(
   return same.find((instrument) => instrument.exchangeTraded === Boolean(traded)) ?? same[0]
 }
 
-/** By code, name or the first letters of the name; what begins with the keyword comes first. */
+/** Searches by code, name or the initials of the name. Matches at the start come first. */
 function search(account: Account, keyword: string): Instrument[] {
   const listed = listedFor(account)
   const wanted = keyword.trim().toLowerCase()

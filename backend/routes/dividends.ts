@@ -48,7 +48,7 @@ export const dividends = [
   })),
   serve(getDividendExchangeRate, ({ account, currency, ex_date }) => {
     const date = readDate(ex_date, '除息日')
-    // Nobody knows the rate of a day to come.
+    // A future date has no exchange rate yet, so use today's.
     const day = date < account.today ? date : account.today
     return isCurrency(currency)
       ? { rate: exchangeRate(currency, day), source_text: `按 ${day} 汇率折算` }

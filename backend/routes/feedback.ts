@@ -31,7 +31,7 @@ import { issueTicket } from '../files/uploads'
 import { forOperators, inEnvelope, serve } from '../http/serve'
 import { readNumber } from '../input/body'
 
-/** What users tell those who run the service, and what these answer. */
+/** Feedback from users, and the operators' replies. */
 export const feedback = [
   serve(sendFeedback, ({ account, body }, around) => {
     void mailOperators(around, account, addThread(account, body))

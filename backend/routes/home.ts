@@ -17,7 +17,7 @@ import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 import { readRecords } from '../input/body'
 
-/** Asked of everybody once. */
+/** Shown once to each user. */
 const survey: Survey = {
   id: 'survey_first_weeks',
   title: '用得顺手吗？',
@@ -57,7 +57,7 @@ export const home = [
   serve(getHomeStats, ({ account }) => homeStats(account)),
   serve(getHomeTrend, ({ account, time_range = '1m' }) => homeTrend(account, time_range)),
   serve(getActiveSurvey, ({ account }) => {
-    // Who has just come has nothing to say yet.
+    // Not in a user's first week.
     const isDue = daysBetween(userOf(account).since, account.today) >= 7
     return { survey: isDue && !account.get('survey_answers', survey.id) ? survey : null }
   }),

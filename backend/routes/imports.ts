@@ -33,7 +33,7 @@ export const imports = [
     ({ account, body }, around) => textsOfUploads(account, body.image_keys, around),
     ({ account, body, prepared }) => readTradePictures(account, body, prepared),
   ),
-  // The app's own prompt is as good as any.
+  // No prompt is configured here, so the app uses its own.
   serve(getStatementPrompt, () => ({ from_config: false })),
   serve(parseStatement, ({ account, body }) => readStatement(account, body)),
 

@@ -27,7 +27,7 @@ import { tags } from './tags'
 import { trades } from './trades'
 import { valuations } from './valuations'
 
-/** Every call of the app that this backend answers, in any order. */
+/** All endpoints of this backend, in any order. */
 export const served: ServedEndpoint[] = [
   ...account,
   ...messages,

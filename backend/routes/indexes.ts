@@ -24,7 +24,7 @@ import { latestLevel } from '../market/indexLevels'
 const requirePlan = (account: Account, id: string) =>
   account.get('index_plans', id) ?? fail(404, '指数方案不存在或已删除')
 
-/** What the user holds of each market index, and what it has cost in its points. */
+/** The user's holdings by market index, and the average index level of their purchases. */
 export const indexes = [
   serve(getIndexOverview, ({ account }) => indexOverview(account)),
   serve(getIndexAnalysis, ({ account, code, range }) => indexAnalysis(account, requireIndex(code), range)),

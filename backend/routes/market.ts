@@ -39,7 +39,7 @@ import { publishedPrice, recentPriceDates } from '../market/prices'
 
 const markets = ['a', 'hk', 'us'] as const
 
-/** Exchange rates, trading days, prices, and the prices that users wait for. */
+/** Exchange rates, trading days, prices and target prices. */
 export const market = [
   serve(getExchangeRate, ({ account, date, ...pair }) => {
     const from = pair.from.toUpperCase()

@@ -21,7 +21,7 @@ import { readNumber } from '../input/body'
 import { checkInstalled } from '../operator/versions'
 import type { Collections } from '../schema/collections'
 
-/** What the service tells its users, and what their apps tell the service. */
+/** Notifications, app versions and telemetry. */
 export const messages = [
   ...[
     serve(getUnreadCount, ({ account }) => {
@@ -62,7 +62,7 @@ export const messages = [
     return checkInstalled(context, { platform, build: Number(build), channel })
   }),
 
-  // Telemetry, which nobody evaluates here.
+  // Telemetry is accepted but not evaluated here.
   ...(['events/batch', 'session/start', 'session/end', 'perf/batch'] as const).map((path) =>
     serveAnyone(post(`/analytics/${path}`, noContent), () => {}),
   ),

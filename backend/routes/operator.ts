@@ -27,7 +27,7 @@ import {
 
 const longestRange = 365
 
-/** What those who run the service see and do. */
+/** The operators' console. */
 export const operator = [
   serve(getAdminTasks, (_, { tasks }) => tasks.tasks()),
   serve(triggerAdminTask, ({ name }, { tasks }) => tasks.trigger(name)),
@@ -73,7 +73,7 @@ export const operator = [
   serve(deleteAdminVersion, ({ id }, context) => deleteVersion(context, id)),
 ].map(forOperators)
 
-/** Pages count from 1. */
+/** Pages start at 1. */
 function pageOf<Row>(rows: Row[], page: unknown, size: unknown, usual: number): Row[] {
   const length = Math.min(Math.max(1, readNumber(size, '条数') ?? usual), 100)
   const from = (Math.max(1, readNumber(page, '页码') ?? 1) - 1) * length

@@ -31,7 +31,7 @@ import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../boo
 import { createdResponse, serve } from '../http/serve'
 import { findInstrument } from '../market/instruments'
 
-/** In the order in which they were made, each with its executions counted. */
+/** In the order of creation, with the number of executions. */
 function listPlans(account: Account): RecurringPlan[] {
   const counts = new Map<string, number>()
   for (const execution of account.list('plan_executions')) {

@@ -40,7 +40,7 @@ import type { StoredPortfolio } from '../schema/portfolios'
 const record = (account: Account, portfolio: StoredPortfolio) =>
   portfolioRecord(account, portfolio, tagDetails(account))
 
-/** Changes the portfolio by what was read, and answers it as it is kept. */
+/** Changes fields of a portfolio and returns the result. */
 function change(account: Account, id: string, changes: Partial<StoredPortfolio>): StoredPortfolio {
   const changed = { ...requirePortfolio(account, id), ...changes }
   account.put('portfolios', id, changed)

@@ -22,7 +22,7 @@ function within(value: unknown, [lowest, highest]: [number, number], name: strin
 }
 const yearOf = (value: unknown) => within(value, [1900, 9999], '年份')
 
-/** What everything brought: now, over time, and by day, month, quarter and year. */
+/** Profit in total, over time, and by day, month, quarter and year. */
 export const profit = [
   serve(getProfitOverview, ({ account, portfolio_id }) => profitOverview(account, portfolio_id)),
   serve(getProfitTrend, ({ account, portfolio_id, range, metric }) =>

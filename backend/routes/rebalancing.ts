@@ -19,7 +19,7 @@ import {
 import { planTemplates } from '../books/rebalancing/templates'
 import { serve } from '../http/serve'
 
-/** How the user wants their assets to be spread, compared with how they are. */
+/** Allocation plans: the target allocation compared with the actual one. */
 export const rebalancing = [
   serve(getRebalancePlans, ({ account }) =>
     account.list('rebalance_plans').map(({ id, name }) => ({ id, name })),

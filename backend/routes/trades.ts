@@ -164,7 +164,7 @@ interface Asked extends Place {
   type?: string
 }
 
-/** What was recorded in a portfolio or in all of them, newest first. */
+/** The transactions of one or all portfolios, newest first. */
 function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place }: Asked) {
   const { book } = account
   const held = book
@@ -177,7 +177,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place
   return { items: page(found, place).map((entry) => transactionRecord(entry, sources)), total: found.length }
 }
 
-/** "calibration" covers every baseline. */
+/** "calibration" includes all baselines. */
 function isOfType({ type, is_simple }: Entry, wanted = 'all'): boolean {
   if (!wanted || wanted === 'all') return true
   if (wanted === 'simple') return is_simple === true
@@ -206,7 +206,7 @@ function readPending(account: Account, holding: Holding, body: Body): Partial<St
 
 const item = (key: string, label: string, optional = false): FeeItem => ({ key, label, optional })
 
-/** Of settlement notes through Hong Kong Connect. */
+/** The fees on contract notes of Hong Kong Connect. */
 const feeItems: FeeItem[] = [
   item('commission', '佣金'),
   item('stamp_duty', '印花税'),

@@ -20,7 +20,7 @@ import {
 } from '../books/valuations/valuations'
 import { serve } from '../http/serve'
 
-/** Things without a market price. */
+/** Assets without a market price. */
 export const valuations = [
   serve(getValuations, ({ account }) => valuationList(account)),
   serve(getValuationSummary, ({ account }) => valuationSummary(account)),

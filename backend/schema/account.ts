@@ -1,4 +1,4 @@
-/** The user as kept; `profile` makes of it what the app may see. */
+/** The stored user. `profile` removes what the app must not see. */
 export interface StoredUser {
   id: string
   nick_name: string
@@ -11,13 +11,16 @@ export interface StoredUser {
   role: string
   /** Salt and hash. */
   password?: string
-  /** The day on which the ledger began. */
+  /** The date on which the ledger began. */
   since: string
 }
 
-/** The answer of one write, kept so that the same call again is told the same and changes nothing. */
+/** The stored response of a write, returned if the same request is sent again. */
 export interface StoredResponse {
-  /** Tells whether a call asks for the same. A password in it can't be guessed from here without the key. */
+  /**
+   * A hash that identifies equal requests. It depends on the idempotency key, so that passwords in a request can't be
+   * guessed.
+   */
   content: string
   /** JSON text. */
   answer: string

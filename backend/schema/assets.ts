@@ -2,11 +2,11 @@ import type { DividendMode } from '../../src/api/assets'
 import type { CashLinkMode } from '../../src/api/cash'
 import type { TagChoice } from '../../src/api/tags'
 
-/** A holding as it is kept: what the user said about it. Every figure follows from its entries. */
+/** A stored holding: only what the user entered. All figures are calculated from its entries. */
 export interface Holding {
   id: string
   portfolio_id: string
-  /** None for an asset that the user values by hand. */
+  /** Null for custom assets. */
   system_asset_id: string | null
   name: string
   alias: string
@@ -23,13 +23,13 @@ export interface Holding {
   subscription_fee_rate: number | null
   dividend_mode: DividendMode | null
   dividend_auto_record: boolean
-  /** Dividends paid up to this day are none of automatic booking's business any more. */
+  /** Automatic booking ignores dividends paid up to this date. */
   dividends_settled_until?: string
   linked_asset_id: string | null
   cash_link_mode: Exclude<CashLinkMode, 'asset'>
   tags: TagChoice[]
 
-  /** The user's own values; empty where the catalogue's hold. */
+  /** The user's values; empty if the catalogue's apply. */
   custom_asset_category: string
   custom_invest_market: string
   custom_risk_level: string
@@ -44,10 +44,10 @@ export interface Holding {
   manual_cumulative_pnl_original: number | null
   manual_pnl_updated_at: string | null
 
-  /** The index for which the user wants it to count, "" for none; without it the one that its fund tracks. */
+  /** The index to which the user assigned the holding; "" for none. If missing, the index that the fund tracks. */
   index_code?: string
-  /** When the user said that its transactions are complete. */
+  /** When the user confirmed that the transactions are complete. */
   flows_confirmed_at?: string
-  /** When its trades last changed, in ms: its profit counts as being worked out for a few seconds. */
+  /** When its transactions last changed, in ms. For a few seconds, its profit is reported as being calculated. */
   changed_at?: number
 }

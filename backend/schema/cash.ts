@@ -1,4 +1,4 @@
-/** A cash account as it is kept. Balances follow from the entries. */
+/** A stored cash account. Its balance is calculated from the entries. */
 export interface StoredCashAccount {
   id: string
   currency: string
@@ -6,13 +6,15 @@ export interface StoredCashAccount {
   interest_enabled: boolean
   annual_rate: number | null
   interest_days_basis: number
-  /** What was agreed and since when, oldest first: a new rate doesn't change what earlier days earned. */
+  /**
+   * The interest terms with their start dates, oldest first: a new rate doesn't change the interest of earlier days.
+   */
   interest_terms?: InterestTerm[]
 }
 
 interface InterestTerm {
   since: string
-  /** 0 while no interest is reckoned. */
+  /** 0 for no interest. */
   annual_rate: number
   days_basis: number
 }

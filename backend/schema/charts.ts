@@ -5,7 +5,7 @@ export type StoredChart = Omit<ChartDraft, 'time_range'> & {
   id: string
   sort_order: number
   is_hidden: boolean
-  /** Ids of its categories. */
+  /** The ids of its categories. */
   chart_tags: string[]
 }
 

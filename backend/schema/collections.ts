@@ -27,22 +27,22 @@ import type { StoredRebalancePlan } from './rebalancing'
 import type { Entry, StoredPending, StoredPendingRecord } from './trades'
 import type { StoredValuation } from './valuations'
 
-/** What is kept of each user, by the name of its collection. */
+/** The stored documents of each user, by collection. */
 export interface Collections {
-  /** The user, under the user's own id. */
+  /** One document, with the user's id. */
   users: StoredUser
-  /** By kind and text, such as "phone:13800138000". */
+  /** The id consists of type and text, e.g. "phone:13800138000". */
   identities: object
-  /** By the hash of the token; the phone that signed in by its hash, too. */
+  /** The id is the hash of the token; `phone` is the hash of the phone's id. */
   tokens: { created_at: string; phone?: string }
   answers: StoredResponse
   settings: { key: string; value: unknown }
-  /** A message that was put off stays unread but no longer opens by itself. */
+  /** A notification with `popup_dismissed` is unread, but doesn't pop up again. */
   notifications: Notification & { popup_dismissed?: boolean; pile?: NotificationDigest }
-  /** One record, "until". */
+  /** One document with the id "until". */
   reminded: ReminderProgress
   feedback: StoredThread
-  /** By day. */
+  /** The id is the date. */
   visits: Visit
   uploads: Upload
 
@@ -57,17 +57,17 @@ export interface Collections {
   tag_types: TagType
   cash_accounts: StoredCashAccount
   cash_entries: CashEntry
-  /** One record, "settings". */
+  /** One document with the id "settings". */
   cash_settings: CashSettings
   charts: StoredChart
   chart_categories: StoredCategory
-  /** Answered or put away; either way it isn't shown again. */
+  /** A survey that was answered or dismissed isn't shown again. */
   survey_answers: SurveyResponse | { dismissed: true }
   dividend_records: StoredDividend
   import_records: StoredImport
   own_funds: OwnFund
   export_files: StoredExport
-  /** Base64, under the id of the file. */
+  /** In base64, with the id of the export. */
   export_contents: { content: string }
   liabilities: StoredLiability
   liability_movements: StoredMovement
@@ -77,15 +77,15 @@ export interface Collections {
   policy_payments: StoredPayment
   insured: PolicySubject
   policy_files: StoredFile
-  /** Base64, under the id of the file. */
+  /** In base64, with the id of the attachment. */
   policy_file_contents: { content: string }
   rebalance_plans: StoredRebalancePlan
   goals: StoredGoal
-  /** Under the code of the index. */
+  /** The id is the code of the index. */
   index_views: StoredIndexView
   index_plans: IndexPlan
 
-  /** Of the service itself, as the two below. */
+  /** The collections from here on belong to the service, not to a user. */
   versions: AppVersionRecord
   task_runs: StoredRun
 }

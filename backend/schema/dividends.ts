@@ -1,4 +1,4 @@
-/** What the user said of one dividend of a holding, under the id of the dividend. */
+/** What the user entered about a dividend of a holding, with the id of the dividend. */
 export interface StoredDividend extends Partial<SaidFigures> {
   id: string
   asset_id: string
@@ -6,17 +6,17 @@ export interface StoredDividend extends Partial<SaidFigures> {
   note: string
 }
 
-/** Missing where the user only noted something: then the market or the transaction tells. */
+/** Missing if the user only added a note: the figures come from the market data or the transaction then. */
 export interface SaidFigures {
-  /** Per unit, in `currency`. */
+  /** Before tax per unit, in `currency`. */
   cash_div_tax: number
   currency: string
   quantity: number
-  /** Received after tax, where the user typed it. */
+  /** The amount after tax, if the user typed it. */
   actual_amount: number | null
-  /** Of what was received, where it isn't `currency`. */
+  /** The currency of `actual_amount`, if it differs from `currency`. */
   actual_currency: string | null
-  /** From `currency` to CNY, where the user knows better than the market. */
+  /** The user's rate from `currency` to CNY; null for the market's. */
   exchange_rate: number | null
 }
 

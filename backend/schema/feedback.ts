@@ -1,7 +1,7 @@
 import type { OperatorThread } from '../../src/api/feedback'
 
-/** A feedback with its conversation. It belongs to its user, and goes when the user goes. */
+/** A feedback with its conversation. It is deleted with its author's account. */
 export interface StoredThread extends Omit<OperatorThread, 'last_reply_type'> {
-  /** Keys of uploads here. */
+  /** The ids of uploads. */
   images: string[]
 }

@@ -1,28 +1,28 @@
 import type { ExportFile } from '../../src/api/imports'
 import type { PolicyAttachment } from '../../src/api/insurance'
 
-/** A file that its owner may open outside of the app, where nobody is signed in. */
+/** A file that can be opened outside of the app with a signed URL, without signing in. */
 export interface SignedFile {
   id: string
-  /** Seals the addresses under which it can be fetched for a while. */
+  /** The key that signs its URLs. */
   secret: string
 }
 
-/** An export that waits in the app, as it is kept; its bytes lie apart. */
+/** An exported file. Its content is stored separately. */
 export interface StoredExport extends ExportFile {
   secret: string
 }
 
-/** A file as it is kept; its bytes lie apart, so that lists don't read them. */
+/** An attachment. Its content is stored separately, so that lists needn't read it. */
 export interface StoredFile extends PolicyAttachment, SignedFile {
   policy_id: string
 }
 
-/** The right to upload one picture; the picture itself takes its place. */
+/** A ticket for uploading one picture, and later the picture itself. */
 export interface Upload {
   key: string
-  /** When the right was given; missing in older data. */
+  /** When the ticket was created; missing in old data. */
   at?: string
-  /** Base64 of the picture, once it is there. */
+  /** The picture in base64, once uploaded. */
   content?: string
 }

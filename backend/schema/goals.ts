@@ -1,6 +1,6 @@
 import type { GoalLink } from '../../src/api/goals'
 
-/** A savings goal as it is kept; how far it has come follows from what it counts. */
+/** A stored savings goal. Its progress is calculated from the linked assets. */
 export interface StoredGoal {
   id: string
   name: string
@@ -10,7 +10,7 @@ export interface StoredGoal {
   target_date: string | null
   show_returns: boolean
   links: GoalLink[]
-  /** The day from which its time runs. */
+  /** The start of the period until the target date. */
   start_date: string
   sort_order?: number
 }

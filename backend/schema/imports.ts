@@ -1,4 +1,4 @@
 import type { ImportRecord } from '../../src/api/imports'
 
-/** An import as it is kept; the same file, or the same pictures, are known by their digest. */
+/** A stored import. The digest identifies the same file or pictures. */
 export type StoredImport = ImportRecord & { digest?: string }

@@ -1,7 +1,7 @@
-/** How the user wants to see an index. */
+/** How the user displays an index. */
 export interface StoredIndexView {
   is_hidden: boolean
   force_show: boolean
-  /** In the user's own order. */
+  /** The position in the user's own order. */
   place?: number
 }

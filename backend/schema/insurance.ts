@@ -1,25 +1,25 @@
 import type { PolicyPayload, NewCashFlow } from '../../src/api/insurance'
 
-/** A policy as it is kept; how far its premiums are paid and when the next one is due follow from its payments. */
+/** A stored policy. Its paid periods and next due date are calculated from the payments. */
 export interface StoredPolicy extends Omit<PolicyPayload, 'cash_value'> {
   id: string
-  /** As the user last typed it. */
+  /** As typed by the user. */
   next_payment_date: string | null
-  /** What a surrender would have paid since each day, oldest first; the last one holds now. */
+  /** The surrender values with their dates, oldest first. The last one is the current value. */
   worth: DayWorth[]
   surrendered_on: string | null
   create_time: string
 }
 
-/** Money that a policy took or gave. */
+/** A payment to or from the insurer. */
 export interface StoredPayment extends NewCashFlow {
   id: string
   policy_id: string
-  /** Whether it paid a period since the due day that the user last typed. */
+  /** Whether it paid a period after the due date that the user last typed. */
   settles: boolean
 }
 
-/** What something is worth from a day on, in its own currency. */
+/** The value from a date on, in the asset's currency. */
 export interface DayWorth {
   date: string
   value: number

@@ -1,6 +1,6 @@
 import type { LiabilityType, LiabilityTransactionType, RepaymentPlan } from '../../src/api/liabilities'
 
-/** A loan or debt as it is kept; what is owed follows from its movements. */
+/** A stored debt. The outstanding amount is calculated from its movements. */
 export interface StoredLiability {
   id: string
   name: string
@@ -16,21 +16,24 @@ export interface StoredLiability {
   create_time: string
 }
 
-/** A movement as it is kept. The amount of a settlement is whatever was still owed. */
+/** A stored movement. A settlement has no amount: it pays off whatever is outstanding. */
 export interface StoredMovement {
   id: string
   liability_id: string
   txn_type: LiabilityTransactionType
   amount: number
   interest_amount: number
-  /** Of an instalment by plan: its interest follows from what was owed before it, and isn't noted. */
+  /**
+   * Only for instalments of a repayment plan. Their interest is calculated from the outstanding amount, and isn't
+   * stored.
+   */
   annual_rate?: number | null
   txn_date: string
   create_time: string
   remark: string
-  /** The half of the payment in the books of the asset that paid. */
+  /** The id of the counterpart in the asset that paid. */
   payment_id: string | null
-  /** What a correction made of the principal: taking it out takes that back, too. */
+  /** How a correction changed the principal, so that deleting it restores the former one. */
   principal?: { from: number; to: number }
 }
 
@@ -38,6 +41,6 @@ export interface StoredRepaymentPlan extends Required<RepaymentPlan> {
   liability_id: string
   monthly_amount: number
   linked_asset_id: string | null
-  /** The next instalment. */
+  /** The date of the next instalment. */
   next_date: string
 }

@@ -1,4 +1,4 @@
-/** An anchor as it is kept; whether the price has crossed it since follows from the prices. */
+/** A stored target price. Whether it was reached is calculated from the prices. */
 export interface StoredAnchor {
   id: string
   asset_id: string
@@ -6,6 +6,6 @@ export interface StoredAnchor {
   anchor_price: number
   remark: string
   notify_enabled: boolean
-  /** Only prices that came out after this day can trigger it. */
+  /** Only prices published after this date can reach it. */
   armed_on: string
 }

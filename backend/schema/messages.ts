@@ -1,4 +1,4 @@
-/** Messages of one thing that came in a long absence, told as one. */
+/** Combines several notifications about one subject that were created during a long absence. */
 export interface NotificationDigest {
   about: string
   since: string
@@ -6,9 +6,9 @@ export interface NotificationDigest {
   told_on: string
 }
 
-/** How far the user was reminded. */
+/** Until when reminders were sent. */
 export interface ReminderProgress {
   until: string
-  /** What was told on that last day, which may still bring something new. */
+  /** The reminders sent on that last day, as more may follow on the same day. */
   told: string[]
 }

@@ -1,13 +1,13 @@
 import type { TaskExecution } from '../../src/api/operator'
 
-/** One run of a task as it is kept. */
+/** A stored execution of a task. */
 export interface StoredRun extends TaskExecution {
-  /** The moment at which it was asked for. */
+  /** When it was requested. */
   at: string
   started_at?: string
 }
 
-/** A user opened the app on a day. */
+/** A day on which a user opened the app. */
 export interface Visit {
   user: string
   day: string

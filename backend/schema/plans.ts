@@ -5,17 +5,17 @@ import type {
   RecurringRecordStatus,
 } from '../../src/api/plans'
 
-/** A plan as it is kept. */
+/** A stored plan. */
 export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
-  /** The day of its last execution, so that a changed schedule doesn't run twice on one day. */
+  /** The date of the last execution, so that a changed schedule doesn't execute it twice on one day. */
   last_date?: string
-  /** Through Hong Kong Connect: the rate at which the CNY that were typed became the amounts in HKD. */
+  /** For Hong Kong Connect: the rate by which typed amounts in CNY were converted to HKD. */
   confirmed_rate?: number
-  /** Paid as its holding is, and not by a payer that was chosen for it alone. */
+  /** Uses the holding's payment account, not one chosen for the plan. */
   follows_payer?: boolean
 }
 
-/** One execution as it is kept; it outlives its plan. Of an executed one the figures are those of its trade. */
+/** A stored execution, kept if its plan is deleted. If it was executed, the figures are those of its transaction. */
 export interface StoredExecution {
   id: string
   plan_id: string
@@ -28,24 +28,24 @@ export interface StoredExecution {
   quantity: number | null
   fee_mode: 'fixed' | 'percent'
   fee_value: number
-  /** That the user typed, or that the market gave. */
+  /** Typed by the user, or the market price. */
   price: number | null
   linked_asset_id: string | null
-  /** At which the amount was confirmed in CNY, where that was done for this one run. */
+  /** The rate to CNY, if the user confirmed the amount in CNY for this execution. */
   exchange_rate?: number | null
-  /** What its trade said before that was taken back. */
+  /** The data of its transaction before it was undone. */
   booked?: {
     date?: string
     create_time?: string
     quantity: number
     amount: number
     fee: number
-    /** Whether cash moved with it; missing in what was taken back before that was noted. */
+    /** Whether the transaction changed a cash account; missing in old data. */
     cash_link_mode?: 'cash' | 'none'
   }
-  /** None where the user had recorded the trade already. */
+  /** Null if the user had recorded the trade before. */
   transaction_id: string | null
   failure_reason: string | null
-  /** Goes with the trade. */
+  /** The remark of the transaction. */
   remark: string
 }

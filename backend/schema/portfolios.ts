@@ -1,6 +1,6 @@
 import type { Portfolio, PortfolioDisplaySettings } from '../../src/api/portfolios'
 
-/** A portfolio as it is kept. */
+/** A stored portfolio. */
 export type StoredPortfolio = Required<
   Pick<
     Portfolio,

@@ -1,7 +1,7 @@
 import type { PlanLevel, PlanTargets } from '../../src/api/rebalancing'
 import type { AssetScope } from '../../src/api/scope'
 
-/** A plan as it is kept: how to sort, and how much there should be of each last category. */
+/** A stored allocation plan: its levels, and the target of each category on the lowest level. */
 export interface StoredRebalancePlan {
   id: string
   name: string

@@ -1,20 +1,23 @@
 import type { Transaction } from '../../src/api/trades'
 
-/** A transaction as it is kept. A baseline ("initial", "calibration") may also set cost and profit. */
+/** A stored transaction. A baseline ("initial" or "calibration") may also set cost and profit. */
 export interface Entry extends Transaction {
-  /** Unit cost in the own currency that a baseline sets, and the same in CNY where it was given. */
+  /** The unit cost that a baseline sets, in the asset's currency, and in CNY if the user typed it in CNY. */
   original_cost_price?: number | null
   cost_price?: number | null
   cumulative_pnl_original?: number | null
-  /** The user typed its price over the market's; it holds until a newer one is published. */
+  /** The user typed the price. It applies until the market publishes a newer one. */
   has_typed_price?: boolean
-  /** The debt that it paid. */
+  /** The debt that was repaid. */
   liability_id?: string
-  /** The dividend that it records; null while nobody said which, and missing where nobody could. */
+  /** The dividend that the transaction records. Null: unknown yet; missing: can't be known. */
   dividend_id?: string | null
-  /** Of a dividend that became units: where its money had gone, and goes should it be money after all. */
+  /**
+   * For a reinvested dividend: the account that received it before. It is used again if the dividend is changed back
+   * to cash.
+   */
   paid_into?: Pick<Transaction, 'linked_asset_id' | 'cash_account_id'>
-  /** What the user said with a correction that a custom asset has brought, in its own currency. */
+  /** Profit figures of a custom asset, entered with this correction, in its currency. */
   told_profits?: ToldProfits
 }
 
@@ -23,13 +26,13 @@ export interface ToldProfits {
   cumulative?: number
 }
 
-/** A buy or sell that waits for its net value, as it is kept. */
+/** A stored purchase or sale that waits for its net asset value. */
 export interface StoredPending {
   id: string
   asset_id: string
   direction: 'buy' | 'sell'
   nav_date: string
-  /** A net value that the user typed. */
+  /** A net asset value typed by the user. */
   price: number | null
   amount: number | null
   quantity: number | null
@@ -38,11 +41,11 @@ export interface StoredPending {
   linked_asset_id: string | null
   cash_account_id: string | null
   create_time: string
-  /** Of the last try to book it. */
+  /** Why the last attempt to book it failed. */
   failure_reason?: string
 }
 
-/** An order that became a transaction; what came of it stands in the books. */
+/** An order that became a transaction, which has the figures. */
 export interface StoredPendingRecord {
   id: string
   asset_id: string

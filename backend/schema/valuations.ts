@@ -12,6 +12,6 @@ export interface StoredValuation {
   counts_in_total: boolean
   remark: string | null
   create_time: string
-  /** One a day at most, oldest first. */
+  /** At most one per day, oldest first. */
   values: StoredValue[]
 }

@@ -1,10 +1,10 @@
 import { read, set_cptable, SSF, type CellObject, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { unzipSync, zipSync } from 'fflate'
 
-/** The rows of one sheet, as texts; dates are written 2026-03-02. */
+/** The rows of one sheet as texts; dates have the form 2026-03-02. */
 export type SheetRows = string[][]
 
-/** Why a file can't be read, in words for its owner. */
+/** The file can't be read. The message is for the user. */
 export class Unreadable extends Error {}
 
 const limits = { rows: 20_000, columns: 200, sheets: 10, unpacked: 80 * 1024 * 1024 }
@@ -14,10 +14,10 @@ const tooLarge = '文件内容太多，请分成几个文件导入'
 
 const begins = (content: Uint8Array, ...bytes: number[]) => bytes.every((byte, at) => content[at] === byte)
 
-/** The rows of a workbook's sheets. What it takes to read a hostile one is limited by whoever starts this. */
+/** Returns the rows of each sheet. The caller limits memory and time, as the file may be malicious. */
 export async function readWorkbook(content: Uint8Array): Promise<SheetRows[]> {
   const isOld = begins(content, 0xd0, 0xcf, 0x11, 0xe0)
-  // Old files write Chinese in a code page of their own.
+  // The old format stores Chinese text in a code page of its own.
   if (isOld) set_cptable(await import('@e965/xlsx/dist/cpexcel.full'))
   const book = open(content, isOld)
   const from1904 = Boolean(book.Workbook?.WBProps?.date1904)
@@ -38,7 +38,7 @@ function open(content: Uint8Array, isOld: boolean): WorkBook {
   }
 }
 
-/** A few bytes can be packed to become gigabytes: the parts are unpacked here, and never to more than they say. */
+/** A few bytes can unpack to gigabytes, so this unpacks the file itself, up to a limit. */
 function plainlyPacked(content: Uint8Array): Uint8Array {
   let size = 0
   const parts = unzipSync(content, {
@@ -63,7 +63,7 @@ function decode(content: Uint8Array): string {
   }
 }
 
-/** Many platforms give a web page or a text with tabs the name of a workbook. */
+/** Many platforms name an HTML table or tab-separated text .xls. */
 function tableText(content: Uint8Array): string {
   const text = decode(content)
   if (!/<table|<workbook|\t/i.test(text)) throw new Unreadable(unknown)
@@ -77,7 +77,7 @@ function rowsOf(sheet: WorkSheet, from1904: boolean): SheetRows {
     Array.from((row ?? []).slice(0, limits.columns), (cell) => textOf(cell, from1904)),
   )
   for (const { s: first, e: last } of sheet['!merges'] ?? []) {
-    // A heading over several cells is that of each of them; an amount is there only once.
+    // Repeats a merged heading in all of its cells. Amounts aren't repeated.
     const cell = cells[first.r]?.[first.c]
     if (cell?.t !== 's' || first.c >= limits.columns) continue
     const text = textOf(cell, from1904)

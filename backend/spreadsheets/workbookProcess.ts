@@ -1,7 +1,7 @@
 import { readWorkbook, Unreadable, type SheetRows } from './readWorkbook'
 import { writeWorkbook, type Sheet } from './writeWorkbook'
 
-/** Reads or writes one workbook for `workbooks.ts`, which starts this file as a process of its own. */
+/** Reads or writes one workbook. workbooks.ts starts this file as a process of its own. */
 
 export type Question = { read: Uint8Array } | { write: Sheet[] }
 export type Answer = { sheets: SheetRows[] } | { content: Uint8Array } | { refusal: string }

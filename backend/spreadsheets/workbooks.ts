@@ -6,12 +6,12 @@ import type { Answer, Question } from './workbookProcess'
 import type { Sheet } from './writeWorkbook'
 
 /**
- * Each workbook is read or written in a process of its own, with a limit on its memory and time: other answers go on
- * meanwhile, and a file that was made to do harm stops nothing but that process.
+ * Reads and writes each workbook in a separate process with limited memory and time. Other requests aren't delayed,
+ * and a malicious file can only end that process.
  */
 const program = join(import.meta.dirname, 'workbookProcess.ts')
 const memory = 1024
-/** Less than its user waits, and enough for a good file on a busy machine. */
+/** Shorter than the app's timeout, but enough for a normal file on a busy computer. */
 const longest = 45_000
 const mostAtOnce = 3
 
@@ -30,7 +30,7 @@ async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   }
 }
 
-/** Nothing when the process came to its limits. */
+/** Undefined if the process exceeded its limits. */
 const ask = (question: Question): Promise<Answer | undefined> =>
   inTurn(
     () =>
@@ -51,7 +51,7 @@ const ask = (question: Question): Promise<Answer | undefined> =>
       }),
   )
 
-/** The rows of a workbook's sheets; what can't be read is refused with the reason. */
+/** Returns the rows of each sheet. Throws with a reason for the user if the file can't be read. */
 export async function readSheets(content: Uint8Array): Promise<SheetRows[]> {
   const answer = await ask({ read: content })
   if (answer && 'sheets' in answer) return answer.sheets

@@ -2,13 +2,13 @@ import { utils } from '@e965/xlsx'
 import { strToU8, zipSync } from 'fflate'
 import { toDay } from '../../src/api/days'
 
-/** What a column holds; without a kind it holds texts. */
+/** The type of a column. Default: text. */
 export type ColumnKind = 'text' | 'date' | 'money' | 'number'
 
 export interface Sheet {
   name: string
   columns: { title: string; kind?: ColumnKind }[]
-  /** Dates come as 2026-03-02. */
+  /** Dates have the form 2026-03-02. */
   rows: (string | number | null | undefined)[][]
 }
 
@@ -18,20 +18,20 @@ const escaped = (text: string) =>
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
     .replaceAll('"', '&quot;')
-    // Control characters are no part of a sheet.
+    // Control characters are invalid in XML.
     .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, '')
 
-/** The order of the formats in `styles`. The first one is also that of all cells that have none. */
+/** In the order of the formats in `styles`. The first one also applies to cells without a format. */
 type Kind = ColumnKind | 'heading'
 const kinds: Kind[] = ['text', 'date', 'money', 'number', 'heading']
 const styles = `<numFmts count="3"><numFmt numFmtId="164" formatCode="yyyy-mm-dd"/><numFmt numFmtId="165" formatCode="#,##0.00"/><numFmt numFmtId="166" formatCode="#,##0.00##"/></numFmts><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FFEEF2F6"/></patternFill></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5">${[0, 164, 165, 166].map((format) => `<xf xfId="0" numFmtId="${format}" applyNumberFormat="1"/>`).join('')}<xf xfId="0" fontId="1" fillId="2" applyFont="1" applyFill="1"/></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>`
 
-/** Days since the last one of 1899, as spreadsheets count them. */
+/** Spreadsheets count dates in days since 1899-12-30. */
 const dayNumber = (date: string) => toDay(date) + 25_569
 
 /**
- * The texts of all sheets, each once. Cells tell by a number which one is theirs: previews on phones show nothing of a
- * text that stands in its cell.
+ * The shared strings of the workbook; cells refer to them by index. Previews on phones don't show texts that are
+ * stored in the cells themselves.
  */
 function collectTexts() {
   const places = new Map<string, number>()
@@ -58,9 +58,9 @@ function cellXml(value: Value, kind: Kind, place: string, texts: Texts): string 
 const rowXml = (values: Value[], number: number, kindsOfCells: Kind[], texts: Texts) =>
   `<row r="${number}">${kindsOfCells.map((kind, place) => cellXml(values[place], kind, utils.encode_cell({ r: number - 1, c: place }), texts)).join('')}</row>`
 
-/** In digits; a Chinese character takes two. */
+/** In digits; a Chinese character is twice as wide. */
 function widthOf(value: string | number): number {
-  // A comma for every three digits, a point and decimals.
+  // Including thousands separators and decimals.
   if (typeof value === 'number') return Math.log10(Math.abs(value) + 1) * 1.34 + 6
   let width = value.length
   for (let place = 0; place < value.length; place++) if (value.charCodeAt(place) > 0xff) width += 1
@@ -98,7 +98,7 @@ const main = `${schemas}/spreadsheetml/2006/main`
 const relations = `${schemas}/officeDocument/2006/relationships`
 const types = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
-/** A workbook that every spreadsheet program opens: its headings stay in sight, and its columns are wide enough. */
+/** Creates an .xlsx file with fixed headings and suitable column widths. */
 export function writeWorkbook(sheets: Sheet[]): Uint8Array {
   const each = (line: (number: number, sheet: Sheet) => string) =>
     sheets.map((sheet, index) => line(index + 1, sheet)).join('')

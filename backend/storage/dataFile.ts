@@ -2,17 +2,17 @@ import Database from 'better-sqlite3'
 import { accessSync, constants, existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
-/** Opens the database in this file, ready to be written; an error says what is wrong with it and what to do. */
+/** Opens the database for writing. If that fails, the error explains what to do. */
 export function openDataFile(file: string, schema: string): Database.Database {
   return explained(file, () => {
     const database = openDatabase(file)
-    // Not by `pragma`, whose statements are left to be collected: a module that was compiled with Node.js 24.19 or
-    // later ends the whole process then.
+    // Not with `database.pragma`: its statements are freed by garbage collection, which crashes the process if the
+    // module was compiled with Node.js 24.19 or later.
     database.exec('PRAGMA journal_mode = WAL')
     database.exec('PRAGMA synchronous = FULL')
-    // Else what users delete, themselves included, could still be read from the file.
+    // Otherwise, deleted data could still be read from the file.
     database.exec('PRAGMA secure_delete = ON')
-    // Always written: a file that can only be read is noticed now, not with the first entry.
+    // Writes something, so that a read-only file is detected now.
     database.exec('PRAGMA user_version = 1')
     database.exec(schema)
     return database
@@ -20,12 +20,12 @@ export function openDataFile(file: string, schema: string): Database.Database {
 }
 
 /**
- * Keeps every other backend away from this file until the answer is called or the process ends: each keeps the books
- * in memory, and would write over what the other one changed.
+ * Prevents a second backend from opening this file, until the returned function is called or the process ends: each
+ * keeps the data in memory, and would overwrite the other's changes.
  */
 export function claimDataFile(file: string): () => void {
   if (file === ':memory:') return () => {}
-  // The same file may be known by several names.
+  // Links can give the same file several names.
   const claimFile = `${existsSync(file) ? realpathSync(file) : file}.claim`
   const claim = explained(claimFile, () => openDatabase(claimFile))
   try {
@@ -39,7 +39,7 @@ export function claimDataFile(file: string): () => void {
   }
 }
 
-/** Who may not write to the claim can still read whose it is. */
+/** The process id is stored in the claim file, which other users can still read. */
 const inUse = (file: string, claim: Database.Database) =>
   `${file} is in use: Velmora already runs as process ${String(claim.pragma('user_version', { simple: true }))}. ` +
   'Use that one, or end it first. Another DATA_FILE would start separate books.'
@@ -47,15 +47,15 @@ const inUse = (file: string, claim: Database.Database) =>
 function openDatabase(file: string): Database.Database {
   if (file !== ':memory:' && !existsSync(file)) {
     mkdirSync(dirname(file), { recursive: true })
-    // Nobody else on this computer reads the books; what the database keeps beside them gets the same rights.
+    // Only this user may read the file. SQLite gives its additional files the same rights.
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
   }
-  // The database would open what can only be read, and leave a file beside it that can't be written later, either.
+  // SQLite would open a read-only file, and create a read-only -shm file that prevents writing later.
   if (file !== ':memory:') accessSync(file, constants.W_OK)
   return new Database(file, { timeout: 1000 })
 }
 
-/** Does what reads or writes the file; where that fails because of it, the error says what to do. */
+/** Runs `work`, and explains errors that concern the file. */
 export function explained<T>(file: string, work: () => T): T {
   try {
     return work()
@@ -65,11 +65,11 @@ export function explained<T>(file: string, work: () => T): T {
 }
 
 const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.code)
-/** Of the database, of the system, or of a record that is no JSON any more. */
+/** An error of the database or the operating system, or a damaged document. */
 const isAboutFile = (error: unknown) =>
   isOfDataFile(error) || /^E[A-Z]+$/.test(codeOf(error)) || error instanceof SyntaxError
 export const isOfDataFile = (error: unknown) => codeOf(error).startsWith('SQLITE_')
-/** Nothing of the change was stored. */
+/** The transaction was rolled back. */
 export const isDiskFull = (error: unknown) => codeOf(error) === 'SQLITE_FULL'
 const isBusy = (error: unknown) => codeOf(error).startsWith('SQLITE_BUSY')
 
