@@ -6,8 +6,8 @@ export interface DatedAmount {
 }
 
 /**
- * The yearly rate at which all amounts, paid in below zero and taken out above, come to nothing: the
- * money-weighted return, as a fraction. None when there is no such rate or the time is under a year.
+ * The money-weighted annual return (XIRR) as a fraction. Payments are negative, receipts positive. Undefined if there
+ * is no solution, or for less than a year.
  */
 export function annualReturn(flows: DatedAmount[]): number | undefined {
   const first = flows[0]
@@ -18,8 +18,8 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   if (!moves.some(({ amount }) => amount < 0) || !moves.some(({ amount }) => amount > 0)) return undefined
 
   const worth = (rate: number) => moves.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
-  // Money that went in and out several times can have several such rates. A gain has the first above zero, a loss the
-  // first below.
+  // There can be several solutions. For a gain, take the smallest positive one; for a loss, the negative one closest
+  // to 0.
   const gained = worth(0) > 0
   let near = 0
   for (const step of [1.1, 1.3, 1.7, 3, 10, 100, 10_000]) {
@@ -30,7 +30,7 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   return undefined
 }
 
-/** The value falls as the rate rises: halve the range, and jump along the chord where that is quicker. */
+/** The value decreases as the rate rises. Combines bisection with the secant method. */
 function findZero(worth: (rate: number) => number, low: number, high: number): number {
   let atLow = worth(low)
   let atHigh = worth(high)

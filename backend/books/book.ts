@@ -5,33 +5,33 @@ import type { CashBook } from './cash/cashBook'
 import type { HoldingDays } from './holdingDays'
 import type { DayPosition, Valuation } from './valuation'
 
-/** The holdings of one user with their entries, kept in memory beside the store. */
+/** The holdings of one user with their entries, cached in memory. */
 export interface Book {
   readonly cash: CashBook
-  /** Grows with every change. */
+  /** Incremented by every change. */
   readonly version: number
   holdings(): Holding[]
   holding(id: string): Holding | undefined
-  /** As the user knows it; empty where there is none. */
+  /** The name shown to the user; empty without a holding. */
   nameOf(holding: Holding | undefined): string
-  /** Oldest first; entries of one day in the order in which they were recorded. */
+  /** Oldest first. Entries of one day are in the order in which they were recorded. */
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** The day that every total of a day's profit is of, see `profitDay`. */
+  /** The day to which all totals of daily profit refer; see `profitDay`. */
   readonly profitDay: string
-  /** How a listed holding stood on that day, or on its last one before. */
+  /** The state of a listed holding on `profitDay`, or on its last day before. */
   countedDay(holding: Holding): DayPosition | undefined
-  /** What a listed holding showed on each day with a price. */
+  /** The figures of a listed holding on each day with a price. */
   days(holding: Holding): HoldingDays
-  /** Of the catalogue, or one of the user's own. */
+  /** A listed asset, from the catalogue or the user's own funds. */
   instrument(id: string): Instrument | undefined
-  /** What the user's files name and the catalogue lacks. */
+  /** Funds that aren't in the catalogue, from the user's imported files. */
   ownFunds(): Instrument[]
-  /** Beside the prices that are known already; those of the same days give way. */
+  /** Adds the fund's prices. They replace known ones of the same days. */
   saveFund(fund: OwnFund): Instrument
   saveHolding(holding: Holding): void
-  /** With all its entries. */
+  /** Also removes its entries. */
   removeHolding(id: string): void
   saveEntry(entry: Entry): void
   saveEntries(entries: Entry[]): void

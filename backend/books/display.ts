@@ -13,21 +13,24 @@ export const defaultDisplay: PortfolioDisplaySettings = {
   display_currency: 'AUTO',
 }
 
-/** The currency in which the user wants totals. */
+/** The user's currency for totals. */
 export function mainCurrency(account: Account): string {
   const code = account.setting('display_main_currency')
   return isCurrency(code) ? code : 'CNY'
 }
 
-/** Whether profits are told with the part that exchange rates brought; rates of other pairs than CNY aren't kept. */
+/**
+ * Whether profits are shown with the part caused by exchange rates. Only in CNY, as only exchange rates to CNY are
+ * known.
+ */
 export const showsFxProfit = (account: Account): boolean =>
   mainCurrency(account) === 'CNY' && account.setting('display_fx_pnl') !== false
 
-/** The currency in which a holding is settled and shown. */
+/** The currency in which the trades of a holding are paid and its figures are shown. */
 export const settlementCurrency = (holding: Holding) =>
   holding.is_hk_connect ? 'CNY' : holding.original_currency
 
-/** The currency of a portfolio's totals: the one chosen, else the only one held, else the user's. */
+/** The currency of a portfolio's totals: the chosen one, or else the only one of its holdings, or else the user's. */
 export function portfolioCurrency(account: Account, portfolio: StoredPortfolio): string {
   const chosen = portfolio.settings.display_currency.toUpperCase()
   if (isCurrency(chosen)) return chosen
@@ -44,8 +47,8 @@ export function portfolioCurrency(account: Account, portfolio: StoredPortfolio):
 }
 
 /**
- * An amount of a holding in a display currency. Where that is the holding's own, nothing is converted,
- * so that the same figure shows on both sides.
+ * Converts an amount of a holding. An amount in the holding's own currency isn't converted, so that it is equal on
+ * all pages.
  */
 export function toDisplayCurrency(currency: string, money: Money, holding: Holding, today: string): number {
   if (currency === 'CNY') return money.cny
@@ -53,7 +56,7 @@ export function toDisplayCurrency(currency: string, money: Money, holding: Holdi
   return fromCny(money.cny, currency, today)
 }
 
-/** What price and exchange rate each brought. */
+/** Splits a profit into the parts caused by the price and by the exchange rate. */
 export function splitProfit(money: Money, rate: number): { asset: number; fx: number } {
   const asset = round(money.own * rate, 2)
   return { asset, fx: round(money.cny - asset, 2) }

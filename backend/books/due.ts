@@ -6,13 +6,12 @@ import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
 import { dueExecutions, executeWaiting } from './plans/executions'
 
-/** The day and the books for which everything was settled. */
+/** The date and the ledger's version for which everything due was booked. */
 const settled = new WeakMap<Account, string>()
 
 /**
- * Books what fell due since the last time, before anything is answered from the books. What comes first in time is
- * booked first: the same money may pay for several plans, and one plan for another. The user is reminded of each day
- * as the books stood in its evening. Tells how much was due.
+ * Books everything that fell due since the last request, and creates reminders. Called before each request. Books in
+ * chronological order, as several plans may use the same money. Returns the number of due items.
  */
 export function bookDueEntries(account: Account): number {
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`

@@ -13,12 +13,12 @@ import {
 
 export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.type === 'calibration'
 
-/** The holding as it stood when the user added it. */
+/** Whether an entry is the state in which the user added the holding. */
 export const isOpeningBaseline = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
 
 type Effect = (position: Position, entry: Entry, market: Market) => void
 
-/** What each kind of entry does to a holding. */
+/** The effect of each type of entry on a holding. */
 export const effects: Partial<Record<string, Effect>> = {
   buy(position, entry) {
     trade(position)
@@ -30,7 +30,7 @@ export const effects: Partial<Record<string, Effect>> = {
     position.clearedDate = undefined
   },
 
-  /** The units that are sold take their part of the cost with them, and of the dividends. */
+  /** A sale reduces cost and dividends in proportion to the sold units. */
   sell(position, entry, market) {
     trade(position)
     const quantity = entry.quantity ?? 0
@@ -41,7 +41,8 @@ export const effects: Partial<Record<string, Effect>> = {
     position.quantity -= quantity
     const received = receivedBy(entry)
     const left = position.quantity
-    // Who sold all there was to see has sold out: the income of the last days was paid with it.
+    // Money-market funds: the income of the last days isn't published yet, but is paid out with the sale. If only
+    // that much is left, everything was sold.
     const unseen = before * market.incomeNotOut(entry.date)
     if (unseen > 0 && left > 0 && left < unseen + market.smallest)
       removeUnits(position, left, market.valueOn(entry.date, left))
@@ -57,13 +58,13 @@ export const effects: Partial<Record<string, Effect>> = {
       return
     }
     const received = receivedBy(entry)
-    // Paid out after the last unit was sold, it belongs to the position that is closed.
+    // A dividend paid after the last unit was sold belongs to the closed position.
     if (position.quantity > 0) position.dividends = add(position.dividends, received)
     position.allDividends = add(position.allDividends, received)
     takeOut(position, entry.date, received)
   },
 
-  /** Units came or went without a price: from here on only the user can tell cost and profit. */
+  /** A change of units without a price: cost and profit are unknown until the user enters them. */
   adjustment(position, entry, market) {
     trade(position)
     const gone = -(entry.quantity ?? 0)
@@ -84,14 +85,14 @@ const amountOf = (entry: Entry): Money => ({ own: entry.original_amount ?? 0, cn
 const feeOf = (entry: Entry): Money => ({ own: entry.original_fee ?? 0, cny: entry.fee ?? 0 })
 const receivedBy = (entry: Entry) => subtract(amountOf(entry), feeOf(entry))
 
-/** A trade of which only the amount is known says when money came and went, and nothing of units. */
+/** An entry with only an amount counts for the annual return, but doesn't change the units. */
 export function takeAmountOnly(position: Position, entry: Entry): void {
   const money = entry.type === 'buy' ? multiply(amountOf(entry), -1) : receivedBy(entry)
   position.flows.push({ date: entry.date, ...money })
   position.hasAmountsOnly = true
 }
 
-/** What was confirmed before lies behind now. */
+/** A trade after a baseline: figures of the baseline are no longer the user's own. */
 function trade({ costBaseline, profitBaseline }: Position) {
   if (costBaseline) costBaseline.passed = true
   if (profitBaseline) profitBaseline.passed = true
@@ -107,7 +108,10 @@ function removeUnits(position: Position, quantity: number, worth: Money) {
   position.counted = subtract(position.counted, worth)
 }
 
-/** More was taken out than is recorded to have been there. Nobody holds less than nothing, nor earns by it. */
+/**
+ * More was sold than recorded, so a purchase is missing. The quantity is 0, not negative, and the excess isn't a
+ * profit.
+ */
 function addMissing(position: Position, worth: Money) {
   position.missing -= position.quantity
   position.quantity = 0
@@ -116,9 +120,8 @@ function addMissing(position: Position, worth: Money) {
 }
 
 /**
- * The user says how the holding stands: how many units there are, what one has cost, what all has brought, or only some
- * of it. A figure that is confirmed as it was shown changes nothing: it keeps the decimals that were not shown, and what
- * it is in CNY.
+ * Applies a baseline: the user states quantity, unit cost or total profit, or some of them. A figure that is equal to
+ * the shown one changes nothing, so that the decimals that weren't shown and the value in CNY are kept.
  */
 function confirm(position: Position, entry: Entry, market: Market) {
   const worth = worthBy(entry, market)
@@ -137,7 +140,7 @@ const isTold = (figure: number | null | undefined): figure is number =>
 
 type Worth = (quantity: number) => Money
 
-/** By the price that the user saw: net values of the day itself may not have been out. */
+/** Uses the price that the user saw, as the price of the day may not have been published. */
 function worthBy({ date, original_price, price }: Entry, market: Market): Worth {
   return (quantity) => {
     const { own, cny } = original_price
@@ -147,21 +150,24 @@ function worthBy({ date, original_price, price }: Entry, market: Market): Worth 
   }
 }
 
-/** Trades that come this close to a counted quantity explain it, however the platform rounds its units. */
+/** Trades explain a stated quantity if they differ by at most 1 %, as platforms round units differently. */
 const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
 
-/** The trades that were recorded later lead to what the holding was added with: cost and profit follow from them. */
+/**
+ * Whether transactions that were recorded later lead to the quantity of the opening baseline. Cost and profit are
+ * calculated from them then.
+ */
 const isExplained = ({ quantity, flowsComplete, hasAmountsOnly }: Position, entry: Entry) =>
   quantity > 0 && flowsComplete && !hasAmountsOnly && isReached(entry.quantity ?? 0, quantity)
 
-/** The unit cost stays, and units that were miscounted are neither profit nor loss. */
+/** Changes the quantity. The unit cost stays, and the difference is neither gain nor loss. */
 function confirmQuantity(position: Position, entry: Entry, told: number, worth: Worth, smallest: number) {
   const { cost, quantity: before } = position
   const isAsShown = before > 0 && Math.abs(told - before) < smallest / 2
   const quantity = isAsShown ? before : told
   position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
-  // Trades of which only the amounts are known may well have led to what the holding began with.
+  // Entries with only an amount may explain the quantity of the opening baseline.
   const mayBeReached = isOpeningBaseline(entry) && position.hasAmountsOnly
   if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
   position.quantity = quantity

@@ -37,11 +37,11 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
   manual_pnl_updated_at: null,
 }
 
-/** What an amount buys, with as many decimals as platforms count: whoever sells all that they show has sold out. */
+/** The units that an amount buys, rounded like brokers do, so that a sale of all shown units closes the position. */
 export const unitsFor = ({ type }: Holding, amount: number, price: number) =>
   round(amount / price, ['stock', 'stock_us', 'stock_hk', 'gold'].includes(type ?? '') ? 4 : 2)
 
-/** The days on which it is traded. */
+/** The trading days of the holding. */
 export function calendarOf(holding: Holding | undefined): Calendar {
   const market = findInstrument(holding?.system_asset_id)?.market ?? 'a'
   return holding?.is_hk_connect ? 'connect' : market
@@ -51,7 +51,10 @@ export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
 }
 
-/** What has a price that moves, and pays dividends: neither custom assets, nor money-market funds, which pay in units. */
+/**
+ * The listed asset, if it has a changing price and pays dividends; undefined for custom assets and money-market
+ * funds.
+ */
 export function pricedInstrument({ system_asset_id }: Holding): Instrument | undefined {
   const instrument = findInstrument(system_asset_id)
   return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined

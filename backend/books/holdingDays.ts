@@ -16,7 +16,7 @@ import {
   type Valuation,
 } from './valuation'
 
-/** What a listed holding showed on one day with a price; the profits of all days add up to that of any period. */
+/** The figures of a listed holding on one day with a price. The daily profits add up to the profit of any period. */
 export interface HoldingDay extends Pick<
   Valuation,
   'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening' | 'position' | 'cost' | 'cumulative'
@@ -25,7 +25,7 @@ export interface HoldingDay extends Pick<
   price: number
 }
 
-/** One amount on each day; NaN where it isn't known. */
+/** One amount per day; NaN if unknown. */
 export interface Amounts {
   own: Float64Array
   cny: Float64Array
@@ -34,11 +34,11 @@ export interface Amounts {
 const amounts = ['value', 'daily', 'dailyOpening', 'position', 'cost', 'cumulative'] as const
 
 /**
- * All days of a holding with a price, oldest first. They stay in memory until the holding changes: figure by figure, since
- * a large ledger has half a million of them, and is added up in no time.
+ * All days of a listed holding with a price, oldest first, cached until the holding changes. Stored in typed arrays,
+ * because a large ledger has half a million days.
  */
 export class HoldingDays implements Iterable<HoldingDay> {
-  /** Counted as in the market's calendar. */
+  /** Day numbers, as in `api/days.ts`. */
   readonly days: Int32Array
   readonly quantity: Float64Array
   readonly value: Amounts
@@ -52,8 +52,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
     private readonly course: PriceSeries,
     currency: string,
   ) {
-    // One piece of memory for all: of thousands of small ones each costs the engine a look for what it may clear away.
-    // The less there is of it, the sooner it is filled.
+    // Allocates one buffer for all arrays: thousands of small ones would slow down garbage collection.
     const isHome = currency === 'CNY'
     const { length } = course.days
     const all = new Float64Array(length * (1 + (isHome ? 1 : 2) * amounts.length))
@@ -109,7 +108,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
     }
   }
 
-  /** The place of the first day from this one on. */
+  /** The index of the first day on or after `day`. */
   from(day: number): number {
     return indexOfDay(this.days, day)
   }
@@ -119,7 +118,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
     return this.days[this.from(day)] === day
   }
 
-  /** None where the market was closed, and before the holding began. */
+  /** Undefined on days without a price, and before the first entry. */
   on(date: string): HoldingDay | undefined {
     return this.has(date) ? this.at(this.from(toDay(date))) : undefined
   }

@@ -25,7 +25,7 @@ import {
 } from './lookThrough'
 import { allOwned, partOf } from './owned'
 
-/** The equity of a user down to single shares, with all that is told of it. */
+/** The user's equity, split into individual companies, with all totals. */
 function equityFigures(account: Account, standard: IndustryStandard) {
   const currency = mainCurrency(account)
   const owned = allOwned(account, currency)
@@ -65,7 +65,7 @@ const industrySlices = (industries: Industry[], penetrated: Total) =>
     display_value: value.display,
   }))
 
-/** How much of an industry is held as shares, and how much within funds. */
+/** How much of an industry is held directly, and how much within funds. */
 function exposureFields({ exposures }: Industry) {
   const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
   const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
@@ -84,7 +84,7 @@ export function allocationAnalysis(account: Account, standard: IndustryStandard)
   )
   const wealth = wealthOf(account, currency)
   const system = totalOf(owned.filter(({ instrument }) => instrument))
-  // What is overdrawn lowers the cash, and so what the user keeps by hand.
+  // An overdrawn cash account reduces the assets that aren't listed.
   const custom = {
     cny: round(wealth.total.cny - system.cny, 2),
     display: round(wealth.total.display - system.display, 2),
@@ -166,7 +166,7 @@ function penetrationItem(key: Way, name: string, color: string, equities: Equity
   }
 }
 
-/** How concentrated the holdings are, for home. */
+/** The concentration of the holdings, for home. */
 export function configurationSummary(account: Account): ConfigurationSummary {
   const { owned, total, concentration: found } = equityFigures(account, 'sw')
   const system = totalOf(owned.filter(({ instrument }) => instrument))

@@ -9,7 +9,7 @@ import { totalOf } from '../totals'
 import { companyNames } from './lookThrough'
 import { allOwned, largestFirst } from './owned'
 
-/** What an index or a fund is made of, with what the user holds of it. */
+/** The components of an index or a fund, with the user's investment in it. */
 
 export function indexDetail(account: Account, code: string): IndexDetail {
   const currency = mainCurrency(account)

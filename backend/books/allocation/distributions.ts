@@ -10,7 +10,7 @@ import { allOwned, largestFirst, partOf, type Owned } from './owned'
 
 export type Distribution = 'category' | 'market' | 'risk'
 
-/** Classes as they are compared, each with the attributes that it unites; all others are one class. */
+/** Classes that combine several categories. All other categories form one class. */
 const classes = [
   { key: 'equity', name: '权益类', unites: ['权益类', '股票类'] },
   { key: 'fixed_income', name: '固收类', unites: ['固收类', '债券类'] },
@@ -25,10 +25,10 @@ const colors = [
 const unsetColor = '#C0C4CC'
 export const colorAt = (place: number) => colors[place % colors.length]!
 
-/** Of what the attribute isn't set; it stands last, as in own charts. */
+/** Assets without the attribute. This slice is the last one, as in the user's charts. */
 const unset = { key: 'unset', name: unclassified }
 
-/** The slice in which something lies. */
+/** The slice to which an asset belongs. */
 function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } {
   const value = owned[by]
   if (!value) return unset
@@ -53,10 +53,10 @@ export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
     .sort((one, other) => isLast(one) - isLast(other) || largestFirst(one, other))
 }
 
-/** "占总资产 12.5%": as the app writes a share. */
+/** E.g. "占总资产 12.5%". */
 export const shareLabel = (whole: string, percent: number) => `占${whole} ${round(percent, 1).toFixed(1)}%`
 
-/** The part of all that is owned, in percent, as on every other page. */
+/** A percentage of total assets, calculated as on all other pages. */
 export const ratioOf = ({ shareOf }: Wealth, cny: number) => shareOf(cny) * 100
 
 const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
@@ -75,7 +75,7 @@ export const distributionsOf = (wealth: Wealth, owned: Owned[]) => ({
   risks: sliceRecords(wealth, slicesBy(owned, 'risk')),
 })
 
-/** What comes from the catalogue, and what the user values by hand, cash included. */
+/** The totals of listed assets and of all others, including cash. */
 function sourceSplit(owned: Owned[]): SourceSplit {
   const total = totalOf(owned)
   const system = totalOf(owned.filter(({ instrument }) => instrument))

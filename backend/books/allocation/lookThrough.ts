@@ -10,25 +10,25 @@ import { groupBy } from '../groupBy'
 import { type Total, totalOf } from '../totals'
 import { largestFirst, partOf, type Owned } from './owned'
 
-/** How a holding leads to shares: it is one, or it is a fund that follows an index, or one whose manager chooses. */
+/** How a holding leads to companies: it is a share, a fund that tracks an index, or an actively managed fund. */
 export type Way = 'direct' | 'index' | 'active'
 
-/** A holding of equity with the shares in it, as far as they are known. */
+/** An equity holding and the known companies in it. */
 export interface Equity {
   owned: Owned
   instrument: Instrument
   way: Way
-  /** Whose weights were taken; a fund whose index nobody knows goes by its own report. */
+  /** The index whose weights are used. If a fund's index is unknown, its own report is used. */
   index?: Index
   contents?: Contents
   exposures: Exposure[]
 }
 
-/** What a user holds of one company through one holding. */
+/** The user's investment in one company through one holding. */
 export interface Exposure {
   equity: Equity
   company: Company
-  /** In percent of the holding. */
+  /** A percentage of the holding. */
   weight: number
   value: Total
 }
@@ -39,7 +39,7 @@ function wayOf({ investType }: Instrument): Way | undefined {
   return investType === '混合型-偏股' ? 'active' : undefined
 }
 
-/** All that is equity by what it invests in, whatever class the user put it in. */
+/** All holdings that invest in equity, whatever category the user gave them. */
 export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
   return owned.flatMap((one) => {
     const { instrument } = one
@@ -81,7 +81,7 @@ export const allExposures = (equities: Equity[]) => equities.flatMap(({ exposure
 
 export const equityTotal = (equities: Equity[]) => totalOf(equities.map(({ owned }) => owned))
 
-/** By the name that the user prefers for what is listed abroad. */
+/** A company's name; for foreign companies, the variant that the user chose in the settings. */
 export const companyNames =
   (account: Account) =>
   ({ name, displayName }: Pick<Company, 'name' | 'displayName'>): string =>
@@ -127,10 +127,10 @@ export const topStocks = (
   }))
 
 const levels = ['very_low', 'low', 'mid', 'high', 'very_high'] as const
-/** From which share in percent on the next level is reached. */
+/** The percentages at which the next level begins. */
 const steps = { top10: [20, 35, 50, 70], industries: [35, 50, 65, 80] }
 
-/** The worse of two verdicts: on the largest shares and on the largest industries. */
+/** Rates the largest companies and the largest industries; the worse result counts. */
 export function concentration(shares: Share[], industries: Industry[], penetrated: Total) {
   const partOfFirst = (parts: { value: Total }[], count: number) =>
     partOf(totalOf(parts.slice(0, count)), penetrated)

@@ -80,7 +80,7 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
   }
 }
 
-/** What of the holdings of one way could be followed down to shares, and what couldn't. */
+/** Splits the holdings of one type into the part whose companies are known, and the rest. */
 function equityBreakdown(account: Account, owned: Owned[], key: string, currency: string): AssetBreakdown {
   const all = lookThrough(account, owned)
   const equities = all.filter(({ way }) => way === key)
@@ -124,7 +124,7 @@ export interface ContributionQuery {
   standard: IndustryStandard
 }
 
-/** Where one slice comes from: the holdings that it is made of, or what lies within them. */
+/** The origin of a slice: the user's holdings in it, or the companies within them. */
 export function contributionDetail(account: Account, asked: ContributionQuery): ContributionDetail {
   const currency = mainCurrency(account)
   const owned = allOwned(account, currency)
@@ -156,7 +156,7 @@ const plainRow = (owned: Owned, total: Total): ContributionRow => ({
   display_asset_amount: owned.value.display,
 })
 
-/** Each asset once, in however many portfolios and by whatever names of the user's it lies. */
+/** Combines the holdings of the same asset in all portfolios. */
 const heldRows = (parts: Owned[], total: Total, nameOf: ReturnType<typeof companyNames>): ContributionRow[] =>
   [...groupBy(parts, ({ key, instrument }) => instrument?.id ?? key)]
     .map(([key, group]) => ({ key, first: group[0]!, value: totalOf(group) }))
@@ -206,7 +206,7 @@ function shareContribution(
   }
 }
 
-/** After so many days the weights may be quite others by now. */
+/** In days. Older weights are reported as outdated. */
 const staleAfter = 120
 
 const sourceRows = (exposures: Exposure[], total: Total, today: string): ContributionRow[] =>

@@ -8,23 +8,23 @@ import { otherAssetsOf } from '../otherAssets'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import { sumOf, type Total } from '../totals'
 
-/** A holding, cash or whatever else counts in total assets, by the attributes that an allocation groups it by. */
+/** Any part of total assets: a holding, cash or another asset, with the attributes for grouping. */
 export interface Owned {
   key: string
-  /** None of what lies in no portfolio. */
+  /** Only for holdings in a portfolio. */
   holding?: Holding
-  /** None of what the user values by hand. */
+  /** Only for listed assets. */
   instrument?: Instrument
   name: string
   portfolio: string
   value: Total
-  /** Each empty while nobody has said it. */
+  /** These attributes are empty if unknown. */
   category: string
   market: string
   risk: string
 }
 
-/** Everything that is worth something; what is overdrawn is no part of anything. */
+/** All assets with a positive value. Overdrawn accounts are excluded. */
 export function allOwned(
   account: Account,
   currency = mainCurrency(account),
@@ -74,6 +74,6 @@ export function allOwned(
 export const largestFirst = (one: { value: Total }, other: { value: Total }) =>
   other.value.cny - one.value.cny
 
-/** In percent; of nothing there is no part. */
+/** A percentage; 0 if the total is 0. */
 export const partOf = (part: Total, whole: Total): number =>
   whole.cny > 0 ? (part.cny / whole.cny) * 100 : 0

@@ -7,7 +7,7 @@ import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 
-/** Sets quantity, cost or profit of a listed holding to what the user knows to be right today. */
+/** Sets quantity, cost or profit of a listed holding to the user's figures as of today. */
 export function alignHolding(account: Account, holding: Holding, body: Body): { id: string } {
   const { book, clock, today } = account
   const instrument = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产请通过「修正」更新金额')
@@ -53,14 +53,14 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   return { id }
 }
 
-/** A value other than that of the market is what the user's own platform shows until it has a newer price. */
+/** The price behind a value that differs from the market's, e.g. if the user's broker has no new price yet. */
 function typedPrice(value: number, quantity: number, known: number): number | undefined {
   const market = quantity * known
   const isMarket = Math.abs(value - market) <= 0.01 + market * 1e-5
   return quantity && !isMarket ? priceFor(value, quantity) : undefined
 }
 
-/** With no more decimals than it takes to come to this value. */
+/** The price with the fewest decimals that results in this value. */
 function priceFor(value: number, quantity: number): number {
   let decimals = 4
   const price = () => round(value / quantity, decimals)

@@ -17,7 +17,7 @@ import { positionBase, rateOf } from '../rates'
 import { chosenTags, tagDetails } from '../tags/tags'
 import type { Valuation } from '../valuation'
 
-/** What the records of all holdings share, read once for a list. */
+/** Data that all records share, read once per list. */
 export interface RecordSources {
   today: string
   now: number
@@ -49,14 +49,17 @@ export function recordSources(account: Account): RecordSources {
   }
 }
 
-/** After a write cost and profit are on their way for a moment, as they are with the hosted service. */
+/** For a few seconds after a write, cost and profit are reported as being calculated, like by the hosted service. */
 function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
   const since = now - (holding.changed_at ?? 0)
   if (since < 0 || since >= 6000) return undefined
   return since < 2000 ? 'pending' : 'running'
 }
 
-/** Its parts write onto one record: to join objects takes ten times as long, which counts in a list of hundreds. */
+/**
+ * The parts are written to one record. Merging objects would take ten times as long, which matters for lists of
+ * hundreds.
+ */
 export function assetRecord(holding: Holding, figures: Valuation, sources: RecordSources): Asset {
   const instrument = findInstrument(holding.system_asset_id)
   const portfolio = sources.portfolios.get(holding.portfolio_id)
@@ -153,7 +156,7 @@ function tellValue(
   record.quantity = quantity
   record.price = quote ? round(quote.price * rate, 4) : undefined
   record.original_price = quote?.price
-  // A deposit that earns interest is worth what it is worth today.
+  // Interest accrues daily, so the value of a deposit is today's.
   record.price_date = quote?.date ?? (figures.interest ? today : figures.steps.at(-1)?.date)
   record.amount = value.cny
   record.original_amount = value.own
@@ -175,7 +178,7 @@ function tellProfit(
     money ? toDisplayCurrency(currency, money, holding, today) : undefined
   const moneyMarket = instrument && isMoneyMarketFund(instrument)
   const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
-  // Interest of a deposit is its profit of the day.
+  // The daily profit of a deposit is its interest.
   const interest = figures.interest
   const interestCny = interest && round(interest.today * rate, 2)
   if (moneyMarket) tellYields(record, instrument, figures.quote!.date)

@@ -23,7 +23,10 @@ const reasons = {
   missing_buys: '当前持仓中有一部分没有对应的买入记录。补全后就能看到完整的收益分析。',
 }
 
-/** Why its profit can't be taken apart; nothing where it can. `after` are its figures by these flows alone. */
+/**
+ * Why the profit can't be explained by the transactions; undefined if it can. `after`: the figures calculated without
+ * baselines.
+ */
 function obstacle(
   holding: Holding,
   { entries, flows }: Record<'entries' | 'flows', Entry[]>,
@@ -41,8 +44,8 @@ function obstacle(
 }
 
 /**
- * What the profit of a holding is made of, by its transactions alone: what the user set right by hand counts for
- * nothing here. Every sum on the way adds up to the cent.
+ * Explains the profit of a holding by its transactions alone, without the user's baselines. The parts add up to the
+ * cent.
  */
 export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
   const { book, today } = account
@@ -101,7 +104,7 @@ function dropFigures(holding: Holding, figures: Valuation): DropFigures {
   }
 }
 
-/** What rounding leaves over goes into the largest sum, what was bought. */
+/** Rounding differences are added to the largest part, the purchases. */
 function explain(holding: Holding, flows: Entry[], figures: Valuation, today: string): Partial<FlowAnalysis> {
   const key = settledKey(holding)
   const amountOf = (entry: Entry) => (key === 'cny' ? entry.amount : entry.original_amount) ?? 0
@@ -127,7 +130,7 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
   return {
     conclusion: {
       cumulative_pnl: profit,
-      // Of what was sold out nothing is invested any more that a profit could be measured by.
+      // After a sale of all units, there is no investment to which the profit could be compared.
       cumulative_pnl_rate: held > 0 ? fraction(rateOf(profit, invested)) : null,
       net_invested: invested,
     },
@@ -196,7 +199,10 @@ function profitSwitches(holding: Holding, figures: Valuation): NonNullable<FlowA
   ]
 }
 
-/** The user's word that nothing is missing; with it the displays that are ready may be switched on. */
+/**
+ * Records that the transactions are complete. With `opens`, also switches on the profit figures that can be
+ * calculated.
+ */
 export function confirmRecords(account: Account, holding: Holding, opens: boolean) {
   const confirmed_at = account.clock.now().toISOString()
   const off = profitSwitches(holding, allFigures(account, holding)).filter(({ enabled }) => !enabled)
@@ -216,7 +222,9 @@ export function confirmRecords(account: Account, holding: Holding, opens: boolea
   }
 }
 
-/** From now on the holding stands on its transactions alone; only where they tell the whole story. */
+/**
+ * Deletes the baselines, so that the figures are calculated from the transactions. Throws if these are incomplete.
+ */
 export function dropBaselines(account: Account, holding: Holding): number {
   const { available, reason_text } = flowAnalysis(account, holding)
   if (!available) fail(422, reason_text ?? '交易记录不完整，不能删除校准基准')

@@ -14,7 +14,7 @@ import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { tellProfits } from './manualProfits'
 
-/** Adds a holding: listed, by a first buy or as it stands today, or one that the user values by hand. */
+/** Adds a holding: a listed one with its first purchase or its current state, or a custom one. */
 export function createHolding(account: Account, body: Body): Holding {
   const portfolio = requirePortfolio(account, body.portfolio_id)
   const base = {
@@ -70,7 +70,8 @@ function recordFirstBuy(account: Account, holding: Holding, body: Body) {
     date,
     quantity,
     original_amount: own,
-    // Through Hong Kong Connect the rate follows from the CNY that were paid; elsewhere they follow from it.
+    // For Hong Kong Connect, the rate is calculated from the amount paid in CNY; otherwise, the amount in CNY from
+    // the rate.
     amount: round((holding.is_hk_connect ? paid : own) * rate, 2),
     original_fee: fee,
     fee: fee * rate,
@@ -162,7 +163,7 @@ export function readName(value: unknown): string {
   return name
 }
 
-/** The fields of a custom asset that were sent; those that are missing stay as they are. */
+/** The fields of a custom asset in the request. Missing ones stay unchanged. */
 export function readCustomFields(account: Account, id: string, body: Body): Partial<Holding> {
   const fields: Partial<Holding> = {}
   const texts = {

@@ -16,8 +16,8 @@ import { pricedInstrument } from '../holding'
 import type { Money } from '../position'
 
 /**
- * What a holding was worth and had earned on each day with a price, as its card showed it then. The days of one that
- * was sold end with its sale, or with what it still brought later.
+ * The figures of a holding on each day with a price, as shown on that day. After a sale of all units, the history
+ * ends, unless there was later income.
  */
 export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
   const instrument = findInstrument(holding.system_asset_id)
@@ -41,7 +41,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
       price_cny: round(price * rate, 6),
       ...both('cost_amount', day.cost),
       ...both('daily_pnl', daily),
-      // Months and years are linked from these, so they carry more than is shown.
+      // Monthly and yearly returns are calculated from these, so they have more decimals than shown.
       daily_return: daily && opening > 0 ? round((daily[settled] / opening) * 100, 4) : null,
       ...both('holding_pnl', day.position),
       ...both('cumulative_pnl', day.cumulative),
@@ -52,7 +52,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
 
 const yearsOfQuotes = 10
 
-/** Ten years of prices, beside them the same with dividends left in. */
+/** The prices of ten years, also adjusted for dividends. */
 export function quoteHistory({ book, today }: Account, holding: Holding): QuoteHistory {
   const instrument = pricedInstrument(holding)
   if (!instrument) return { quotes: [], caliber: null, cost_line: null }
@@ -82,7 +82,7 @@ function quoteDays(instrument: Instrument, today: string, isFund: boolean): Quot
   const last = latestQuote(instrument, today).date
   const first = `${Number(last.slice(0, 4)) - yearsOfQuotes}${last.slice(4)}`
   const events = dividendsBetween(instrument, first, last)
-  /** What is still to be taken off the older prices, so that the newest one stands as it is. */
+  /** The adjustment for all later dividends, so that the latest price is unchanged. */
   const factors = events.map(
     ({ exDate, perUnit }) => 1 - perUnit / priceOn(instrument, shiftDays(exDate, -1)),
   )

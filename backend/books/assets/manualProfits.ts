@@ -5,8 +5,8 @@ import type { Holding } from '../../schema/assets'
 import type { ToldProfits } from '../../schema/trades'
 
 /**
- * What the user says that a custom asset has brought. Said with a correction, it goes when that is deleted; said for the
- * asset itself, it takes the place of whatever corrections told.
+ * Stores the profit that the user enters for a custom asset. Entered with a correction, it is deleted with the
+ * correction; entered for the asset, it replaces those of all corrections.
  */
 export function tellProfits(account: Account, id: string, body: Body): Partial<Holding> {
   const { book, clock } = account

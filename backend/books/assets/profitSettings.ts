@@ -7,7 +7,7 @@ import type { Entry } from '../../schema/trades'
 import { isBaseline } from '../entryEffects'
 import { valueHolding, type Valuation } from '../valuation'
 
-/** A holding with all its figures, also those that the user has switched off. */
+/** The holding with all profit figures switched on, to calculate those that the user has switched off. */
 export const withAllFigures = (holding: Holding): Holding => ({
   ...holding,
   enable_cost_pnl: true,
@@ -19,7 +19,7 @@ export const allFigures = ({ book, today }: Account, holding: Holding): Valuatio
 
 type Gap = Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'>
 
-/** What its records lack to tell cost and profit. */
+/** What is missing in the entries to calculate cost and profit. */
 function gapIn(holding: Holding, entries: Entry[], held: number, today: string): Gap {
   if (!entries.length) return { tx_reason: 'empty' }
   if (entries.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
@@ -49,7 +49,7 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   }
 }
 
-/** From the first entry to today, or to the day of the last sale. */
+/** The days from the first entry until today, or until the last sale. */
 export function heldDays({ firstDate, clearedDate, cleared }: Valuation, today: string): number | null {
   if (!firstDate) return null
   return Math.max(0, daysBetween(firstDate, (cleared && clearedDate) || today))

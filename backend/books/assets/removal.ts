@@ -9,15 +9,15 @@ import { groupBy } from '../groupBy'
 import { removeMoney, unlinked } from '../trades/editing'
 
 /**
- * The trades whose money comes back when their holding is deleted, as when each of them is: those of what is held. What
- * was sold out has come to its end, and what it paid for elsewhere is no trade of its own.
+ * The trades that are undone when their holding is deleted, as if they were deleted one by one. A closed position is
+ * left as it is, and so are counterparts of trades in other holdings.
  */
 function tradesToUndo({ book }: Account, holding: Holding): Entry[] {
   if (book.valuation(holding).cleared) return []
   return book.entries(holding.id).filter((entry) => entry.linked_role !== 'counterpart')
 }
 
-/** What comes back to cash accounts and other assets when these holdings are deleted, in each currency. */
+/** The money that returns to cash accounts and other assets if these holdings are deleted, by currency. */
 export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
   const { book } = account
   const moves = holdings
@@ -38,14 +38,14 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
     .filter(({ amount }) => amount)
 }
 
-/** Takes holdings out with their trades and all that was set up for them. */
+/** Deletes holdings with their trades, plans and other data. */
 export function removeHoldings(account: Account, holdings: Holding[]): void {
   const undone = holdings.flatMap((holding) => tradesToUndo(account, holding))
   for (const entry of undone) removeMoney(account, entry)
   for (const { id } of holdings) removeHolding(account, id)
 }
 
-/** Money that is still in other holdings stays there, as entries of their own. */
+/** Counterparts in other holdings stay, as independent entries. */
 function removeHolding(account: Account, id: string) {
   const { book } = account
   for (const { linked_transaction_id } of book.entries(id)) {
@@ -62,7 +62,7 @@ function removeHolding(account: Account, id: string) {
   forgetAsSource(account, id)
 }
 
-/** Whatever took its money from the holding, or brought it there, goes on without a source. */
+/** Removes the holding as the payment account of other holdings and plans. */
 function forgetAsSource(account: Account, id: string) {
   const { book } = account
   for (const holding of book.holdings()) {

@@ -14,7 +14,7 @@ type ReadTrade = Pick<
 interface Told {
   holding: Holding
   trade: ReadTrade
-  /** Another trade than its equals in the list. */
+  /** The list contains equal trades, but this isn't a duplicate of them. */
   isSeparate?: boolean
 }
 
@@ -24,7 +24,10 @@ function readAsked({ holding, trade }: Told): Entry | undefined {
   return direction ? askedEntry(holding, { ...item, settled_amount: figures.amount }) : undefined
 }
 
-/** The day that priced an order of a fund, which stands in the books then: those of an evening wait for the next one. */
+/**
+ * The day on which a fund order gets its price, and which the ledger stores: for an evening order, the next trading
+ * day.
+ */
 function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } }: Told): string {
   const instrument = findInstrument(holding.system_asset_id)
   const isLate = instrument && !instrument.exchangeTraded && time > '15:00:00'
@@ -32,8 +35,8 @@ function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } 
 }
 
 /**
- * What the books hold of these trades. Each record answers for one of them, and for the one that it surely is before any that
- * it may be, since equal trades lie side by side where somebody saves the same amount every day.
+ * Finds the recorded entry of each trade. An entry is matched to one trade only, and exact matches come first: users
+ * who invest the same amount every day have equal entries on neighbouring days.
  */
 function findKnown(account: Account, list: Told[], asked: (Entry | undefined)[]): (Entry | undefined)[] {
   const found: (Entry | undefined)[] = list.map(() => undefined)
@@ -53,8 +56,8 @@ function findKnown(account: Account, list: Told[], asked: (Entry | undefined)[])
 }
 
 /**
- * Tells of each trade of a list whether the books hold it already, or an earlier one of the list is the same: that may be
- * the same trade told twice, or another one.
+ * Reports which trades of a list are recorded already, or repeat an earlier one in the list. The user decides whether
+ * these are duplicates.
  */
 export function duplicateHints(account: Account, list: Told[]): Partial<StatementParseRow>[] {
   const asked = list.map(readAsked)

@@ -13,7 +13,7 @@ import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
 import { duplicateHints } from './duplicateHint'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
-/** Whose trade a row is: this asset's, perhaps this asset's, or that of another one, by its name. */
+/** Whether a row belongs to this asset ("own"), possibly does ("unsure"), or belongs to the named other one. */
 function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
   const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
   if (codes.includes(own.code)) return 'own'
@@ -52,7 +52,7 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
   }
 }
 
-/** An amount in another currency than the price speaks against nothing. */
+/** If the amount is in CNY and the price in HKD, a mismatch between them is no sign of a misread number. */
 function withoutYuan(row: ReadTradeRow): ReadTradeRow {
   const { price, quantity, amount } = row.figures
   const isSettled = price && quantity && amount && isInYuan(amount.value, price.value * quantity.value)
@@ -62,17 +62,17 @@ function withoutYuan(row: ReadTradeRow): ReadTradeRow {
 const facts = ['trade_date', 'direction', 'sub_type', 'amount', 'price', 'quantity', 'fee'] as const
 const told = (item: TradeParseItem) => facts.filter((fact) => item[fact])
 
-/** A row of a picture that is kept, with what tells it from others of its day. */
+/** A row of a picture, with the data that distinguishes it from others on the same day. */
 interface Listed {
   item: TradeParseItem
   picture: number
-  /** All digits beside its figures, among them its time. */
+  /** All digits in the row apart from the figures, e.g. its time. */
   digits: string
-  /** The first and the last row of a picture may be cut. */
+  /** The first and the last row of a picture may be cut off. */
   isAtEdge: boolean
 }
 
-/** Pictures of one long list overlap: the same row may stand in both, and be cut in one of them. */
+/** Screenshots of a long list overlap, so two pictures may contain the same row, possibly cut off in one of them. */
 function isSameRow(one: Listed, other: Listed): boolean {
   if (!one.digits.includes(other.digits) && !other.digits.includes(one.digits)) return false
   const [some, all] = [told(one.item), told(other.item)].sort((a, b) => a.length - b.length) as [
@@ -84,8 +84,8 @@ function isSameRow(one: Listed, other: Listed): boolean {
 }
 
 /**
- * An order is often filled in equal parts, each with its time. Only within one picture do times tell that: the same row may
- * be read in two ways on two.
+ * Orders are often executed in equal parts at different times. Times are only compared within one picture, as the
+ * same row may be read differently in another one.
  */
 function isSeparate({ item, picture, digits }: Listed, earlier: Listed[]): boolean {
   const equal = earlier.filter((one) => facts.every((fact) => one.item[fact] === item[fact]))
@@ -94,7 +94,7 @@ function isSeparate({ item, picture, digits }: Listed, earlier: Listed[]): boole
   return equal.length > 0 && equal.every(isOther)
 }
 
-/** The trades of one holding that the texts of some pictures tell. */
+/** Reads the trades of one holding from the texts in pictures. */
 export function readTradePictures(account: Account, body: Body, pictures: PlacedText[][]): TradeParseResult {
   const holding = requireHolding(account, body.asset_id)
   const own = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
@@ -102,15 +102,15 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   const listed: Listed[] = []
   let rows_seen = 0
   for (const [picture, texts] of pictures.entries()) {
-    // A page about this asset alone names it once, at its top.
+    // A page about only this asset contains its name once, at the top.
     const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
-    // Each earlier row is one of this picture's at most: equal trades within one picture are several.
+    // A row of another picture can match only one row of this picture: equal trades within one picture are separate.
     const earlier = [...listed]
     const read = readTradeTexts(texts, account.today)
     const rows = holding.is_hk_connect ? read.map(withoutYuan) : read
     for (const [place, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
-      // One that names the asset stays to be completed; others that say too little are no trades.
+      // Incomplete rows are kept only if they contain the asset's name, so that the user can complete them.
       const isTold = row.date && Object.keys(row.figures).length > 0
       if (!isTold && owner !== 'own') continue
       rows_seen++
@@ -127,7 +127,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         continue
       }
       const [same] = earlier.splice(known, 1)
-      // Whose trade this is, only the first of several pictures may tell.
+      // Only the first picture decides to which asset the trade belongs.
       const { row_index, asset_match_warning } = same!.item
       if (told(item).length > told(same!.item).length)
         same!.item = { ...item, row_index, asset_match_warning }

@@ -9,11 +9,11 @@ import { findInstrument } from '../../market/instruments'
 import { publishedPrice } from '../../market/prices'
 import { calendarOf, requireHolding } from '../holding'
 
-/** Prices of the market reach back this far; those of the user's own funds to the first that is known. */
+/** The first day with market prices. The user's own funds start with their first known price. */
 const firstPrice = '2014-02-07'
 const longestRange = 366
 
-/** The days on which a rule would have run: one without trading moves on to the next with it. */
+/** The days on which a rule would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
   const weekday = readNumber(body.day_of_week, '执行日') ?? 1
@@ -34,7 +34,7 @@ function executionDays(market: Calendar, body: Body, from: string, to: string): 
   return [...days]
 }
 
-/** Lays out the transactions that a regular buy or sale would have made; nothing is booked. */
+/** Generates the transactions of a regular purchase or sale, without saving them. */
 export function recurringHistory(account: Account, body: Body): RecurringHistory {
   const holding = requireHolding(account, body.asset_id)
   const instrument = findInstrument(holding.system_asset_id)

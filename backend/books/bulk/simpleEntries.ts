@@ -22,7 +22,7 @@ import { saveAllChecked, saveChecked } from '../trades/recording'
 
 const directions = ['buy', 'sell', 'dividend'] as const
 
-/** What an item says, checked: a full transaction, or an amount on a day. */
+/** Validates an item and converts it: to a complete transaction, or to an entry with only an amount. */
 function readItem(account: Account, holding: Holding, item: Body): Entry {
   const said = readFigures(account.today, holding, item)
   const isFull = said.worth > 0 || said.sub_type === 'cash'
@@ -59,11 +59,11 @@ function readFigures(today: string, holding: Holding, item: Body) {
 
 function fullEntry(account: Account, holding: Holding, said: Said): Entry {
   const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = said
-  // Where a trade was settled in CNY, so was its fee, and the rest tells its rate.
+  // For a trade paid in CNY, the fee is in CNY, too, and the exchange rate is calculated from the rest.
   const traded = type === 'buy' ? settled - fee : settled
   const tellsRate = type !== 'dividend' && worth > 0 && traded > 0
   const rate = tellsRate ? traded / worth : rateOf(holding, date)
-  // Where price and quantity say it all, the amount follows from them.
+  // If price and quantity are complete, the amount is calculated from them.
   const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
   const own = settled ? settled / rate : amount || following
   const inCny = settled
@@ -79,7 +79,7 @@ function fullEntry(account: Account, holding: Holding, said: Said): Entry {
     original_amount: own,
     original_fee: fee,
     ...(holding.is_hk_connect && { ...inCny, exchange_rate: rate }),
-    // What has no units has no price of one either.
+    // Custom assets have no units, and so no price per unit.
     ...(price > 0 && holding.system_asset_id && { original_price: price, price: price * rate }),
   })
 }
@@ -118,14 +118,19 @@ function settledAmount(holding: Holding, { settled_amount }: Body): number {
   return settled >= 0 ? settled : fail(422, '金额须大于 0')
 }
 
-/** In the holding's own currency; of a taxed dividend what arrived and what it was before, for people note either. */
+/**
+ * In the holding's currency. For a taxed dividend, both the net and the gross amount, as lists may contain either.
+ */
 function amountsOf({ original_amount, amount, gross_amount, settlement_currency }: Entry): number[] {
   const own = original_amount ?? 0
   const scale = settlement_currency === 'CNY' && amount ? own / amount : 1
   return gross_amount ? [own, gross_amount * scale] : [own]
 }
 
-/** The same trade: of one day and direction, with the same quantity where both have one, else the same amount. */
+/**
+ * Whether two entries are the same trade: same day and type, and the same quantity, or the same amount if one has no
+ * quantity.
+ */
 export function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
   if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
@@ -136,7 +141,7 @@ export function isSame(one: Entry, other: Entry): boolean {
   return close(one.quantity, other.quantity) && (prices || amounts)
 }
 
-/** Those of its day, or of some days, that this entry may repeat. There may be thousands of others. */
+/** The recorded entries on the same day, or in a range of days. Uses a binary search, as there may be thousands. */
 function recordedOn(
   { book }: Account,
   { id, asset_id, date }: Entry,
@@ -158,8 +163,8 @@ const findDuplicate = (account: Account, entry: Entry) =>
   recordedOn(account, entry).find((known) => isSame(known, entry))
 
 /**
- * So that a sale finds the units that an earlier buy of the batch brought. Most platforms list the newest first, also
- * within a day, whose trades are told apart by their times where all of them have one.
+ * Sorts the entries by time, so that a sale finds the units of an earlier purchase in the same batch. Most platforms
+ * list the newest first. Trades on one day are sorted by time only if all of them have one.
  */
 function asTheyHappened(entries: Entry[], times: Map<Entry, string>): Entry[] {
   const untimed = new Set(entries.flatMap((entry) => (times.get(entry) ? [] : entry.date)))
@@ -169,7 +174,10 @@ function asTheyHappened(entries: Entry[], times: Map<Entry, string>): Entry[] {
   return (isNewestFirst ? entries.toReversed() : entries).toSorted(inTime)
 }
 
-/** Books many past transactions; with a clash either none of them, or all but the clashing ones. */
+/**
+ * Books many past transactions. A conflict rejects all of them or only the conflicting ones, depending on
+ * `conflict_policy`.
+ */
 export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录')
@@ -179,7 +187,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const conflicts: BatchConflict[] = []
   const taken: Entry[] = []
   const times = new Map<Entry, string>()
-  // Recorded together: those of one day stay as they are booked.
+  // All get the same time, so entries of one day keep the order in which they are booked.
   const create_time = account.clock.now().toISOString()
   const takenOn = new Map<string, Entry[]>()
   items.forEach((item, index) => {
@@ -205,7 +213,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   return { created: created.length, items: created, skipped }
 }
 
-/** A trade that may still lack some of its figures, to be compared with others. */
+/** Converts a possibly incomplete trade to an entry, for comparison with others. */
 export function askedEntry(holding: Holding, item: Body): Entry | undefined {
   if (!item.tx_date || !(item.amount || item.quantity)) return undefined
   const { price, quantity, fee, amount } = item
@@ -232,14 +240,14 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
 }
 
 /**
- * Told without its price, or with the fee of a platform, which takes its part of the amount or, where a plan knows none, of the
- * units: of a small trade up to a twentieth.
+ * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
+ * fee of up to 5 %.
  */
 function isAlike(known: Entry, asked: Entry): boolean {
   const isNear = (told: number | null | undefined, booked: number | null | undefined) =>
     !told || Math.abs((booked ?? 0) - told) < told * 0.05
   const { original_price, original_amount, amount, quantity } = known
-  // Through Hong Kong Connect amounts are told in yuan.
+  // For Hong Kong Connect, lists contain amounts in CNY.
   const isOfItsSize = [original_amount, amount].some((one) => isNear(asked.original_amount, one))
   return (
     (isOfItsSize && isSame(known, { ...asked, original_price: asked.original_price || original_price })) ||
@@ -248,8 +256,8 @@ function isAlike(known: Entry, asked: Entry): boolean {
 }
 
 /**
- * Where prices come a day late, a trade may stand in the books on the day that priced it, and in lists on that of its order, or
- * of its confirmation: one of an evening, or of a night in New York. Units and price tell it.
+ * For assets whose prices are published a day late, the ledger has the day of the price, but lists may have the day
+ * of the order or the confirmation. Finds such entries by quantity and price.
  */
 function pricedNearby(account: Account, asked: Entry): Entry[] {
   const instrument = pricedInstrument(requireHolding(account, asked.asset_id))
@@ -263,7 +271,7 @@ function pricedNearby(account: Account, asked: Entry): Entry[] {
   )
 }
 
-/** The ways in which the books may hold a trade that is told anew, the surest first. */
+/** The ways to find the recorded entry of a trade, the most reliable first. */
 export const waysToKnow: ((account: Account, asked: Entry) => Entry[])[] = [
   (account, asked) => recordedOn(account, asked).filter((known) => isSame(known, asked)),
   (account, asked) => recordedOn(account, asked).filter((known) => isAlike(known, asked)),
@@ -295,7 +303,7 @@ const requireSimple = (account: Account, id: string): Entry => {
   return entry?.is_simple ? entry : fail(404, '记录不存在或已删除')
 }
 
-/** With price and quantity it becomes a transaction like any other. */
+/** With price and quantity, the entry becomes a complete transaction. */
 export function changeSimple(account: Account, id: string, body: Body) {
   const before = requireSimple(account, id)
   const holding = requireHolding(account, before.asset_id)

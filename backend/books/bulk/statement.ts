@@ -47,10 +47,10 @@ const otherWords: Record<string, keyof typeof directions> = {
 
 const longestText = 2_000_000
 
-/** Cells of a line of a table with commas, tabs or bars; quoted ones may hold the separator. */
+/** Splits a line of a table at commas, tabs or vertical bars. Quoted cells may contain the separator. */
 function cellsOf(line: string, separator: string): string[] {
   if (separator !== ',') {
-    // An AI chat likes to set headings in bold.
+    // AI chats often write headings in bold.
     const inner = separator === '|' ? line.replace(/^\s*\||\|\s*$|\*\*/g, '') : line
     return inner.split(separator).map((cell) => cell.trim())
   }
@@ -61,14 +61,14 @@ function cellsOf(line: string, separator: string): string[] {
   return cells
 }
 
-/** "1,234.50" without its quotes is two cells. */
+/** A number such as 1,234.50 without quotes becomes two cells. */
 const hasSplitFigure = (cells: string[]) =>
   cells.some((cell, place) => /^\D?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?\D?$/.test(cells[place + 1] ?? ''))
 
 interface Line {
   line: number
   cells: Cells
-  /** Its cells don't stand below their headings. */
+  /** The cells aren't aligned with their headings. */
   isShifted: boolean
 }
 interface Table {
@@ -77,7 +77,7 @@ interface Table {
   summaries: string[]
 }
 
-/** What the columns of a table are called, and what parts them. */
+/** The columns of a table and their separator; undefined if the line isn't a heading. */
 function readHeading(line: string) {
   if (!line.includes(columns.code)) return undefined
   const separator = line.includes('|') ? '|' : line.includes('\t') ? '\t' : ','
@@ -88,8 +88,8 @@ function readHeading(line: string) {
 }
 
 /**
- * A table begins at the line that names its columns, and ends with its summary, whatever an AI chat has written around it.
- * Some write one for each fund.
+ * A table starts at its heading and ends with its summary. AI chats add other text, and sometimes write one table per
+ * fund.
  */
 function readTable(text: string): Table | undefined {
   let heading: ReturnType<typeof readHeading>
@@ -118,7 +118,7 @@ function readTable(text: string): Table | undefined {
   return format && { format, rows, summaries }
 }
 
-/** Whether money came or went is told by the direction. */
+/** The amount without its sign, as the type of the trade determines it. */
 function figure(text = ''): number | null {
   const number = readWrittenNumber(text)
   return number === undefined ? null : Math.abs(number)
@@ -141,7 +141,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     const holding = holdings.find((one) =>
       sameCode(code, findInstrument(one.system_asset_id)?.code ?? one.id),
     )
-    // Units with a price are those of a fund, also where nothing names it.
+    // A row without a code is a trade if it has a quantity and a price.
     const isTrade = code ? word || cells.amount || cells.quantity : cells.price && cells.quantity
     if (!isTrade) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
@@ -195,7 +195,7 @@ function readRow(
   }
 }
 
-/** The line that the AI chat was asked for tells whether rows got lost on the way. */
+/** The AI chat is asked to add a summary, which shows whether rows are missing. */
 function checkSummary({ rows, summaries }: Table): StatementParseResult['summary_check'] {
   const declared = summaries.flatMap((line) => {
     const figures = /总行数=(\d+)\s+买入合计=([\d.,]+)\s+卖出合计=([\d.,]+)/.exec(line)

@@ -6,11 +6,11 @@ import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '
 import { withCode } from '../imports/namedInstrument'
 import { readWrittenTime, withHourApart } from '../imports/written'
 
-/** What a list says of a trade; what was ordered isn't always what was traded. */
+/** The labels of a trade's fields. "other" are labels that are ignored, e.g. ordered quantities. */
 const labels = {
   other:
     /率$|编号$|^委托|余额|市值|盈亏|收益|可用|剩余|(日期|时间|状态)$|^(证券|股票|基金|产品)?(名称|代码|简称)$|^(方向|买卖|操作|业务|摘要)|^(order|filled\/|date|time|side|action|status)/i,
-  /** One of several that make up the fee. */
+  /** A part of the fee. */
   charge: /^(佣金|印花税|过户费|经手费|证管费|规费|结算费|交易征费|平台使用费|其他费用?|commission|tax)$/i,
   fee: /费$|费用(合计)?$|^fees?$/i,
   amount: /金额$|成交[金额]$|发生额$|^(amount|total|value)$/i,
@@ -24,7 +24,7 @@ function labelsIn(text: string): Label[] {
   const parts = text
     .replace(/\([^)]{1,12}\)|:$/g, '')
     .split('/')
-    // "成交价/量" leaves out what both have, "委托/成交" what they count.
+    // Completes shortened labels: "成交价/量" means "成交价" and "成交量", "委托/成交" two quantities.
     .map((part, _, [first]) =>
       (/^[价量额]$/.test(part)
         ? first!.slice(0, 2) + part
@@ -36,7 +36,7 @@ function labelsIn(text: string): Label[] {
   const found = parts.map((part) =>
     (Object.keys(labels) as Label[]).find((label) => part.length <= 14 && labels[label].test(part)),
   )
-  // Beside a label an unknown word is a heading, too.
+  // Next to a known label, an unknown word is a label, too.
   const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
   return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
 }
@@ -48,7 +48,7 @@ const directions = [
   // Many funds have 红利 in their names.
   ['dividend', /分红(?!方式|型)|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
-/** Money that came or went otherwise, on lists that tell all that moves it. */
+/** Other movements of money, in lists that contain all of them. */
 const otherMoves =
   /^(银行转|银证|证券转|资金(转|划|存|取)|转账|充值|提现|存入|取出|入金|出金|利息|结息|批量利息|红利税|股息税)|归本$|^(deposit|withdrawal|interest|transfer|wire|fee|tax)\b/i
 const directionsOf = (text: string) => directions.filter(([, words]) => words.test(text))
@@ -57,7 +57,7 @@ const directionOf = (text: string) => {
   const found = directionsOf(text)
   return found.length === 1 ? found[0] : undefined
 }
-/** The name in a text that has the direction or the day, too. */
+/** The asset's name in a text that also contains the trade's type or date. */
 export const nameBeside = (text: string) =>
   directions
     .reduce(
@@ -70,31 +70,31 @@ export const nameBeside = (text: string) =>
 const isLabel = (text: string) => labelsIn(text).length > 0
 const isLead = (text: string) => isLabel(text) || (text.length <= 4 && directionsOf(text).length > 0)
 
-/** Units may have as many digits as a code. */
+/** A quantity may have as many digits as a code. */
 const isCode = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
 
-/** A trade as its row tells it. */
+/** A trade as read from a row of a list. */
 export interface ReadTradeRow {
-  /** What else stands in the row, such as the asset's name and code. */
+  /** The other texts in the row, e.g. the asset's name and code. */
   texts: string[]
   date: string
   time?: string
-  /** Nothing where it couldn't be read. */
+  /** Empty if unreadable. */
   direction: 'buy' | 'sell' | 'dividend' | ''
   raw_direction: string
   isReinvested: boolean
-  /** Withdrawn and failed orders are no trades; one that is still waiting isn't complete. */
+  /** "void": cancelled and failed orders. "waiting": not executed yet. */
   state: 'done' | 'waiting' | 'void'
-  /** It says so itself. */
+  /** The row says that the order was executed. */
   isConfirmed: boolean
   figures: Partial<Record<Exclude<Label, 'other' | 'charge'>, Figure>>
-  /** Its figures speak against each other: one of them was misread. */
+  /** The figures contradict each other, so one was misread. */
   isRefuted: boolean
 }
 
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 
-/** Year, month and day, of which the year is often left out, and the hour is read as a part of the day. */
+/** Year, month and day. The year is often missing, and the hour may be read as part of the day. */
 function partsOfDate(text: string): (string | undefined)[] {
   const compact = /(?<!\d)(20\d\d)([01]\d)([0-3]\d)(?!\d)/.exec(text)
   if (compact) return compact.slice(1)
@@ -102,14 +102,14 @@ function partsOfDate(text: string): (string | undefined)[] {
     /(?:(\d{1,2}) ?)?\b([A-Z][a-z]{2})[a-z]*\.? ?(?:(\d{1,2}),? ?)?(20\d\d)/.exec(text) ?? []
   const month = months.indexOf(name?.toLowerCase() ?? '') + 1
   if (month && (before ?? after)) return [year, String(month), before ?? after]
-  // Without its 日 a day may have been cut.
+  // Without 日 at its end, the day may be cut off.
   const found =
     /(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日/.exec(text) ??
     /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.页]|$)/.exec(text)
   return found?.[1] || /[-/月]/.test(text) ? (found?.slice(1) ?? []) : []
 }
 
-/** `yearAbove` is that of a heading, for days that lack their own. */
+/** `yearAbove`: the year in a heading, for dates without one. */
 function dateIn(text: string, today: string, yearAbove?: string): string | undefined {
   const [year = yearAbove, month, day] = partsOfDate(withHourApart(text))
   if (!month || !day) return undefined
@@ -119,10 +119,10 @@ function dateIn(text: string, today: string, yearAbove?: string): string | undef
   return isDate(date) ? date : undefined
 }
 
-/** "2025年11月" above the trades of a month. */
+/** A heading above the trades of a month, e.g. "2025年11月". */
 const yearHeading = /^20\d\d(年(\d{1,2}月)?|[-/.]\d{1,2})$/
 
-/** The middle of the widest gap between the lines of these words; nothing where there is none. */
+/** The middle of the widest vertical gap between these words; undefined if there is none. */
 function widestGap(words: Word[]): number | undefined {
   let cut: number | undefined
   let widest = 0
@@ -134,12 +134,12 @@ function widestGap(words: Word[]): number | undefined {
   return cut
 }
 
-/** The rows around these marks, parted where the gap between two lines is widest. */
+/** Splits the words into rows, one per mark. The border is the widest gap between two marks. */
 function partRows(words: Word[], marks: Word[], top: number): Word[][] {
   const cuts = marks.map((mark, place) => {
     if (!place && top > -Infinity) return top
     const from = place ? middle(marks[place - 1]!) : -Infinity
-    // What stands beside a mark isn't always as high.
+    // Words in the same row aren't always at exactly the same height.
     const slack = mark.box.height / 2
     const between = words.filter((word) => middle(word) > from - slack && middle(word) < middle(mark) + slack)
     return widestGap(between) ?? (from + middle(mark)) / 2
@@ -149,14 +149,14 @@ function partRows(words: Word[], marks: Word[], top: number): Word[][] {
   )
 }
 
-/** Figures without labels tell what they are by each other: price times units is the amount. */
+/** Identifies unlabelled figures: price times quantity is the amount. */
 function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
   const prices = known.price ? [known.price] : unnamed
   const amounts = known.amount ? [known.amount] : unnamed
   const quantities = known.quantity ? [known.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
   for (const quantity of quantities) {
     for (const price of prices) {
-      // Both ways round the product is the same; a price has the more exact writing.
+      // Both orders give the same product: the price is the number with more decimals.
       if (price === quantity || (!known.quantity && !known.price && price.rounding >= quantity.rounding))
         continue
       const amount = amounts.find(
@@ -171,23 +171,26 @@ function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTr
 
 const withoutSign = (figure: Figure): Figure => ({ ...figure, value: Math.abs(figure.value) })
 
-/** An amount that stands alone. Money has two decimals at most, and no unit costs next to nothing. */
+/**
+ * A single unlabelled figure that can only be the amount: money has at most two decimals, and a price per unit isn't
+ * close to zero.
+ */
 function loneAmount(unnamed: Figure[], direction: string, { quantity }: ReadTradeRow['figures']) {
   const [figure, ...more] = unnamed
   if (!figure || more.length || figure.unit === 'units' || figure.rounding < 0.005) return undefined
-  // A sale is often told in units.
+  // Sales are often listed by quantity.
   const isMoney = figure.unit === 'money' || (direction !== 'sell' && figure.rounding === 0.005)
   return isMoney && !(quantity && figure.value < quantity.value / 10) ? figure : undefined
 }
 
-/** What was paid or received is price times units, and perhaps the fee. */
+/** Whether the amount differs from price times quantity by more than a fee could explain. */
 function isRefuted({ price, quantity, amount, fee }: ReadTradeRow['figures']): boolean {
   if (!price || !quantity || !amount) return false
   const rounding = amount.rounding + (fee ? fee.value + amount.value * 0.002 : amount.value * 0.02)
   return !isProduct(quantity, price, { ...amount, rounding })
 }
 
-/** The dates that stand once above the trades of their day, where not every trade has its own. */
+/** Dates that are headings for all trades of a day, in lists where not every trade has a date. */
 function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
   const heads = dated.filter(
@@ -201,8 +204,8 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
 }
 
 /**
- * Where the rows begin whose direction wasn't read: their figures are no other row's. Each row has its date as far below or
- * above its mark; where most have several, none is told by its date.
+ * The start of rows whose type couldn't be read, so that their figures aren't assigned to other rows. Found by their
+ * dates: each row has its date at the same distance from its mark. Not possible if most rows have several dates.
  */
 function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && !/至|~/.test(text) && dateIn(text, today))
@@ -228,7 +231,7 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
     .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
 }
 
-/** The figures of a row by their labels, and those that have none. */
+/** The labelled figures of a row, and the unlabelled ones. */
 function figuresIn(row: Word[], heads: Word[], direction: ReadTradeRow['direction']) {
   const labelled: ReadTradeRow['figures'] = {}
   const unnamed: Figure[] = []
@@ -238,10 +241,10 @@ function figuresIn(row: Word[], heads: Word[], direction: ReadTradeRow['directio
     const label = labelFor(word, row, heads, labelsOf)
     const { isChange, unit, value } = word.figure
     const figure = withoutSign(word.figure)
-    // Money comes with a sale, and units go.
+    // In a sale, a positive change is money, as units decrease.
     if (isChange && !unit && value > 0 && direction === 'sell') figure.unit = 'money'
     if (label === 'other') continue
-    // Units are never money, whatever their column is called.
+    // A number with a unit of quantity is never money, whatever its column says.
     if (label === 'charge') charged += figure.value
     else if (figure.unit === 'units') labelled.quantity ??= figure
     else if (!label || (label === 'quantity' && figure.unit === 'money')) unnamed.push(figure)
@@ -262,7 +265,7 @@ function readRow(
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today, yearAbove)) || [])
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
   const { labelled, unnamed } = figuresIn(row, heads, direction)
-  // Two that were read as one are told apart by the third.
+  // Two numbers that were read as one can be split with the help of the third.
   const ways = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
   const parted = ways
     .map((two) => proveUnnamed(two.map(withoutSign), labelled))
@@ -289,7 +292,7 @@ function readRow(
   }
 }
 
-/** The headings right above the first trade; figures below them would be something else's. */
+/** The headings directly above the first trade. If there are numbers in between, the headings belong to those. */
 function tableHeads(words: Word[], first: Word): Word[] {
   const isAbove = (word: Word) => middle(word) < middle(first) && !isBeside(word, first)
   const headings = headingsIn(words, (word) => labelsOf(word).length > 0)
@@ -299,11 +302,11 @@ function tableHeads(words: Word[], first: Word): Word[] {
   return words.some((word) => isCell(word) && isBetween(word)) ? [] : heads
 }
 
-/** The trades of one picture, each around the word that says whether it was bought or sold. */
+/** The trades in one picture. Each row is found by the word for its type, e.g. "买入". */
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
   const words = wordsOf(texts, isLabel, isLead)
   const labelled = words.filter((word) => labelsOf(word).length)
-  // How dividends are paid is a choice of the holder, and no dividend.
+  // A setting for how dividends are paid isn't a dividend.
   const isChoice = (word: Word) =>
     words.some(
       (one) =>
@@ -314,12 +317,12 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
             word.box.y - one.box.y < one.box.height * 2.5)),
     )
   const directed = words.filter((word) => directionOf(word.text) && word.text.length <= 40 && !isChoice(word))
-  // "买入" beside "卖出" are the filters of a list.
+  // "买入" next to "卖出" are the filters of a list.
   const isFilter = (mark: Word) =>
     directed.some((one) => isBeside(one, mark) && directionOf(one.text) !== directionOf(mark.text)) &&
     words.every((one) => !isBeside(one, mark) || (one.text.length <= 3 && !one.figure))
   const unfiltered = directed.filter((mark) => !isFilter(mark))
-  // On the page of one trade its kind has a label, and the title may repeat it.
+  // On the details page of a trade, the type has a label, and the title may repeat it.
   const named = unfiltered.filter((mark) =>
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
   )
@@ -349,7 +352,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       return readRow(day ? [day, ...row] : row, within, mark, today, year?.text.slice(0, 4))
     })
     .filter(({ date, figures }) => date || Object.keys(figures).length)
-  // Where the others say that they were done, one whose word is missing may have been withdrawn.
+  // If most rows say that they were executed, one without that word may have been cancelled.
   const confirmed = read.filter(({ isConfirmed }) => isConfirmed).length
   return read.map((row) =>
     confirmed > 1 && confirmed * 2 > read.length && !row.isConfirmed && row.state === 'done'

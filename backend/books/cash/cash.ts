@@ -38,7 +38,7 @@ export function cashAccounts(account: Account): CashAccount[] {
   })
 }
 
-/** What an account adds to total assets, in its own currency, in CNY and as the account itself shows it. */
+/** A cash account's part in total assets: in its own currency, in CNY, and in the display currency. */
 export interface CountedCash {
   currency: string
   own: number
@@ -46,7 +46,7 @@ export interface CountedCash {
   display: number
 }
 
-/** All accounts, also those that aren't shown, unless the user leaves cash out of total assets. */
+/** All accounts, including hidden ones; none if the user excludes cash from total assets. */
 export function countedCash(account: Account): CountedCash[] {
   if (!cashSettings(account).include_in_total) return []
   return cashAccounts(account).map(({ currency, balance, display_balance }) => ({
@@ -57,13 +57,16 @@ export function countedCash(account: Account): CountedCash[] {
   }))
 }
 
-/** The accounts as parts of a whole: all of them are one part where what lies in some is missing in others. */
+/**
+ * Groups the accounts for a breakdown. If one is overdrawn, all are combined into one part, so that no part is
+ * negative.
+ */
 export function cashParts(account: Account): CountedCash[][] {
   const accounts = countedCash(account)
   return accounts.some(({ cny }) => cny < 0) ? [accounts] : accounts.map((one) => [one])
 }
 
-/** The cash account of a currency, opened when there is none yet. */
+/** The cash account of a currency. Creates it if it doesn't exist. */
 export function ensureCashAccount(account: Account, currency: string): StoredCashAccount {
   const { book } = account
   if (!isCurrency(currency)) fail(422, '不支持该币种')
@@ -81,7 +84,7 @@ export function ensureCashAccount(account: Account, currency: string): StoredCas
   return opened
 }
 
-/** Of a currency; also one that isn't shown. */
+/** The cash account of a currency, including a hidden one. Throws if it doesn't exist. */
 export const findCashAccount = ({ book }: Account, currency: string): StoredCashAccount =>
   book.cash.accounts().find((cash) => cash.currency === currency) ?? fail(404, '现金账户不存在')
 

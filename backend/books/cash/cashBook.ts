@@ -4,7 +4,7 @@ import { round } from '../../../src/api/numbers'
 import type { UserRepository } from '../../accounts/userRepository'
 import type { StoredCashAccount } from '../../schema/cash'
 
-/** A day on which money moved, with what the account held after it. */
+/** A day with movements, and the balance at its end. */
 export interface CashDay {
   date: string
   received: number
@@ -12,14 +12,14 @@ export interface CashDay {
   balance: number
 }
 
-/** The cash accounts of one user with their entries, kept in memory beside the store. */
+/** The cash accounts of one user with their entries, cached in memory. */
 export interface CashBook {
   accounts(): StoredCashAccount[]
   /** In the order in which they were recorded. */
   entries(currency: string): CashEntry[]
-  /** What a trade moved. */
+  /** The cash entries of a trade. */
   entriesOf(tradeId: string): CashEntry[]
-  /** The account's days, oldest first. */
+  /** The days with movements, oldest first. */
   days(currency: string): CashDay[]
   saveAccount(account: StoredCashAccount): void
   saveEntry(entry: CashEntry): void
@@ -32,7 +32,7 @@ interface Pages {
   entries: Map<string, Map<string, CashEntry>>
   byTrade: Map<string, Map<string, CashEntry>>
   days: Map<string, CashDay[]>
-  /** Of the store when they were read. */
+  /** The store's revision when the data was read. */
   revision: number
 }
 
@@ -47,7 +47,7 @@ function put({ entries, byTrade }: Pages, entry: CashEntry) {
   if (entry.transaction_id) file(byTrade, entry.transaction_id, entry)
 }
 
-/** The days of some entries, oldest first, each entry on the day that `dateOf` gives it. */
+/** Sums up entries by day, oldest first. `dateOf` returns the day of an entry. */
 export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry) => string): CashDay[] {
   const days = new Map<string, CashDay>()
   for (const entry of entries) {

@@ -13,14 +13,14 @@ import { oneOf, readNumber, readText, type Body } from '../../input/body'
 import { groupBy } from '../groupBy'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
-/** An entry as things stand now: its holding may have been renamed or moved since, or be gone with its portfolio. */
+/** The entry with the current name and portfolio of its holding, or without them if they were deleted. */
 function withHolding({ book, get }: Account, entry: CashEntry): CashEntry {
   const holding = book.holding(entry.asset_id ?? '')
   const transaction_id = book.entry(entry.transaction_id ?? '') && entry.transaction_id
   return {
     ...entry,
     transaction_id: transaction_id ?? null,
-    // What a holding began with was paid for like any other buy.
+    // A holding's opening baseline was paid for like a purchase.
     transaction_type: entry.transaction_type === 'initial' ? 'buy' : entry.transaction_type,
     ...(holding
       ? { asset_name: book.nameOf(holding), portfolio_id: holding.portfolio_id }
@@ -30,7 +30,7 @@ function withHolding({ book, get }: Account, entry: CashEntry): CashEntry {
 
 const chosen = (list: string | undefined) => (list ? new Set(list.split(',')) : undefined)
 
-/** Of one account, newest first. */
+/** The entries of one account, newest first. */
 export function listCashEntries(account: Account, currency: string, filter: CashEntryFilter): CashEntry[] {
   const categories = chosen(filter.categories)
   const assets = chosen(filter.asset_ids)
@@ -39,7 +39,7 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
     (!categories || categories.has(entry.transaction_type || 'manual')) &&
     (!assets || assets.has(entry.asset_id ?? '')) &&
     (!portfolio || (entry.asset_id && portfolio === (entry.portfolio_id || 'ungrouped')))
-  // A transfer that an asset has for a later day moves no money yet.
+  // A transfer with a future date hasn't changed the balance yet.
   const booked = account.book.cash.entries(currency).filter(({ entry_date }) => entry_date <= account.today)
   return booked
     .map((entry) => withHolding(account, entry))
@@ -64,7 +64,7 @@ export const cashYears = (entries: CashEntry[]): CashEntryYear[] =>
     })),
   }))
 
-/** A deposit, a withdrawal, or the difference to the balance that the user sees elsewhere. */
+/** Records a deposit, a withdrawal, or a correction to the given balance. */
 export function recordByHand(account: Account, body: Body): { id: string } | undefined {
   const currency = readText(body.currency, '币种')
   const cash = requireCashAccount(account, findCashAccount(account, currency).id, currency)
@@ -86,7 +86,7 @@ export function recordByHand(account: Account, body: Body): { id: string } | und
   })
 }
 
-/** Cash that a trade moved goes only with the word that the trade stays without it. */
+/** Deletes a cash entry. For the entry of a trade, `fromTrade` confirms that the trade stays without it. */
 export function removeCashEntry(account: Account, id: string, fromTrade: boolean): void {
   const { book } = account
   const entry = account.get('cash_entries', id) ?? fail(404, '这笔流水不存在或已删除')

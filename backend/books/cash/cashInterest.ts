@@ -8,7 +8,9 @@ import { groupBy } from '../groupBy'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 
-/** What the account earned on each day, newest first: on the balance of the day before, at the terms of that day. */
+/**
+ * The interest of each day, newest first. It is calculated from the previous day's balance and the terms of that day.
+ */
 export function cashInterest(account: Account, currency: string): CashInterestDay[] {
   const { book, today } = account
   const terms = book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
@@ -24,7 +26,7 @@ export function cashInterest(account: Account, currency: string): CashInterestDa
     while (balances[balance + 1] && balances[balance + 1]!.date <= date) balance++
     const principal = balances[balance]?.balance ?? 0
     const { annual_rate, days_basis } = terms[term]!
-    // What is overdrawn earns nothing, and loses nothing.
+    // An overdrawn account neither earns nor costs interest.
     if (principal <= 0 || !annual_rate) continue
     const interest = (principal * annual_rate) / daysOfYear(days_basis, record_date)
     days.push({ record_date, principal, interest })
@@ -50,7 +52,7 @@ export const interestYears = (days: CashInterestDay[]): CashInterestYear[] =>
     })),
   }))
 
-/** What an account shows of its interest. */
+/** The interest figures of an account for display. */
 export function interestTotals(account: Account, currency: string) {
   const days = cashInterest(account, currency)
   const month = account.today.slice(0, 7)

@@ -4,7 +4,7 @@ import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { settlementCurrency } from '../display'
 
-/** The holdings whose trades can move cash, by the currency of the account that they would move. */
+/** The holdings whose trades can change cash, by the currency of the cash account. */
 export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
   const wanted = keyword.trim().toLowerCase()
   return book

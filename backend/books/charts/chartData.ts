@@ -13,7 +13,7 @@ import { trendLines } from './trendLines'
 
 const nothing = (hint: string): ChartData => ({ empty: true, hint })
 
-/** Everything follows from what the user holds now, its tags and its past. */
+/** The data of a chart, calculated from the user's holdings, their tags and history. */
 export function chartData(account: Account, chart: Drawn, asked: { range: string; year: number }): ChartData {
   const display_currency = mainCurrency(account)
   return { empty: false, ...draw(account, chart, asked), display_currency }
@@ -47,12 +47,12 @@ function draw(account: Account, chart: Drawn, { range, year }: { range: string; 
     tree: withTargets(tree, config?.targets ?? {}),
     total_value: sum(tree.map(({ value }) => value)),
     display_total_value: sum(tree.map(({ display_value }) => display_value ?? 0)),
-    // Behind a group of portfolios stand no holdings with its tag.
+    // A group of portfolios can't be opened as a list of holdings.
     ...(chart.target_type === 'asset' && { hierarchy, scope }),
   }
 }
 
-/** The profit of each month of a year, as the profit view tells it. */
+/** The profit of each month of a year, as on the profit page. */
 function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartData {
   const portfolios = scope.mode === 'all' ? [undefined] : portfoliosIn(account, scope).map(({ id }) => id)
   const years = portfolios.map((id) => profitMonths(account, year, id).months)

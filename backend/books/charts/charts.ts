@@ -20,10 +20,10 @@ const layers: Partial<Record<string, [fewest: number, most: number]>> = {
 }
 const mostLines = 5
 
-/** What is drawn; how a chart is called and filed says nothing of it. */
+/** The part of a chart's definition that affects its data. */
 export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
 
-/** A chart as it was sent. */
+/** Validates a chart in a request. */
 export const readDraft = (body: Body): Omit<ChartDraft, 'time_range'> => ({
   ...readDrawn(body),
   name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
@@ -92,7 +92,9 @@ export const requireChart = (account: Account, id: string): StoredChart =>
 const inOrder = (account: Account) =>
   account.list('charts').sort((one, other) => one.sort_order - other.sort_order)
 
-/** In the user's order; one category's, or all. Tags that were deleted since take none of the places for lines. */
+/**
+ * The charts of one category or all, in the user's order. Tags that were deleted are removed from the chart's lines.
+ */
 export function listCharts(account: Account, categoryId?: string): ChartDefinition[] {
   const categories = new Map(listCategories(account).map((category) => [category.id, category]))
   const isKnown = knownValues(account)
@@ -109,7 +111,7 @@ export function listCharts(account: Account, categoryId?: string): ChartDefiniti
     .filter(({ tags_detail }) => categoryId === undefined || tags_detail.some(({ id }) => id === categoryId))
 }
 
-/** A new one comes first, where it is seen. */
+/** New charts come first. */
 export function addChart(account: Account, draft: Omit<ChartDraft, 'time_range'>, chart_tags: string[] = []) {
   const id = account.newId()
   const sort_order = (inOrder(account)[0]?.sort_order ?? 1) - 1
@@ -117,7 +119,7 @@ export function addChart(account: Account, draft: Omit<ChartDraft, 'time_range'>
   return id
 }
 
-/** What isn't sent stays as it was. */
+/** Missing fields stay unchanged. */
 export function changeChart(account: Account, id: string, change: Body) {
   const chart = requireChart(account, id)
   const { is_hidden, chart_tags, ...drawn } = change as ChartChange & Body
@@ -135,7 +137,7 @@ export function changeChart(account: Account, id: string, change: Body) {
 export function arrangeCharts(account: Account, list: unknown) {
   for (const { id, sort_order } of readRecords(list, '顺序')) {
     const chart = account.get('charts', id)
-    // One that was deleted elsewhere meanwhile has no place to take.
+    // Skip charts that another device has deleted.
     if (chart) account.put('charts', chart.id, { ...chart, sort_order: readNumber(sort_order, '顺序') ?? 0 })
   }
 }

@@ -6,8 +6,8 @@ import { sumOf, type Total } from '../totals'
 import { groupIn, unclassified, type ChartPart } from './parts'
 
 /**
- * Groups within groups, the largest first; what nobody classified stands last. Only what is worth something is drawn,
- * but what was sold out still counts in the profit of its group.
+ * Groups the parts by several tag types, the largest group first, and those without a tag last. Closed positions
+ * aren't drawn, but count towards their group's profit.
  */
 export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
   const parts = all.filter(({ value }) => value.cny >= 0)
@@ -45,7 +45,7 @@ export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
 export const slicesOf = (nodes: ChartNode[]): ChartSlice[] =>
   nodes.map(({ name, value, display_value }) => ({ name, value, display_value }))
 
-/** Nodes of one name under two parents are two: what flows through each stays plain. */
+/** Nodes with the same name but different parents stay separate, so that each flow is visible. */
 export function flowOf(tree: ChartNode[]): Pick<ChartData, 'nodes' | 'links'> {
   const nodes: NonNullable<ChartData['nodes']> = []
   const links: NonNullable<ChartData['links']> = []

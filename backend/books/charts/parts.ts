@@ -10,9 +10,9 @@ import { systemValueId, valueIdsOf } from '../tags/tagTypes'
 import { sumOf, type Total } from '../totals'
 import { portfoliosIn } from './scope'
 
-/** What a chart counts, with the tags by which it is grouped. */
+/** A part of a chart's data, with its tags for grouping. */
 export interface ChartPart {
-  /** Its parts in the trend: the id of a holding, currencies of cash, or the key of another possession. */
+  /** Identify its values in the trend: the id of a holding, the currencies of cash, or the key of another asset. */
   keys: string[]
   valueIds: string[]
   value: Total
@@ -20,10 +20,10 @@ export interface ChartPart {
   cumulative?: Total
 }
 
-/** Who groups by the tags of portfolios sees whole portfolios. */
+/** Whether holdings or whole portfolios are counted. The latter are grouped by their own tags. */
 export type CountedBy = 'asset' | 'portfolio'
 
-/** Cash and other possessions belong to no portfolio: they count where everything does, as in total assets. */
+/** Cash and other assets belong to no portfolio. They are only included if the scope is everything. */
 export function chartParts(
   account: Account,
   { scope, by, currency }: { scope: AssetScope; by: CountedBy; currency: string },
@@ -65,6 +65,6 @@ export function chartParts(
 
 export const unclassified = '未分类'
 
-/** The name of a part's group. */
+/** The group of a part: its tag of this type. */
 export const groupIn = ({ values }: TagType, { valueIds }: ChartPart): string =>
   values.find(({ id }) => valueIds.includes(id))?.value ?? unclassified

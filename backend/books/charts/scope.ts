@@ -9,7 +9,7 @@ import { knownValues } from '../tags/tagTypes'
 export const readIds = (value: unknown, name: string): string[] =>
   Array.isArray(value) ? value.map((id) => readText(id, name)) : fail(422, `${name}格式有误`)
 
-/** Which portfolios are to count; never so few words that nobody knows. */
+/** Validates the scope of a chart or a plan. */
 export function readScope(body: Body): AssetScope {
   const mode = oneOf(body.mode, ['all', 'include', 'exclude', 'portfolio_tag'], '组合范围')
   if (mode === 'all') return { mode, portfolioIds: [] }
@@ -24,7 +24,7 @@ export function readScope(body: Body): AssetScope {
   return { mode, filters: [{ tagTypeId, tagValueIds, match: 'any' }] }
 }
 
-/** The scope as its user may still see it: portfolios and tags that were deleted since are no part of it. */
+/** The scope without portfolios and tags that were deleted. */
 export function scopeOfToday(account: Account, scope: AssetScope): AssetScope {
   const { mode, filters } = scope
   if (mode === 'portfolio_tag') {
@@ -37,7 +37,7 @@ export function scopeOfToday(account: Account, scope: AssetScope): AssetScope {
   return { mode: mode === 'exclude' && !portfolioIds.length ? 'all' : mode, portfolioIds }
 }
 
-/** The portfolios that count now: new ones and new tags are taken in by themselves. */
+/** The portfolios in the scope now, including new ones that match. */
 export function portfoliosIn(account: Account, scope: AssetScope): StoredPortfolio[] {
   const { mode, portfolioIds = [], filters = [] } = scope
   const counts = ({ id, tags }: StoredPortfolio) => {

@@ -89,7 +89,7 @@ const templates: Template[] = [
   },
 ]
 
-/** Somebody's holdings, made up to show what a chart looks like. */
+/** Sample holdings for the preview. */
 const madeUp: ChartPart[] = (
   [
     ['股票类', 'A股', '中高风险', 186_000],
@@ -144,13 +144,13 @@ export const listTemplates = (): ChartTemplate[] =>
       chart_type,
       scenario,
       advanced_config,
-      // An allocation is a record of its own below the member that the others use for their groups.
+      // An allocation tree needs its data on another level than the other charts.
       preview_mock_data:
         chart_type === 'allocation_tree' ? { data: { tree: sample.data, total_value: 638_000 } } : sample,
     }
   })
 
-/** Adds the template's chart to the user's own. */
+/** Adds a chart based on the template. */
 export function applyTemplate(account: Account, id: string): string {
   const { name, drawn } = templates.find((template) => template.id === id) ?? fail(404, '模板不存在')
   return addChart(account, {

@@ -8,7 +8,7 @@ import { fromCny } from '../display'
 import { rangeStart, trendDays, trendParts } from '../trend'
 import type { ChartPart } from './parts'
 
-/** A range by its name, or two dates with a comma between them. */
+/** Parses a named period, or two dates separated by a comma. */
 function readSpan(range: string, today: string): [from: string, to: string] {
   if (!range.includes(',')) return [rangeStart(range, today), today]
   const [from, to] = range.split(',').sort()
@@ -16,7 +16,10 @@ function readSpan(range: string, today: string): [from: string, to: string] {
   return [from, to < today ? to : today]
 }
 
-/** What the parts with each of these tags were worth together, as far as the trades tell; up to what they are now. */
+/**
+ * For each tag, the total value of its holdings over time. Past values are calculated from the transactions; the last
+ * one is the current value.
+ */
 export function trendLines(
   account: Account,
   parts: ChartPart[],
@@ -32,7 +35,7 @@ export function trendLines(
   if (!courses.some(({ since }) => since <= span[1])) return undefined
 
   const isUpToNow = span[1] === today
-  // The value of now is known best, and every course ends there.
+  // The lines always include today, as today's value is the starting point of the calculation.
   const asked = isUpToNow ? xAxis : [...xAxis, today]
   const worth = new Map(courses.map(({ key, on }) => [key, on(asked)]))
   const series = valueIds.flatMap((id): ChartSeries[] => {

@@ -10,19 +10,22 @@ import { usualFunding } from '../trades/usualFunding'
 import { bookDividend } from './booking'
 import { dividendId, heldBefore, holdingDividends, paidWithin, receivedOf } from './holdingDividends'
 
-/** Switched on, it books what is paid from the next day on: what came earlier, its user records or has recorded. */
+/**
+ * Switches automatic booking on or off. It starts with dividends paid from the next day on; the user records earlier
+ * ones.
+ */
 export function automaticBooking({ today }: Account, holding: Holding, on: boolean): Partial<Holding> {
   const since = holding.dividend_auto_record ? holding.dividends_settled_until : today
   return { dividend_auto_record: on, dividends_settled_until: on ? (since ?? today) : undefined }
 }
 
-/** What was paid to the holdings that book their dividends by themselves. Each is looked at once. */
+/** The dividends to be booked automatically. Each is processed once. */
 export function dueDividends(account: Account) {
   const { book, today } = account
   return book.holdings().flatMap((holding) => {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
     if (!dividend_auto_record) return []
-    // Switched on before it booked anything: it counts from now on.
+    // Switched on in a former version without a start date: start now.
     if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
     const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []
@@ -46,14 +49,14 @@ export function dueDividends(account: Account) {
 const switchOn = (account: Account, holding: Holding) =>
   account.book.saveHolding({ ...holding, ...automaticBooking(account, holding, true) })
 
-/** What can't be booked, or has been already, is left to the user, who finds it among the missed ones. */
+/** Dividends that can't be booked stay in the list of missing ones; recorded ones are skipped. */
 function bookOnce(account: Account, holding: Holding, { exDate, payDate }: DividendEvent): Entry | undefined {
   const id = dividendId(holding.id, exDate)
   const dividend = holdingDividends(account, holding).find((each) => each.id === id)
   if (!dividend || dividend.entry || !holding.dividend_mode) return undefined
   const { due } = dividend
   const price = priceOn(pricedInstrument(holding)!, exDate)
-  // Who has sold out by then gets money: new units would bring the holding back.
+  // After a sale of all units, the dividend is booked as cash, as new units would reopen the position.
   const isHeld = heldBefore(account.book.valuation(holding).steps, shiftDays(payDate, 1)) > 0
   const mode = isHeld ? holding.dividend_mode : 'cash'
   const booking = {

@@ -8,25 +8,25 @@ import { readEntry } from '../trades/readEntry'
 import { recordEntry, type Funding } from '../trades/recording'
 import type { HoldingDividend } from './matching'
 
-/** A dividend as it goes into the books. */
+/** The data for booking a dividend. */
 export interface DividendBooking {
   dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate'>
-  /** Its transaction until now, which keeps its day. */
+  /** The existing transaction, which keeps its date. */
   before?: Entry
   mode: DividendMode
   /** Before tax. */
   due: Money
-  /** After tax, where that is known. */
+  /** After tax, if known. */
   received?: Money
-  /** What the money bought. */
+  /** The units bought with a reinvested dividend. */
   shares?: { price: number; quantity: number }
-  /** From the holding's own currency to CNY; that of the day where there is none. */
+  /** From the holding's currency to CNY. Default: the rate of that day. */
   rate?: number | null
   remark?: string
   funding: Funding
 }
 
-/** Records a dividend on its ex-dividend date, on which the price went down by it. */
+/** Records a dividend on its ex-dividend date, when the price dropped by its amount. */
 export function bookDividend(account: Account, booking: DividendBooking): Entry {
   const { dividend, before, mode, due, received = due, shares, rate, remark, funding } = booking
   const { holding, exDate } = dividend

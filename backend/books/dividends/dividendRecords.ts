@@ -24,7 +24,7 @@ import {
 } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
-/** The dividends of one holding, newest first, with those that still lack their units. */
+/** The dividends of one holding, newest first, including those without a quantity. */
 export function dividendRecords(account: Account, holding: Holding): DividendRecord[] {
   const open = openDividends(account, holding).map(({ exDate, perUnit }): DividendRecord => ({
     ex_date: exDate,
@@ -38,7 +38,7 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
   return [...known, ...open].sort(newestFirst(({ ex_date }) => ex_date))
 }
 
-/** An amount alone isn't a transaction that a record could keep in step. */
+/** An entry with only an amount can't be updated from a dividend's record. */
 const transactionOf = ({ entry }: HoldingDividend) => (entry?.is_simple ? undefined : entry)
 
 function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
@@ -70,7 +70,7 @@ type Received = Pick<DividendRecord, 'actual_amount' | 'actual_currency'>
 
 const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
 
-/** What was typed for the record, unless its transaction says otherwise; nothing where no tax was taken. */
+/** The amount received, as typed, unless the transaction contains another one. Empty if no tax was deducted. */
 function arrived(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {
   const { holding, currency, record } = dividend
   const typed = {
@@ -103,7 +103,7 @@ function readDividend(
   const quantity = above0(body.quantity, '份额')
   const actual_amount = body.actual_amount ? above0(body.actual_amount, '实际到账') : null
   const isForeign = actual_currency !== null && actual_currency !== currency
-  // What is on record already may be more than the market tells of.
+  // Only check a new amount: an existing one may exceed the market data.
   const isNew = actual_amount !== received
   if (actual_amount && isNew && !isForeign && actual_amount > round(cash_div_tax * quantity, 2)) {
     fail(422, '实际到账不能大于应得分红')
@@ -119,12 +119,12 @@ function readDividend(
     actual_amount,
     note: readText(body.note, '备注'),
     actual_currency: isForeign ? actual_currency : null,
-    // That of the day is no news.
+    // Null if it is the official rate of that day.
     exchange_rate: rate === exchangeRate(currency, ex_date < today ? ex_date : today) ? null : rate,
   }
 }
 
-/** Two dividends of one amount so close to each other are likely to be one. */
+/** In days. Two equal dividends within this time are probably the same one. */
 const nearby = 30
 
 export function createDividend(account: Account, body: Body): DividendRecordCreated {
@@ -146,7 +146,7 @@ export function createDividend(account: Account, body: Body): DividendRecordCrea
   }
   saveRecord(account, holding, record)
   const dividend = requireDividend(account, id)
-  // Its transaction may be there already, from before anybody knew of the dividend.
+  // The user may have recorded the transaction before the dividend was known.
   if (body.sync_transaction !== true || transactionOf(dividend)) return { sync_transaction_status: null }
   writeTransaction(account, dividend, body)
   return { sync_transaction_status: 'created' }
@@ -160,7 +160,7 @@ function requireDividend(account: Account, id: string): HoldingDividend {
   return found ?? fail(404, '这条分红记录已不存在')
 }
 
-/** Only what was changed is written: what the user left alone follows the market and the transaction as before. */
+/** Stores only changed fields; the others still follow the market data and the transaction. */
 export function changeDividend(account: Account, id: string, body: Body): void {
   const dividend = requireDividend(account, id)
   const { holding, exDate, record } = dividend
@@ -176,7 +176,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const isDueSame = isSame('cash_div_tax', 'quantity', 'currency', 'exchange_rate')
   const isReceivedSame = isSame('actual_amount', 'actual_currency')
   const isUnlinked = body.sync_transaction === false && shown.has_transaction
-  // Without its transaction it needs a name of its own.
+  // Its id was that of its transaction, which is deleted now.
   if (isUnlinked && id === dividend.entry?.id) said.id = freeId(account, dividend)
   if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, said)
   else if (said.note !== shown.note) {
@@ -191,7 +191,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   writeTransaction(account, changed, body, kept)
 }
 
-/** A transaction whose remark is the dividend's note goes on saying the same. */
+/** If the transaction's remark is the same as the dividend's note, updates both. */
 function followNote({ book }: Account, { entry, record }: HoldingDividend, note: string): Entry | undefined {
   if (!entry || !record?.note || entry.remark !== record.note || note === record.note) return entry
   const noted = { ...entry, remark: note }
@@ -215,7 +215,7 @@ function isBookedSo(shown: DividendRecord, body: Body): boolean {
   return names.every((name) => (body[name] || null) === (shown[name] || null))
 }
 
-/** Writes the transaction of a dividend, or writes it anew with the money that it keeps. */
+/** Creates or replaces the transaction of a dividend. An existing one keeps its payment account. */
 function writeTransaction(
   account: Account,
   dividend: HoldingDividend,
@@ -251,7 +251,7 @@ function writeTransaction(
   })
 }
 
-/** Takes out what was entered by hand, with its transaction; returns how many of those there were. */
+/** Deletes a dividend that the user entered, with its transaction. Returns the number of deleted transactions. */
 export function removeDividend(account: Account, id: string): number {
   const dividend = requireDividend(account, id)
   if (!dividend.isManual) fail(422, '系统记录的分红不能删除')

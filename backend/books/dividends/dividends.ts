@@ -10,19 +10,19 @@ import { portfolioNames } from '../portfolios/portfolioRecord'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
-/** So long a dividend is news, and the user is asked to record what was received. */
+/** In days. For this long, a dividend is listed as recent, and the user is asked to record it. */
 const recent = 365
 
-/** What several holdings of one asset have in common. */
+/** The key that all holdings of an asset share. */
 export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id ?? holding.id
 
-/** The dividends of all holdings, each once for all portfolios that hold the asset, the newest first. */
+/** All dividends, newest first. Those of the same asset in several portfolios are combined. */
 export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
   const toShare = shares(account)
   let before: HoldingDividend | undefined
   let place = 0
   const groups = groupBy(dividends, (dividend) => {
-    // One holding may get two on a day.
+    // A holding can have two dividends on one day.
     const isAnother = before?.holding === dividend.holding && before.exDate === dividend.exDate
     place = isAnother ? place + 1 : 0
     before = dividend
@@ -85,11 +85,11 @@ export function dividendBrief(account: Account): DividendBrief {
   const since = shiftDays(account.today, -recent)
   const events = dividendEvents(account).filter(({ ex_date }) => ex_date >= since)
   const having = (status: string) => events.filter((event) => event.status === status)
-  // In the order in which they are to be recorded: one that is paid out in units makes the next one larger.
+  // Oldest first, the order for recording them: a reinvested dividend increases the next one.
   const unrecorded = having('unrecorded').reverse()
   return {
     has_data: events.length > 0,
-    // What waits for its owner comes first.
+    // Unrecorded dividends come first.
     events: [...unrecorded, ...having('upcoming').reverse(), ...having('recent')].slice(0, 10),
     unrecorded,
     unrecorded_count: unrecorded.flatMap(({ sub_holdings }) =>

@@ -11,18 +11,18 @@ import { pricedInstrument } from '../holding'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
-/** The date of a yearly payment moves by some weeks. */
+/** By how many days the date of an annual dividend can vary. */
 const moves = 42
 
 interface Payment {
   date: string
-  /** In the asset's own currency. */
+  /** In the asset's currency. */
   perUnit: number
 }
 
 /**
- * The payments of one year, oldest first: each one that comes every year counts once, also when it came early this
- * time, so that two of them lie within a year, or is late, so that none does.
+ * The payments of one year, oldest first. Each annual payment is included exactly once, although a year may contain
+ * two (if one was early) or none (if it is late).
  */
 export function yearOfPayments(payments: Payment[], today: string): Payment[] {
   const since = shiftDays(today, -365 - moves)
@@ -36,7 +36,7 @@ export function yearOfPayments(payments: Payment[], today: string): Payment[] {
   return late.slice(first)
 }
 
-/** What the market paid, and what the user knows better or alone. */
+/** The dividends in the market data, corrected and completed by the user's records. */
 function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Payment[] {
   const instrument = pricedInstrument(holding)
   const known = new Map(
@@ -44,7 +44,7 @@ function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Pa
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )
-  // One holding may get two on a day; what several holdings get is the same.
+  // A holding can have two dividends on one day. Those of several holdings of an asset are the same.
   const paid = new Map<string, number>()
   for (const { exDate, currency, due, quantity, perUnit, holding: of } of own) {
     if (perUnit <= 0) continue

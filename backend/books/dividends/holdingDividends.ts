@@ -17,19 +17,22 @@ import { assignEntries, isNear, isOfItsSize, type HoldingDividend } from './matc
 const saysFigures = (record: StoredDividend | undefined): record is SaidDividend =>
   record?.quantity !== undefined
 
-/** Of a dividend that the market or a record tells of. One that only its transaction tells of has the id of that. */
+/**
+ * The id of a dividend from the market data or a record. A dividend known only from its transaction has the
+ * transaction's id.
+ */
 export const dividendId = (assetId: string, exDate: string) => `${assetId}_${exDate}`
 
-/** No dividend is paid later than this after its ex-dividend date. */
+/** The maximum number of days between ex-dividend date and payment. */
 export const paidWithin = 30
 
-/** Dividends are announced so many days ahead. */
+/** How many days in advance dividends are announced. */
 const announced = 45
 
-/** Those of a holding stand as long as its figures do, which are replaced when it changes or a day begins. */
+/** A cache per valuation, which is replaced when the holding changes or a new day begins. */
 const byFigures = new WeakMap<Valuation, HoldingDividend[]>()
 
-/** All dividends of all holdings up to those that are announced. */
+/** The dividends of all holdings, including announced ones. */
 export function allDividends(account: Account): HoldingDividend[] {
   let records: Map<string, StoredDividend[]> | undefined
   const recordsOf = (id: string) =>
@@ -50,15 +53,15 @@ export function holdingDividends(
 }
 
 /**
- * What records a dividend of the market already that is told anew: platforms name the day on which it was paid, and what was
- * left of it.
+ * Finds the transaction of a dividend that an imported list contains. The list may have the payment date and the net
+ * amount instead of the ex-dividend date and the gross amount.
  */
 export const recordsOfDividend = (account: Account, told: Entry): Entry[] =>
   holdingDividends(account, requireHolding(account, told.asset_id)).flatMap((each) =>
     each.isListed && each.entry && isNear(told, each) && isOfItsSize(told, each) ? each.entry : [],
   )
 
-/** The book learns of it too, since what follows from it is kept until it changes. */
+/** Saving the holding clears the caches that depend on the record. */
 export function saveRecord(account: Account, holding: Holding, record: StoredDividend): void {
   account.put('dividend_records', record.id, record)
   account.book.saveHolding(holding)
@@ -69,7 +72,10 @@ export function removeRecord(account: Account, holding: Holding, id: string): vo
   account.book.saveHolding(holding)
 }
 
-/** From here on the books know how many units there are. A dividend from before, entered later, doesn't tell. */
+/**
+ * The first entry after which the held quantity is known. A dividend recorded later for an earlier date doesn't
+ * count.
+ */
 const firstCount = (entries: Entry[]) =>
   entries.find(({ is_simple, type }) => !is_simple && type !== 'dividend')
 
@@ -113,7 +119,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
 
 const byDate = oldestFirst(({ exDate }: HoldingDividend) => exDate)
 
-/** Whoever held units at the end of the day before the ex-dividend date gets their dividend. */
+/** The units held at the end of the day before the ex-dividend date, which get the dividend. */
 export function heldBefore(steps: Valuation['steps'], exDate: string): number {
   let from = 0
   let to = steps.length
@@ -159,21 +165,21 @@ function saidFigures(account: Account, holding: Holding, record: SaidDividend) {
   return { perUnit, currency, quantity, due: moneyOn(account, holding, ex_date, { amount, currency, rate }) }
 }
 
-/** Else it goes with its transaction, whose id it has. */
+/** Whether the record has an id of its own; otherwise, it has its transaction's id and is deleted with it. */
 const standsAlone = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
 
-/** What the user said of a transaction holds while that is there and still comes to the same. */
+/** The record of a transaction is valid while the transaction exists and has the same amount. */
 function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend | undefined {
   const entry = account.book.entry(record.id)
   if (!entry) return undefined
   const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
   const gross = statedMoney(holding, entry)
   const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
-  // At the rate at which it was booked, whatever that of its day says by now.
+  // Use the exchange rate of the transaction, which may differ from the official one.
   return isSame ? { ...own, due: gross } : undefined
 }
 
-/** What was recorded counts as its transaction states it, however many units the books know of by now. */
+/** A recorded dividend counts with the amount of its transaction, whatever quantity is known. */
 function asStated({
   holding,
   entry,
@@ -189,13 +195,16 @@ function asStated({
   return { due: stated, quantity: isSame || !perUnit ? quantity : unitsPaid(stated.own, perUnit) }
 }
 
-/** What a sum was paid for. It is told in cents, by which whole shares come out as a little more or less. */
+/**
+ * Calculates the number of units from the total. As the total is rounded to cents, a result close to a whole number
+ * is rounded.
+ */
 function unitsPaid(sum: number, perUnit: number): number {
   const whole = Math.round(sum / perUnit)
   return round(whole * perUnit, 2) === sum ? whole : round(sum / perUnit, 4)
 }
 
-/** A dividend that the market doesn't know: its transaction says all that there is to know. */
+/** A dividend that isn't in the market data, so all its data comes from the transaction. */
 function ofEntry(
   holding: Holding,
   steps: Valuation['steps'],
@@ -204,7 +213,7 @@ function ofEntry(
 ): HoldingDividend {
   const exDate = entry.date
   const due = statedMoney(holding, entry)
-  // Entered on the day of its payment, all may be sold already.
+  // If the transaction is dated on the day of payment, all units may have been sold by then.
   const quantity = heldBefore(steps, exDate) || heldBefore(steps, shiftDays(exDate, -paidWithin))
   return {
     id: entry.id,
@@ -222,13 +231,13 @@ function ofEntry(
   }
 }
 
-/** With as many decimals as it takes to come back to the amount. */
+/** The amount per unit, with as many decimals as needed to calculate the total from it. */
 function perUnitOf(amount: number, quantity: number): number {
   const leads = (decimals: number) => round(round(amount / quantity, decimals) * quantity, 2) === amount
   return round(amount / quantity, [4, 5, 6, 7].find(leads) ?? 8)
 }
 
-/** What arrived of a dividend, where the user typed it, else all that was due. */
+/** The amount received, if the user typed it, otherwise the amount due. */
 export function receivedOf(account: Account, { holding, exDate, due, record }: HoldingDividend): Money {
   if (!saysFigures(record) || !record.actual_amount) return due
   const { actual_amount: amount, actual_currency, currency, exchange_rate } = record
@@ -242,11 +251,11 @@ export function receivedOf(account: Account, { holding, exDate, due, record }: H
 interface Foreign {
   amount: number
   currency: string
-  /** To CNY, where it isn't that of the day. */
+  /** The rate to CNY, if it isn't the official one. */
   rate?: number | null
 }
 
-/** An amount in the holding's own currency and in CNY. */
+/** An amount in the holding's currency and in CNY. */
 function moneyOn(
   { today }: Account,
   { original_currency }: Holding,
@@ -259,12 +268,12 @@ function moneyOn(
   return { own: isOwn ? amount : round(cny / exchangeRate(original_currency, day), 2), cny }
 }
 
-/** The entries of holdings in which nothing is left to be tied; others take their place with each change. */
+/** Lists of entries whose dividends are all linked. A changed holding gets a new list. */
 const tied = new WeakSet<Entry[]>()
 
 /**
- * Writes down which dividend each new transaction records, so that nothing that comes later parts them: another buy
- * changes what was due, and another dividend may lie nearer.
+ * Stores the id of the dividend in each new transaction. Otherwise, later changes could match it to another dividend:
+ * a purchase changes the amount due, or a nearer dividend appears.
  */
 export function tieDividends(account: Account): void {
   const { book } = account
@@ -277,17 +286,17 @@ export function tieDividends(account: Account): void {
     const dividends = holdingDividends(account, holding)
     for (const { id, entry } of dividends) {
       if (!entry || !isOpen(entry)) continue
-      // Where no other was known, one may still come to light that it records.
+      // If no dividend is known yet, keep the transaction unlinked, as its dividend may appear later.
       const isKnown = id !== entry.id || dividends.some((each) => each.id !== id && isNear(entry, each))
       if (isKnown) book.saveEntry({ ...entry, dividend_id: id })
     }
   }
 }
 
-/** So far back people remember what they were paid before they kept books. */
+/** In days. Users may remember dividends that were paid this long before their first entry. */
 const remembered = 5 * 365
 
-/** What the market paid while the user may have held the asset, but before the books know how much of it. */
+/** Dividends from the market data that the user may have received before the ledger knows the held quantity. */
 export function openDividends(account: Account, holding: Holding): DividendEvent[] {
   const instrument = pricedInstrument(holding)
   const entries = account.book.entries(holding.id)

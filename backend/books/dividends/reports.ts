@@ -21,7 +21,7 @@ import { assetOf, dividendEvents, percentOf } from './dividends'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
-/** What is only announced may still be sold away before its day, and counts as income no sooner. */
+/** An announced dividend isn't income yet, as the user may sell before the ex-dividend date. */
 const isEarned = ({ today }: Account, exDate: string) => exDate <= today
 
 const earnedEvents = (account: Account, dividends?: HoldingDividend[]) =>
@@ -43,7 +43,9 @@ const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals =
   }
 }
 
-/** More than their page shows. Of the others it only tells how many there are. */
+/**
+ * How many dividends are returned with the parts of each portfolio, to keep the response small. The page shows fewer.
+ */
 const toldWhole = 20
 
 export function dividendAnalysis(account: Account): DividendAnalysis {
@@ -64,7 +66,7 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
   }
 }
 
-/** All assets that ever paid, those that paid most first. */
+/** All assets with dividends, the largest total first. */
 function ranking(account: Account, dividends: HoldingDividend[]): RankedDividends[] {
   const toShare = rankedShares(account)
   const assets = [...groupBy(dividends, assetOf).values()].map((group) => {
@@ -107,7 +109,7 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
 
 type Earned = Pick<RankedShare, 'earned' | 'display_earned' | 'this_year_earned' | 'display_this_year_earned'>
 
-/** What one holding brought, beside the units that are held now. */
+/** The dividends of one holding, with the units held now. */
 function rankedShares(account: Account) {
   const { book, today } = account
   const currency = mainCurrency(account)

@@ -12,9 +12,9 @@ import type { StoredThread } from '../../schema/feedback'
 import { markReadAbout, sendNotification } from '../messages/messages'
 import { addReply, newestThreads, requireThread, threadRecord } from './threads'
 
-/** Everybody's feedback, for those who run the service. The route checks that they do. */
+/** The feedback of all users, for operators. The routes check that the user is one. */
 
-/** Without a mail server the notice stays undone. */
+/** Notifies the operators by mail. Without a mail server, the notification stays pending. */
 export async function mailOperators(
   { sendMail }: Pick<Context, 'sendMail'>,
   account: Account,
@@ -80,7 +80,7 @@ export function operatorList(
 export function operatorThread(context: Context & { origin: string }, id: string): OperatorThread {
   const { thread } = findThread(context, id)
   const { user_id, admin_remark, retry_count } = thread
-  // Without a mail server nothing is on its way.
+  // Without a mail server, a pending mail will never be sent.
   const mail_status = thread.mail_status === 'pending' && !context.sendMail ? 'failed' : thread.mail_status
   return {
     ...threadRecord(thread, context.origin),
@@ -92,7 +92,7 @@ export function operatorThread(context: Context & { origin: string }, id: string
   }
 }
 
-/** A remark that isn't sent stays as it was. */
+/** A missing remark stays unchanged. */
 export function handleThread(
   context: Context,
   { id, status, admin_remark }: { id: string; status?: string; admin_remark?: string },
@@ -105,12 +105,12 @@ export function handleThread(
   })
 }
 
-/** Answers the user, who is told of it. */
+/** Adds a reply and notifies the user. */
 export function answerThread(context: Context, id: string, reply: unknown): void {
   const { account, thread } = findThread(context, id)
   const text = readText(reply, '回复内容', 2000)
   addReply(account, thread, 'admin', text)
-  // The newest answer leads to all of them: whoever has read it has nothing left to read.
+  // Older notifications about this feedback are marked as read: the new one leads to all replies.
   markReadAbout(account, id)
   sendNotification(account, {
     date: account.today,

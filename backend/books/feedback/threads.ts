@@ -11,7 +11,7 @@ import { fail } from '../../input/apiError'
 import { oneOf, readText, type Body } from '../../input/body'
 import type { StoredThread } from '../../schema/feedback'
 
-/** What a feedback begins with. */
+/** The fields of new feedback. */
 const unanswered = {
   status: 'pending',
   admin_remark: '',
@@ -20,7 +20,7 @@ const unanswered = {
   retry_count: 0,
 } as const
 
-/** Feedback was once kept without its conversation. */
+/** Adds the fields that are missing in feedback from former versions. */
 export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'accountOf'>): void {
   for (const thread of store.listAll<Partial<StoredThread> & { id: string }>('feedback')) {
     const user_id = thread.replies ? undefined : store.ownerOf('feedback', thread.id)
@@ -31,7 +31,7 @@ export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'a
 }
 
 const mostPictures = 3
-/** Of what the app says of the phone, in characters. */
+/** Maximum length of the device's details, in characters. */
 const longestDeviceInfo = 5000
 const mostReplies = 100
 const openFor = 30 * 24 * 60 * 60 * 1000
@@ -74,7 +74,7 @@ export const listItem = ({ id, type, content, create_time, replies }: StoredThre
   return { id, type, content, create_time, ...(answer && { reply: answer.content }) }
 }
 
-/** What the operators note for themselves stays with them. */
+/** The operators' own notes aren't included. */
 export const threadRecord = (thread: StoredThread, origin: string): FeedbackThread => ({
   id: thread.id,
   type: thread.type,
@@ -93,7 +93,7 @@ export function replyAsUser(account: Account, id: string, text: unknown): void {
     fail(422, '反馈已超过30天，无法回复')
   if (thread.status === 'ignored') fail(422, '这条反馈暂时无法回复')
   if (thread.replies.length >= mostReplies) fail(422, '对话轮数已达上限')
-  // What was closed waits for the operators again.
+  // A reply to closed feedback reopens it.
   const status = thread.status === 'processed' ? 'pending' : thread.status
   addReply(account, { ...thread, status }, 'user', readText(text, '回复内容'))
 }

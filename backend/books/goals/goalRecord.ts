@@ -91,7 +91,7 @@ function memberRecord(
   const instrument = findInstrument(holding.system_asset_id)
   const { value, position, cumulative, interest, rate } = figures
   const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
-  // The same day as above, so that the members add up.
+  // Uses the same day for all members, so that their profits add up to the total.
   const { daily, dailyRate } = totalsOf(book, [holding], target_currency, today)
   const amount = shown(value)!
   return {
@@ -118,7 +118,7 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
   const { target_currency } = goal
   const counted = countedOf(book, members)
   const totals = totalsOf(book, members, target_currency, today)
-  // What was sold out since had its part in the day.
+  // Includes holdings that have been sold since, as they contributed to the day's profit.
   const { daily, dailyRate } = totalsOf(book, linkedTo(goal, book.holdings()), target_currency, today)
   return {
     daily_pnl: daily?.display ?? null,
@@ -132,7 +132,7 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
   }
 }
 
-/** The annual return of all members together; none while the history of one of them isn't whole. */
+/** The annual return of all members together; undefined if the transactions of one are incomplete. */
 function jointReturn(
   account: Account,
   { id, target_currency: currency }: StoredGoal,

@@ -11,13 +11,13 @@ import { arrangedHoldings } from '../portfolios/portfolioRecord'
 export const requireGoal = (account: Account, id: unknown): StoredGoal =>
   account.get('goals', id) ?? fail(404, '目标账户不存在或已删除')
 
-/** In the user's own order; new ones come last. */
+/** In the user's order; new goals come last. */
 export const listGoals = (account: Account): StoredGoal[] =>
   account
     .list('goals')
     .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
 
-/** Each holding once, however it was linked, and also when it is sold out. */
+/** The linked holdings, including closed positions. A holding linked twice is included once. */
 export function linkedTo({ links }: StoredGoal, holdings: Holding[]): Holding[] {
   const linked = new Set(links.map(({ target_type, target_id }) => `${target_type} ${target_id}`))
   return holdings.filter(
@@ -25,7 +25,7 @@ export function linkedTo({ links }: StoredGoal, holdings: Holding[]): Holding[] 
   )
 }
 
-/** What a goal counts. What was sold out is no part of it. */
+/** The holdings that count towards a goal; closed positions don't. */
 export const membersOf = (
   account: Account,
   goal: StoredGoal,
@@ -56,7 +56,7 @@ export function addGoal(account: Account, body: Body): StoredGoal {
   return goal
 }
 
-/** What the form leaves out stays as it was. */
+/** Missing fields stay unchanged. */
 export function changeGoal(account: Account, id: string, body: Body): void {
   const before = requireGoal(account, id)
   const date = body.target_date ? readDate(body.target_date, '目标日期') : before.target_date
@@ -74,7 +74,7 @@ export function removeGoal(account: Account, id: string): void {
   account.remove('goals', id)
 }
 
-/** Replaces all links. One to something that was deleted meanwhile is left out. */
+/** Replaces all links. Links to deleted assets are skipped. */
 export function linkMembers(account: Account, id: string, body: Body): void {
   const goal = requireGoal(account, id)
   const links = new Map<string, GoalLink>()
@@ -96,7 +96,7 @@ export function orderGoals(account: Account, body: Body): void {
   }
 }
 
-/** Which of the assets other goals count already. */
+/** Which of these assets already count towards other goals. */
 export function conflictsOf(account: Account, assetIds: string[], goalId?: string): GoalConflict[] {
   const holdings = arrangedHoldings(account)
   const others = listGoals(account)
