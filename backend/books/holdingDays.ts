@@ -137,7 +137,7 @@ const none: PriceSeries = { days: new Int32Array(), price: new Float64Array(), r
 
 export function holdingDays(
   holding: Holding,
-  /** Those known today. */
+  /** The entries known today. */
   entries: Entry[],
   today: string,
 ): HoldingDays {

@@ -8,14 +8,13 @@ import { replayValue } from './ledger'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
-/** What a year counts by a basis; 366 stands for its real days. */
+/** The days in a year; a basis of 366 means the actual number. */
 export const daysOfYear = (basis: number, date: string) =>
   basis === 366 ? (isLeap(Number(date.slice(0, 4))) ? 366 : 365) : basis
 
 /**
- * Simple interest of every day from the start up to and including today, on what was deposited on that
- * day. What the deposit began with counts from the start, whenever it was entered. Nothing is rounded yet: the days
- * of a small deposit earn less than a cent each.
+ * The simple interest of each day from the start up to today, on that day's balance. The opening balance counts from
+ * the start, even if it was entered later. Not rounded, as a small deposit earns less than a cent per day.
  */
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
   const rate = holding.annual_rate ?? 0
@@ -40,10 +39,7 @@ export function interestDays(holding: Holding, entries: Entry[], today: string):
 
 export const totalInterest = (days: InterestDay[]) => sum(days.map(({ interest }) => interest))
 
-/**
- * Writes what each day earned in whole cents: what is left over is carried on, so that days add up to their months,
- * and all of them to what was really earned.
- */
+/** Rounds daily interest to cents. Rounding errors are carried over, so that the days add up to the exact total. */
 export function inCents(interest: number[]): number[] {
   let earned = 0
   let written = 0
@@ -55,7 +51,7 @@ export function inCents(interest: number[]): number[] {
   })
 }
 
-/** Months newest first, and so the days in them. */
+/** Months and their days, newest first. */
 export function interestDetail(days: InterestDay[]): InterestDetail {
   const months = new Map<string, InterestMonth>()
   const cents = inCents(days.map(({ interest }) => interest))

@@ -7,8 +7,8 @@ interface Kept {
 const kept = new WeakMap<Account, Map<string, Kept>>()
 
 /**
- * What was worked out of some parts stands until one of them is replaced, as the figures of a holding are when it
- * changes or a day begins. The name covers all that the parts don't tell.
+ * Caches a result until one of the objects in `parts` is replaced, e.g. a holding's valuation. `name` must contain
+ * everything else on which the result depends.
  */
 export function memoize<Found>(account: Account, name: string, parts: object[], work: () => Found): Found {
   const all = kept.get(account) ?? new Map<string, Kept>()

@@ -18,17 +18,17 @@ import { profitDay } from './profitDay'
 import { valueHolding, type DayPosition, type Valuation } from './valuation'
 
 interface Pages {
-  /** Of the store when they were read. */
+  /** The store's revision when the data was read. */
   revision: number
   holdings: Map<string, Holding>
-  /** By holding, in the order of recording. */
+  /** By holding, in the order in which they were recorded. */
   entries: Map<string, Map<string, Entry>>
   holdingOfEntry: Map<string, string>
   funds: Map<string, OwnFund>
-  /** The holdings of each fund of the user's own. */
+  /** The holdings of each of the user's own funds. */
   heldFunds: Map<string, Set<string>>
 
-  /** The day for which all below was worked out, by holding, when somebody asked for it. */
+  /** The date for which the caches below are valid. They are filled on demand. */
   day: string
   sorted: Map<string, Entry[]>
   valuations: Map<string, Valuation>
@@ -36,10 +36,10 @@ interface Pages {
   counted: Map<string, { on: string; day: DayPosition | undefined }>
 }
 
-/** The minute of the day at which its first closing prices are out. */
+/** In minutes since midnight; the first closing prices are published then. */
 const closingPrices = 15 * 60 + 30
 
-/** Imports once left out what the units of a reinvested dividend were worth. */
+/** Former versions imported reinvested dividends without their value. */
 function withWorth(entry: Entry): Entry {
   const { sub_type, original_amount, quantity, original_price, price } = entry
   if (sub_type !== 'reinvest' || original_amount) return entry
@@ -74,8 +74,8 @@ function readPages(account: UserRepository): Pages {
 }
 
 /**
- * A fund of the user's own is priced by what files say of it, and on other days by what its trades say; a price that was
- * typed over these holds for its day.
+ * The prices of a user's own fund: from imported files, and on other days from its trades. A price that the user
+ * typed takes precedence on its day.
  */
 function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   const prices = new Map<string, KnownPrice>()
@@ -95,7 +95,7 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   return listOwnFund({ ...fund, knownPrices })
 }
 
-/** What was worked out stays until it is forgotten. */
+/** Returns a cached value, or calculates it. */
 function recall<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
   let found = known.get(id)
   if (found === undefined) {
@@ -108,7 +108,7 @@ function recall<Value>(known: Map<string, Value>, id: string, workOut: () => Val
 export function openBook(account: UserRepository): Book {
   let pages: Pages | undefined
   let version = 0
-  /** The day of the profits, and what it follows from. */
+  /** The cached `profitDay`, with the data on which it depends. */
   let profits: { version: number; today: string; isClosed: boolean; day: string } | undefined
 
   function read(): Pages {

@@ -3,23 +3,23 @@ import { exchangeRate } from '../market/currencies'
 import type { DayWorth } from '../schema/insurance'
 import { fromCny } from './display'
 
-/** What counts in total assets besides holdings and cash, worth what its owner said. */
+/** An asset in total assets that is neither a holding nor cash, e.g. a home. The user enters its value. */
 export interface OtherAsset {
   key: string
   name: string
-  /** As it is called where a total is taken apart. */
+  /** Its group's name in a breakdown of the total. */
   kind: string
   currency: string
   /** Oldest first. */
   worth: DayWorth[]
-  /** The day on which it came into the books. */
+  /** The date on which it was recorded. */
   recorded_on: string
 }
 
-/** The class of assets that all of them belong to. */
+/** The category of all these assets. */
 export const otherAssetClass = '其他类'
 
-/** Today, in its own currency, in CNY and in the display currency. */
+/** Today's value in its own currency, in CNY and in the display currency. */
 export function worthToday({ worth, currency }: OtherAsset, display: string, today: string) {
   const own = worth.findLast(({ date }) => date <= today)?.value ?? 0
   const cny = round(own * exchangeRate(currency, today), 2)

@@ -106,7 +106,7 @@ function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): 
     .sort((one, other) => other.amount - one.amount)
 }
 
-/** Everything that was ever begun has its slice, also when it is worth nothing: without one, nothing is recorded. */
+/** Includes portfolios without value: an empty list would mean that nothing has been recorded. */
 function distribution(account: Account, currency: string, wealth: Wealth): DistributionSlice[] {
   const { cash, possessions, shareOf } = wealth
   const { book, today } = account

@@ -26,7 +26,7 @@ const currencyCodes: Record<string, string> = {
 }
 const longestName = 60
 
-/** The bytes of a file as the app sends it. */
+/** Decodes an uploaded file. */
 export function readFileBody(body: Body): Buffer {
   const content = Buffer.from(readText(body.file_base64, '文件', largestFile * 2), 'base64')
   if (!content.length) fail(422, '文件内容为空')
@@ -34,7 +34,7 @@ export function readFileBody(body: Body): Buffer {
   return content
 }
 
-/** The funds of a file that the e-account of all sales institutions exports, or of one like it. */
+/** Reads the holdings in a file that the official fund account app exports, or in a similar one. */
 export function parseEAccount(account: Account, body: Body, sheets: SheetRows[]): EAccountParseResult {
   const lines = readHoldingTable(sheets)
   if (!lines) fail(422, '没有找到「基金代码」这一列，请使用基金E账户App导出的原始文件')
@@ -75,7 +75,7 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
   }
 }
 
-/** Totals and what stands below the table are none. */
+/** Skips totals and notes below the table. */
 function isHolding(cell: Cells): boolean {
   if (readCode(cell('code'))) return true
   const isTotal = /合计|总计|小计|^总/.test(cell('code') + cell('name'))
@@ -123,13 +123,13 @@ function readHolding(
 
 interface Funds {
   find(row: EAccountHolding, traded: Instrument | undefined): Instrument | undefined
-  /** What the user holds of a fund. */
+  /** The user's holdings of a fund. */
   held(fund: Instrument): Holding[]
-  /** Those that this file brought, by their ids. */
+  /** The funds that this file added, by id. */
   created: Map<string, Instrument>
 }
 
-/** The funds of the catalogue and the user's own. One that neither knows gets an entry with the price of the file. */
+/** The funds of the catalogue and the user's own. An unknown fund is added with its price in the file. */
 function openFunds({ book, newId, today }: Account): Funds {
   const known = new Map<string, Instrument>()
   const keyOf = ({ code, currency }: { code: string; currency?: string }) => `${code} ${currency}`
@@ -172,7 +172,7 @@ function matched(
     name: name || fund.name,
     system_asset_id: fund.id,
     is_money_fund: isMoneyMarketFund(fund),
-    // Without a value of its own a holding is worth what it is today.
+    // If the file contains no value, the holding gets today's.
     nav: nav ?? quote.price,
     nav_date: nav_date || quote.date,
     amount: amount ?? round(shares! * (nav ?? quote.price), 2),

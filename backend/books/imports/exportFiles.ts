@@ -10,7 +10,7 @@ const lifetime = 24 * 60 * 60 * 1000
 const isOver = ({ clock }: Account, { expires_at }: ExportFile) =>
   clock.now().getTime() >= Date.parse(expires_at)
 
-/** For a day, with a message that leads to it. */
+/** Stores an export for a day, and notifies the user. */
 export function keepExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
   for (const file of account.list('export_files').filter((file) => isOver(account, file))) {
     account.remove('export_files', file.id)

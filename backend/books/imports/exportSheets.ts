@@ -31,7 +31,7 @@ const sheet = <Item>(name: string, items: Item[], columns: Column<Item>[]): Shee
   rows: items.map((item) => columns.map(([, value]) => value(item))),
 })
 
-/** What stands beside the main sheet is left out where there is nothing to tell. */
+/** Adds further sheets, unless they are empty. */
 const withMore = (main: Sheet, ...others: Sheet[]) => [main, ...others.filter(({ rows }) => rows.length)]
 
 const named = (names: Record<string, string>, key: string | null | undefined) => names[key ?? ''] ?? key ?? ''
@@ -79,7 +79,7 @@ const premiums = {
   single: '趸缴',
 }
 
-/** Everything as it stands today. */
+/** The current state of all data. */
 export function todaySheets(account: Account): Sheet[] {
   const { book } = account
   const portfolios = portfolioNames(account)
@@ -190,14 +190,14 @@ export function todaySheets(account: Account): Sheet[] {
   )
 }
 
-/** Everything that moved money or units within some time, oldest first. */
+/** All movements of money and units in a period, oldest first. */
 export function movementSheets(account: Account, from: string, to: string): Sheet[] {
   const { book } = account
   const portfolios = portfolioNames(account)
   const within = <Item>(items: Item[], dateOf: (item: Item) => string) =>
     items.filter((item) => dateOf(item) >= from && dateOf(item) <= to).sort(oldestFirst(dateOf))
   const trades = book.holdings().flatMap((holding) => {
-    // Once for all of them: there may be thousands.
+    // The same for all entries of a holding, of which there may be thousands.
     const about = {
       portfolio: portfolios.get(holding.portfolio_id),
       asset: book.nameOf(holding),
@@ -234,7 +234,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
         ['金额', ({ entry }) => round(entry.original_amount ?? 0, 2), 'money'],
         ['手续费', ({ entry }) => round(entry.original_fee ?? 0, 2), 'money'],
         ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
-        // Through Hong Kong Connect this is what was paid, and follows from nothing else.
+        // For Hong Kong Connect, this is the amount paid, which can't be calculated from the others.
         ['金额（人民币）', ({ entry }) => round(entry.amount ?? 0, 2), 'money'],
         ['手续费（人民币）', ({ entry }) => round(entry.fee ?? 0, 2), 'money'],
         ['备注', ({ entry }) => readCorrection(entry.remark).note],
@@ -293,7 +293,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
   )
 }
 
-/** What was owned and owed on each day, and what was left of it. */
+/** Assets, debts and net worth on each day. */
 export function worthSheets(account: Account, from: string, to: string): Sheet[] {
   const display = mainCurrency(account)
   const trend = wealthTrend(account, 'all', display, false, Infinity)

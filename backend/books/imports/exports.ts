@@ -7,7 +7,7 @@ import type { Sheet } from '../../spreadsheets/writeWorkbook'
 import { keepExport } from './exportFiles'
 import { movementSheets, todaySheets, worthSheets } from './exportSheets'
 
-/** Between two exports. */
+/** The minimum time between two exports, in ms. */
 const pause = 60_000
 const lastExport = new WeakMap<Account, number>()
 
@@ -16,7 +16,7 @@ function readEmail(body: Body): string {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? email : fail(422, '邮箱格式不正确')
 }
 
-/** What a user asked for. */
+/** Creates the sheets that the user selected. */
 export function exportSheets(account: Account, body: Body): Sheet[] {
   readEmail(body)
   const from = body.start_date ? readDate(body.start_date, '开始日期') : '0000-00-00'
@@ -29,7 +29,7 @@ export function exportSheets(account: Account, body: Body): Sheet[] {
   return sheets.length ? sheets : fail(422, '请至少选择一项导出内容')
 }
 
-/** By mail, or as a file in the app where there is no mail server or it doesn't take the letter. */
+/** Sends an export by mail. If there is no mail server or sending fails, stores it as a file in the app. */
 export function deliverExport(
   account: Account,
   body: Body,
@@ -49,7 +49,7 @@ export function deliverExport(
     text: `您在 Velmora 导出的数据见附件「${name}」。\n\n如果不是您本人操作，请尽快修改密码。`,
   }).catch((error: unknown) => {
     console.error('An export could not be mailed:', error)
-    // Nothing is kept of a user who is gone.
+    // The user may have been deleted meanwhile.
     if (!account.count('users')) return
     account.transaction(() => keepExport(account, name, content, `邮件没有发送到 ${to}。`))
   })

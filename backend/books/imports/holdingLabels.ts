@@ -1,6 +1,9 @@
 import type { Word } from '../../pictures/words'
 
-/** What a list says of a holding, in Chinese, of which the reader lacks some traditional characters, or in English. */
+/**
+ * The labels of a holding's figures in Chinese and English. Some traditional characters are missing, as the text
+ * recognition doesn't know them.
+ */
 const labels = {
   other:
     /[昨今当每]日|日收益|涨跌|涨幅|仓位|[率比]$|比例$|[a-z] ?%$|可用|可卖|冻结|万份|年化|在途|待确认|排序|总资产|总市值|总盈亏|^(day|today|daily|total|net|available|cost basis|change)\b/i,
@@ -19,12 +22,12 @@ const labels = {
 export type Label = keyof typeof labels
 export type Fact = Exclude<Label, 'other' | 'name'>
 
-/** "市值/盈亏" stands above two figures. */
+/** Splits labels such as "市值/盈亏", which stand above two figures. */
 function labelsIn(text: string): Label[] {
   if (/[\u4e00-\u9fa5)] [\u4e00-\u9fa5]/.test(text)) return []
   const parts = text
     .replace(/\b(p\/l|(gain|profit)\/loss)\b/gi, 'p&l')
-    // Small signs beside a label are read as letters.
+    // Small icons beside a label are recognised as letters.
     .replace(/\([^)]{1,12}\)|[:*↑↓▼▲]|(?<=[\u4e00-\u9fa5])[A-Za-z①-⑩]$/g, '')
     .split(/[/|]/)
     .map((part) => part.trim())
@@ -33,7 +36,7 @@ function labelsIn(text: string): Label[] {
       (label) => part.length <= (/^[a-z]/i.test(part) ? 20 : 8) && labels[label].test(part),
     ),
   )
-  // Beside a label an unknown word is a heading, too.
+  // Next to a known label, an unknown word is a label, too.
   const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
   return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
 }

@@ -3,11 +3,11 @@ import { middle, type Word } from '../../pictures/words'
 import { figureLabels, labelsOf } from './holdingLabels'
 import { findNamed, withCode } from './namedInstrument'
 
-/** Units may be read as one with the code before them. */
+/** Whether a text is the code of a listed asset. A quantity could look the same. */
 export const isListed = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
 
 const codePattern = /(?<![\d.,])(?:(?:SH|SZ|HK)?(\d{5,6})(?:\.[A-Z]{2})?)(?![\d.,])/i
-/** The name in a text that has the code, too. */
+/** The name in a text that also contains the code. */
 export const nameBeside = (text: string) =>
   text
     .replace(codePattern, '')
@@ -16,10 +16,10 @@ export const nameBeside = (text: string) =>
 const codeIn = (text: string) =>
   codePattern.exec(text)?.[1] ?? (/^[A-Z]{2,5}$/.test(text) && withCode(text).length ? text : undefined)
 
-/** Words that stand on such pages and name nothing that anyone holds. */
+/** Words on such pages that aren't part of an asset's name. */
 const pageWords =
   /[:,，。;?!>》@]|详情|信息|收益|盈亏|净值|市值|份额|成本|现价|数量|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
-/** The kind, market and risk of an asset often stand beside or below its name. */
+/** An asset's type, market and risk often stand beside or below its name. */
 const tag =
   /^(股票|混合|债券|指数|货币|商品|黄金|偏[股债]|灵活配置|被动指数|qdii|fof|reits?|etf|lof|沪深|港股通?|美股|[AB]股|科创板?|创业板?)(型|类|基金)?([-·]\S+)?$|^[中高低]+风险$/i
 const isName = (word: Word) =>
@@ -36,19 +36,19 @@ const isBelow = (below: Word, above: Word, lines: number) => {
 }
 const isAligned = (one: Word, other: Word) => Math.abs(one.box.x - other.box.x) < one.box.height * 0.8
 
-/** As the lines of a name in the middle of its cell. */
+/** Whether two words are centred like the lines of a name in a table cell. */
 const isCentred = ({ box: one }: Word, { box: other }: Word) =>
   Math.abs(one.x + one.width / 2 - other.x - other.width / 2) < one.height * 0.4
 
-/** Where a holding begins. */
+/** The start of a holding in the picture. */
 export interface Start {
   name: string
   code?: string
-  /** The words that the name and the code take. */
+  /** The words that belong to the name and the code. */
   words: Word[]
 }
 
-/** A name with its code, or one with figures in a table or below it. `words` are still free. */
+/** Recognises a name with its code, or one with figures beside or below it. `words` are those not assigned yet. */
 export function startAt(word: Word, words: Word[], heading: Word | undefined): Start | undefined {
   const within = codeIn(word.text)
   const name = within && !word.figure ? nameBeside(word.text) : word.text
@@ -68,14 +68,14 @@ export function startAt(word: Word, words: Word[], heading: Word | undefined): S
   return isInTable || hasLabels || findNamed(start) ? start : undefined
 }
 
-/** A ticker stands for itself where nothing names it. */
+/** A ticker without a name nearby is used as the name. */
 function tickerAt(word: Word, code: string, words: Word[]): Start | undefined {
   const isNamed = words.some((one) => isName(one) && (isBelow(one, word, 1.2) || isBeside(one, word)))
   const isTicker = !isNamed && withCode(code).length > 0 && /^[A-Z]/.test(code)
   return isTicker ? { name: code, code, words: [word] } : undefined
 }
 
-/** A long name goes on in the next lines, unless the first one alone is known. */
+/** A long name continues on the next lines, unless the first line is a known name. */
 function wholeName(word: Word, name: string, words: Word[]): Start {
   const lines = [word]
   const goesOn = (one: Word) =>
@@ -95,7 +95,7 @@ function wholeName(word: Word, name: string, words: Word[]): Start {
   return isOnlyFirst ? { name, words: [word] } : { name: whole, words: lines }
 }
 
-/** The code stands below the name or beside it, else above it. */
+/** The code is below or beside the name, or else above it. */
 function codeFor(start: Start, words: Word[], heading: Word | undefined): Word | undefined {
   const first = start.words[0]!
   const last = start.words.at(-1)!
@@ -110,7 +110,7 @@ function codeFor(start: Start, words: Word[], heading: Word | undefined): Word |
   )
 }
 
-/** Units below a name have as many digits as a code. */
+/** A quantity below a name may have as many digits as a code. */
 function isCode(word: Word, words: Word[], heading: Word | undefined): boolean {
   const code = codeIn(word.text)
   const isFigureOf = (label: Word) =>

@@ -1,7 +1,7 @@
 import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { readWrittenNumber } from './written'
 
-/** What the columns of holdings are called, in the words of different platforms; the surest name comes first. */
+/** The column names of different platforms, the most specific first. */
 const columns = {
   code: ['基金代码', '产品代码', '证券代码', '代码'],
   name: ['基金名称', '产品名称', '基金简称', '证券名称', '名称', '资产'],
@@ -15,22 +15,25 @@ const columns = {
 }
 type Column = keyof typeof columns
 
-/** One line of the table, asked by what its columns mean. */
+/** Returns the text of a cell by the meaning of its column. */
 export type Cells = (column: Column) => string
 
-/** Names of columns come with line breaks, and with their units in brackets. Begun at once, a long cell takes no time. */
+/**
+ * Removes line breaks and a unit in brackets from a column name. The regular expression is anchored, so that it is
+ * fast for long cells.
+ */
 export const plainName = (cell: string) => cell.replace(/\s/g, '').replace(/^([^（(]*)[（(].*[)）]$/, '$1')
 const isCodeName = (cell: string) => columns.code.includes(plainName(cell))
 
-/** Without what keeps a spreadsheet from taking a code for a number, as in '000834 or ="000834". */
+/** Removes what marks a code as text in a spreadsheet, as in '000834 or ="000834". */
 export const bareCode = (cell: string) => cell.trim().replace(/^(?:'|="?)|"$/g, '')
-/** Platforms write codes with or without leading zeros, some with the market behind them. */
+/** Codes may lack leading zeros, or end with their market. */
 export const readCode = (cell: string) =>
   /^(\d{1,6})(?:\.(?:OF|SZ|SH))?$/i.exec(bareCode(cell))?.[1]?.padStart(6, '0')
 
 const headOf = (sheet: SheetRows) => sheet.find((row) => row.some(isCodeName))
 
-/** Trades have codes and units, too, and each would be taken for a holding. */
+/** Lists of trades contain codes and quantities, too, but aren't holdings. */
 function tellsTrades(sheet: SheetRows): boolean {
   const places = (headOf(sheet) ?? []).flatMap((cell, place) =>
     /类型|方向|买卖|业务/.test(cell) ? place : [],
@@ -39,9 +42,9 @@ function tellsTrades(sheet: SheetRows): boolean {
 }
 
 /**
- * The lines below the headings of the first sheet that names a column of codes, and of those that go on with the same
- * ones, as where each sales institution has a sheet: others tell the same holdings in another way. Nothing where no sheet
- * names such a column.
+ * Returns the rows below the heading of the first sheet with a column of codes, and of all sheets with the same
+ * heading, e.g. one per platform. Other sheets contain the same holdings in another form. Undefined if no sheet has
+ * such a column.
  */
 export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
   const heads = sheets.map((sheet) => headOf(sheet)?.map(plainName).join('|'))
@@ -51,7 +54,7 @@ export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
   return sheets.filter((_, place) => heads[place] === head).flatMap(readLines)
 }
 
-/** Headings may stand in any order, below other lines, and in two lines where some are grouped. */
+/** The columns may be in any order, below other lines. Grouped columns have a heading of two lines. */
 function readLines(rows: SheetRows): Cells[] {
   const first = rows.findIndex((row) => row.some(isCodeName))
   const codeColumn = rows[first]!.findIndex(isCodeName)
@@ -61,7 +64,7 @@ function readLines(rows: SheetRows): Cells[] {
     (row) => readCode(row[codeColumn] ?? '') || row.some(isNumber) || row.every((cell) => !cell),
   )
   const last = first + (headLines < 0 ? lines.length : headLines)
-  // The line of the codes counts most, then those below it, which tell more than a group above.
+  // The line with the code column comes first, then those below it, which are more specific than a group above.
   const heads = [...rows.slice(first, last + 1), ...rows.slice(Math.max(0, first - 1), first)]
   const placeOf = (names: string[]) => {
     for (const name of names) {

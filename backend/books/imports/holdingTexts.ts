@@ -10,11 +10,14 @@ export interface ReadHolding {
   code?: string
   currency?: string
   facts: Partial<Record<Fact, Figure>>
-  /** An amount beside the name without a word: what all of it is worth, or one of it. */
+  /** An unlabelled amount beside the name: the total value or the price. */
   amount?: Figure
 }
 
-/** Worth less units times cost is the profit, as exactly as they were written; brokers count fees into one of them. */
+/**
+ * Whether value minus quantity times cost is the profit, within the rounding of the numbers. Brokers include fees in
+ * one of them.
+ */
 export function provesProfit(
   { units, worth, cost, profit }: ReadHolding['facts'],
   fees = 0.002,
@@ -27,7 +30,7 @@ export function provesProfit(
   return isProduct(units, cost, paid)
 }
 
-/** The figures of a row by their labels, and those that have none. */
+/** The labelled figures of a row, and the unlabelled ones. */
 function figuresIn(words: Word[], heads: Word[]) {
   const facts: ReadHolding['facts'] = {}
   const unnamed: Figure[] = []
@@ -42,7 +45,7 @@ function figuresIn(words: Word[], heads: Word[]) {
   return { facts, unnamed }
 }
 
-/** The worth often stands beside the name without a word, and the profit: the other figures tell which they are. */
+/** Value and profit are often unlabelled. Identifies them with the help of the other figures. */
 function withProved(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding['facts'] {
   const { units, price } = facts
   const worth = facts.worth ?? (units && price && unnamed.find((figure) => isProduct(units, price, figure)))
@@ -51,7 +54,7 @@ function withProved(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding
   return profits.length === 1 ? { ...known, profit: profits[0] } : known
 }
 
-/** The one amount without a label that stands between the first and the last line of a name. */
+/** The only unlabelled amount between the first and the last line of a name. */
 function amountBeside({ words }: Start, row: Word[], unnamed: Figure[]): Figure | undefined {
   const above = words[0]!
   const below = words.at(-1)!
@@ -80,7 +83,7 @@ function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   }
 }
 
-/** Why a picture is no list of holdings; the app has a word for each. */
+/** Why a picture isn't a list of holdings. The app has a message for each reason. */
 export type RejectReason = 'trade_record' | 'watchlist' | 'total_assets' | 'chart' | 'not_holdings' | 'empty'
 
 function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
@@ -94,21 +97,21 @@ function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
   return 'not_holdings'
 }
 
-/** Something bought or sold, with its size. */
+/** A purchase or sale with its size. */
 const dealt = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
 
 const dealings = /买入|卖出|申购|赎回|定投|红利再投|现金分红|\b(buy|bought|sell|sold|dividend)\b/i
-/** Every list of holdings has one of these words. */
+/** Every list of holdings contains one of these words. */
 const held = /持[仓有股]|市值|盈亏?|成本|收益|资产|positions?|holdings?|portfolio|value|cost|gain|p&l/i
 
 interface ReadPicture {
   holdings: ReadHolding[]
   reason?: RejectReason
-  /** The headings of its table, which the next picture of a long list lacks. */
+  /** The headings of its table. In screenshots of a long list, only the first one has them. */
   heads: Word[]
 }
 
-/** The headings of the list: those that name a column of names, else the last ones above the first name. */
+/** The headings of the list: those with a column of names, or else the last ones above the first name. */
 function tableHeads(words: Word[]): Word[] {
   const headings = headingsIn(words, (word) => labelsOf(word).length > 0)
   const named = headings.find((heading) => heading.some((word) => labelsOf(word)[0] === 'name'))
@@ -116,7 +119,7 @@ function tableHeads(words: Word[]): Word[] {
   if (named || !first) return named ?? []
   const above =
     headings.filter((heading) => heading.every((word) => middle(word) < middle(first))).at(-1) ?? []
-  // Figures below them are the account's.
+  // Numbers between the headings and the first name belong to the account's totals.
   const hasFiguresBelow = words.some(
     (one) => isCell(one) && middle(one) < first.box.y && above.some((head) => middle(head) < middle(one)),
   )
@@ -148,7 +151,7 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
     (!held.test(all) && dealings.test(all) && /20\d\d[-/.年]\d{1,2}[-/.月]\d/.test(all))
   const hasFigures = ({ facts, amount }: ReadHolding) =>
     facts.units || facts.worth || facts.cost || (amount && facts.profit)
-  // One whose figures couldn't be read is to be completed; a name that stands there twice isn't.
+  // Keep holdings without readable figures, for the user to complete, unless the name is only a repetition.
   const holdings = rows.filter(
     (row) =>
       hasFigures(row) ||
@@ -166,7 +169,10 @@ const isSame = (one: ReadHolding, other: ReadHolding) =>
     return known === undefined || read === undefined || known === read
   })
 
-/** The holdings of some pictures. Those of one long list overlap, and a row that one cuts off is whole in the next. */
+/**
+ * Reads the holdings in several pictures. Screenshots of a long list overlap: a row that is cut off in one is
+ * complete in the next.
+ */
 export function readHoldingTexts(pictures: PlacedText[][]): {
   holdings: ReadHolding[]
   reason?: RejectReason

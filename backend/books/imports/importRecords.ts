@@ -27,13 +27,15 @@ export function beginImport(
   return record
 }
 
-/** A file is read at once; what was found in it stands on one page, and nobody can go on with it later. */
+/**
+ * The import of a file can't be continued later, so one that was started but not confirmed is reported as abandoned.
+ */
 export function importRecord({ digest: _digest, ...record }: StoredImport): ImportRecord {
   const isLeft = record.source === 'e_account' && record.status === 'parsing'
   return isLeft ? { ...record, status: 'abandoned' } : record
 }
 
-/** What the user has of an asset already: in the portfolio that takes the import, or else in another one. */
+/** The user's existing holding of an asset: in the target portfolio, or else in another one. */
 export function heldAlready(same: Holding[], portfolioId: unknown) {
   const held = same.find(({ portfolio_id }) => portfolio_id === portfolioId) ?? same[0]
   return {
@@ -43,14 +45,14 @@ export function heldAlready(same: Holding[], portfolioId: unknown) {
   }
 }
 
-/** Makes holdings of the confirmed rows, each by itself: one that can't be made doesn't stop the others. */
+/** Creates holdings from the confirmed rows. If one fails, the others are still created. */
 export function confirmImport(account: Account, body: Body): ImportConfirmResult {
   const known = account.get('import_records', body.import_record_id) ?? fail(404, '导入记录不存在')
   if (known.status === 'completed') fail(409, '这次导入已经完成，请重新选择文件')
   const results: NonNullable<ImportConfirmResult['results']> = []
   const failed: NonNullable<ImportRecord['failed_codes']> = []
   let skipped_count = 0
-  // A file may name a fund once for each platform: only what was there before is there already.
+  // A file may contain the same fund once per platform, so only holdings from before the import count as existing.
   const placeOf = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
   const held = new Set(account.book.holdings().map((holding) => placeOf({ ...holding })))
   const rows = readRecords(body.items, '持仓')
@@ -75,7 +77,7 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
     skipped_count,
     failed_count: failed.length,
   }
-  // What the file itself held back failed, too.
+  // Includes the rows that couldn't be read.
   const failed_codes = [...(known.failed_codes ?? []), ...failed]
   const completed = { status: 'completed', completed_at: timeInChina(account.clock.now()), failed_codes }
   const failed_count = failed_codes.length
@@ -84,13 +86,13 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
     ...counts,
     ...completed,
     failed_count,
-    // What wasn't chosen was skipped, too.
+    // Includes the rows that weren't selected.
     skipped_count: (known.total_count ?? 0) - counts.imported_count - failed_count,
   })
   return { ...counts, results }
 }
 
-/** As it was read, or what the holding's profit leaves of its worth. */
+/** The cost in the picture, or else calculated from value and profit. */
 function readCost(row: Body, quantity: number): number | undefined {
   const cost = readNumber(row.cost_price, '成本价')
   const profit = readNumber(row.holding_pnl, '持仓收益')
@@ -99,7 +101,7 @@ function readCost(row: Body, quantity: number): number | undefined {
   return Math.max(0, round((worth - profit) / quantity, 4))
 }
 
-/** Tells apart what one portfolio holds of a fund at several places, like the names that users give. */
+/** A name that distinguishes holdings of the same fund on different platforms. */
 function nameWithPlace(row: Body): string {
   const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
   return org && `${org}-${readText(row.name, '名称')}`

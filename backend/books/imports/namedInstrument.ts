@@ -2,7 +2,7 @@ import { instruments, type Instrument } from '../../market/instruments'
 import { newestPrice } from '../../market/prices'
 import { isFarFrom } from '../../pictures/words'
 
-/** An asset as people and their apps write it. */
+/** An asset as named by users and platforms. */
 export interface Named {
   name: string
   code?: string
@@ -12,7 +12,10 @@ const plain = (name: string) => name.toLowerCase().replace(/[\s()\[\]·.…]/g, 
 const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].filter(Boolean).map(plain)
 const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
 
-/** One wrong digit would be another asset, so the name has to have something of it. */
+/**
+ * Whether the name has something in common with the asset's. Otherwise, a misread digit in the code would lead to
+ * another asset.
+ */
 function resembles(instrument: Instrument, name: string): boolean {
   const read = plain(name)
   const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, place) =>
@@ -28,17 +31,17 @@ interface Priced extends Named {
   nav?: number | null
 }
 
-/** Funds have numbers like those of shares, and words of their names: only the price tells them apart then. */
+/** Funds and shares may have the same code and similar names, so the price is compared, too. */
 export const isMeant = (instrument: Instrument, { name, nav }: Priced, today: string) =>
   resembles(instrument, name) && !(nav && isFarFrom(nav, newestPrice(instrument, today).price))
 
-/** What is traded on an exchange under this code, from which a spreadsheet may have taken the leading zeros. */
+/** The exchange-traded asset with this code. Spreadsheets may have removed leading zeros. */
 export const findTraded = (told: Priced & { code: string }, today: string) =>
   [0, 5, 6]
     .flatMap((length) => withCode(told.code.padStart(length, '0')))
     .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || isMeant(one, told, today)))
 
-/** By the code, else by the name, which may be cut. Which class of a fund's shares it is, is never guessed. */
+/** Finds an asset by its code, or else by its name, which may be cut off. A fund's share class is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
   const coded = code ? withCode(code).filter((one) => name === code || resembles(one, name)) : []
   if (coded.length) return coded[0]
@@ -46,7 +49,7 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   const exact = instruments.filter((one) => namesOf(one).includes(read))
   if (exact.length) return exact[0]
   if (read.length < 4) return undefined
-  // Its code may stand before it in the same text.
+  // The text may start with the code.
   const ending = instruments.filter((one) =>
     namesOf(one).some((known) => known.length > 5 && read.endsWith(known)),
   )
@@ -56,12 +59,12 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   )
   const isCutShort = (one: Instrument) =>
     namesOf(one).some((known) => known.startsWith(read) && !/[a-e]$/.test(known))
-  // One fund may be traded in two ways.
+  // The same fund may exist on and off the exchange.
   const isOne = begun.every(({ code }) => code === begun[0]!.code)
   if (isOne && begun[0] && isCutShort(begun[0])) return begun[0]
   return begun.length ? 'ambiguous' : undefined
 }
 
-/** Whether a name that is cut or lacks its class may mean this asset. */
+/** Whether a name that is cut off or lacks the share class may be this asset's. */
 export const mayBe = (instrument: Instrument, name: string) =>
   plain(name).length >= 4 && namesOf(instrument).some((known) => known.startsWith(withoutClass(plain(name))))

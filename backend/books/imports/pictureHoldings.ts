@@ -22,7 +22,7 @@ const refusals: Record<RejectReason, string> = {
   empty: '图片里的持仓是空的',
 }
 
-/** The holdings that the texts of some pictures tell, each with what it still needs. */
+/** Reads the holdings in pictures, with what is still missing for each. */
 export function readHoldingPictures(
   account: Account,
   body: Body,
@@ -31,7 +31,7 @@ export function readHoldingPictures(
 ): VisionParseResult {
   const { holdings, reason } = readHoldingTexts(pictures)
   const note = (found: Pick<StoredImport, 'total_count' | 'status'>) => {
-    // Where an answer was lost, the same pictures are sent again.
+    // If the response was lost, the app sends the same pictures again.
     const digest = createHash('sha256').update(String(body.image_keys)).digest('hex')
     const isSame = (one: StoredImport) => one.digest === digest && one.status !== 'completed'
     const id = account.list('import_records').find(isSame)?.id ?? account.newId()
@@ -39,7 +39,8 @@ export function readHoldingPictures(
     return beginImport(account, { id, source: 'vision_screenshot', file_name, digest, ...found })
   }
   if (reason) {
-    // Whoever left meanwhile looks for it in the history. What a refused call writes itself is taken back.
+    // The user may have left the page and look for the import in the history. Stored later, as the writes of a
+    // rejected request are rolled back.
     queueMicrotask(() => note({ total_count: 0, status: 'failed' }))
     throw new ApiError(422, refusals[reason], undefined, { 'x-vision-reject': reason })
   }
@@ -73,7 +74,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
   const instrument = found === 'ambiguous' ? undefined : found
   const currency = instrument?.currency ?? read.currency ?? 'CNY'
   const facts = Object.fromEntries(
-    // A worth in another currency isn't the holding's own.
+    // Ignore amounts in another currency.
     Object.entries(withWorth(read, instrument, today)).filter(
       ([, figure]) => !figure.currency || figure.currency === currency,
     ),
@@ -107,7 +108,10 @@ function rowState(instrument: Instrument | undefined, { quantity, amount }: Retu
   return amount ? 'ready' : 'need_amount'
 }
 
-/** An amount without a word is the worth if, by the market, it is that of the units, or can't be the price of one. */
+/**
+ * An unlabelled amount is the total value if it fits the quantity and the market price, or can't be the price of one
+ * unit.
+ */
 function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | undefined, today: string) {
   const price = instrument && latestQuote(instrument, today).price
   if (!amount || !price) return facts
@@ -120,11 +124,11 @@ function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | unde
 
 const valueOf = (figure: Figure | undefined) => figure?.value ?? null
 
-/** Figures prove each other: what the others speak against isn't taken. */
+/** Drops figures that contradict the others. */
 function withoutRefuted(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
   const { units, worth } = read
   const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
-  // Some tell what the whole position cost.
+  // Some platforms show the cost of the whole position.
   const cost = read.cost && unitPrice && read.cost.value > unitPrice * 20 ? undefined : read.cost
 
   const isWorthProved = units && price && worth && isProduct(units, price, worth)
@@ -141,7 +145,7 @@ function withoutRefuted(read: ReadHolding['facts'], price: Figure | undefined, q
   }
 }
 
-/** What a row tells of a holding. No figure is made up but the units of a fund, and those are marked. */
+/** The figures of a holding. Only the quantity of a fund may be calculated, and is marked as such. */
 function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undefined, today: string) {
   const quote = instrument && latestQuote(instrument, today)
   const isCash = instrument && isMoneyMarketFund(instrument)
@@ -160,7 +164,7 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
     cumulative_pnl: valueOf(read.total),
     confidence: isProved ? 'high' : 'medium',
   }
-  // Apps of funds show no units: they follow from the worth, and the user is asked to check them.
+  // Fund apps don't show the quantity. It is calculated from the value, and the user is asked to check it.
   const isOffExchangeFund = instrument?.type === 'fund' && !instrument.exchangeTraded
   if (read.units || !market_value || !quote || !isOffExchangeFund) return known
   const nav = price?.value ?? quote.price

@@ -1,7 +1,7 @@
 import { isDate, shiftDays } from '../../../src/api/days'
 import { readFigure } from '../../../src/api/numbers'
 
-/** Signs in full width are the same signs, and longer dashes the same dash. */
+/** Converts full-width characters and long dashes to normal ones. */
 const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
@@ -12,12 +12,14 @@ const plain = (text: string) =>
 const currency = /^([-+]?)(?:HK\$|US\$|[¥￥$€£]|CNY|RMB|HKD|USD)/i
 const unit = /(?:元|份|股|CNY|HKD|USD|港元|美元)$/i
 
-/** A number as people and their platforms write it, such as "¥1,234.50元"; whole, or not at all. */
+/**
+ * Parses a number as written by users and platforms, e.g. "¥1,234.50元". Undefined unless the whole text is a number.
+ */
 export function readWrittenNumber(text: string): number | undefined {
   const whole = plain(text).replaceAll(' ', '')
   const inner = /^\((.+)\)$/.exec(whole)?.[1]
   const bare = (inner ?? whole).replace(currency, '$1').replace(unit, '')
-  // Accountants put what is less than nothing in brackets.
+  // In accounting, brackets mean a negative number.
   if (inner !== undefined && !/^\d/.test(bare)) return undefined
   const grouped = /^[-+]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(bare)
   const number = readFigure(grouped ? bare.replaceAll(',', '') : bare)
@@ -25,8 +27,8 @@ export function readWrittenNumber(text: string): number | undefined {
 }
 
 /**
- * Some pictures have no room between a day and its hour. "2026-12-249:31" is of the 24th; "2026-12-219:31" may be of the 2nd
- * or of the 21st, and tells neither day nor hour.
+ * Inserts the missing space between a date and a time. "2026-12-249:31" can only be the 24th. "2026-12-219:31" may be
+ * the 2nd or the 21st, so it contains no valid date.
  */
 export const withHourApart = (text: string): string =>
   text.replace(/((?:\d{4}[-/.])?\d{1,2}[-/.])(\d)(\d)(\d)(?=:\d\d)/g, (_, month, one, two, three) => {
@@ -37,18 +39,18 @@ export const withHourApart = (text: string): string =>
     return readings.length === 1 ? month + readings[0]!.join(' ') : ''
   })
 
-/** The time of day in a text, the last one of several; none where it may be of either half of the day. */
+/** The last time in a text. Undefined if it uses a 12-hour clock. */
 export function readWrittenTime(text: string): string | undefined {
   if (/\d ?[ap]m\b|[上下]午/i.test(text)) return undefined
   const times = withHourApart(plain(text)).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
   return times?.at(-1)!.replace(/^\d:/, '0$&')
 }
 
-/** Spreadsheets count days since the last one of 1899; these stand for 2000 to 2099. */
+/** Spreadsheets store dates as the number of days since 1899-12-30. These are the years 2000 to 2099. */
 const firstDayNumber = 36_526
 const lastDayNumber = 73_050
 
-/** The day of a date as people and their platforms write it, with or without a time behind it. */
+/** Parses a date as written by users and platforms, with or without a time. */
 export function readWrittenDate(text: string): string | undefined {
   const whole = withHourApart(plain(text))
   const number = /^\d{5}(\.\d+)?$/.test(whole) ? Math.floor(Number(whole)) : 0

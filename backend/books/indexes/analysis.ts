@@ -23,14 +23,14 @@ type Named = Pick<IndexTrade, 'asset_id' | 'asset_name' | 'code' | 'portfolio_na
 
 interface Trades {
   trades: IndexTrade[]
-  /** The same with the money that really moved: a sale brings what is left after its fee. */
+  /** The same trades with the amounts actually paid or received, fees included. */
   moved: IndexTrade[]
 }
 
-/** By the entries of a holding, which are listed anew when one of them changes. */
+/** A cache by the holding's list of entries, which is replaced when one changes. */
 const kept = new WeakMap<object, Trades & { about: string }>()
 
-/** The buys and sells of a holding up to today, oldest first. */
+/** The purchases and sales of a holding up to today, oldest first. */
 function tradesOf(
   { book, today }: Account,
   index: Index,
@@ -76,7 +76,7 @@ function tradesOf(
   return found
 }
 
-/** What counts for an index, each with its trades. */
+/** The holdings assigned to an index, with their trades. */
 function countedFor(account: Account, index: Index, holdings: Holding[], currency: string) {
   const { book, today } = account
   const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
@@ -127,7 +127,7 @@ function profitsOf(
   }
 }
 
-/** One index as the user holds it, from the trades of all that counts for it. */
+/** The user's investment in one index, from the trades of all assigned holdings. */
 export function indexAnalysis(account: Account, index: Index, range = '1y'): IndexAnalysis {
   const { book, today } = account
   const currency = mainCurrency(account)

@@ -3,7 +3,7 @@ import { round } from '../../../src/api/numbers'
 
 type Traded = Pick<IndexTrade, 'direction' | 'amount' | 'point'>
 
-/** Money in, less money out. */
+/** Purchases minus sales. */
 export function investedBy<Key extends string>(
   trades: ({ direction: IndexTrade['direction'] } & Record<Key, number>)[],
   key: Key,
@@ -13,14 +13,17 @@ export function investedBy<Key extends string>(
   return round(sum, 2)
 }
 
-/** Points bought with that money, less points sold. */
+/** Index units: each amount divided by the index level on its day; purchases minus sales. */
 function unitsOf(trades: Traded[]): number {
   let sum = 0
   for (const { direction, amount, point } of trades) sum += (direction === 'buy' ? amount : -amount) / point!
   return sum
 }
 
-/** Why a holding that is still held has no cost point; null where it has sold more points than it bought. */
+/**
+ * Why a current holding isn't included in the average purchase level. Null if it has sold more index units than it
+ * bought; undefined if it is included.
+ */
 function reasonOf(trades: Traded[]): CostExcludedReason | null | undefined {
   if (!trades.some(({ direction }) => direction === 'buy')) return 'no_buy'
   if (investedBy(trades, 'amount') <= 0) return 'net_sell'
@@ -28,13 +31,13 @@ function reasonOf(trades: Traded[]): CostExcludedReason | null | undefined {
   return unitsOf(trades) > 0 ? undefined : null
 }
 
-/** Undefined when the holding is part of the cost point. */
+/** Undefined if the holding is included. */
 export const excludedBecause = (trades: Traded[], isCleared: boolean) =>
   isCleared ? 'cleared' : reasonOf(trades)
 
 /**
- * The average level at which an index was bought through all holdings that are part of it. What a sale brought is taken
- * off, so that profits lower the cost: money in less money out, over points bought less points sold.
+ * The average index level of the user's purchases. Sales reduce it if they were profitable: net investment divided by
+ * net index units.
  */
 export function costPoint(trades: Traded[]): number | null {
   const units = unitsOf(trades)

@@ -8,7 +8,7 @@ import { isBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 
-/** Which holdings count for which index: each for the one that its fund tracks, unless the user says otherwise. */
+/** Which holdings are assigned to which index: by default, to the one that their fund tracks. */
 
 export const requireIndex = (code: unknown): Index =>
   findIndex(String(code)) ?? fail(404, '该指数不存在或暂不支持')
@@ -21,11 +21,11 @@ function trackedBy({ system_asset_id }: Holding): Index | undefined {
 export const indexOfHolding = (holding: Holding): Index | undefined =>
   holding.index_code === undefined ? trackedBy(holding) : findIndex(holding.index_code)
 
-/** In the user's own order. */
+/** In the user's order. */
 export const membersOf = (account: Account, index: Index): Holding[] =>
   arrangedHoldings(account).filter((holding) => indexOfHolding(holding) === index)
 
-/** A choice that agrees with what the fund tracks is none. */
+/** A choice that equals the default isn't stored. */
 function choose(account: Account, holding: Holding, index: Index | undefined) {
   const index_code = trackedBy(holding) === index ? undefined : (index?.code ?? '')
   account.book.saveHolding({ ...holding, index_code })
@@ -42,7 +42,7 @@ export function setMembers(account: Account, index: Index, ids: unknown): void {
     const counts = indexOfHolding(holding) === index
     if (counts === wanted.has(holding.id)) continue
     const tracked = trackedBy(holding)
-    // What was only put here goes back to the index that it tracks.
+    // A holding that is removed from this index returns to the one that its fund tracks.
     choose(account, holding, !counts ? index : tracked === index ? undefined : tracked)
   }
 }
@@ -74,7 +74,7 @@ export function candidatesFor(account: Account, index: Index): IndexCandidate[] 
       bound_index_code: bound?.code ?? '',
       bound_index_name: bound?.shortName ?? '',
       has_buy: entries.some(({ type }) => type === 'buy'),
-      // What was counted or put right tells of trades that nobody has recorded.
+      // Baselines and adjustments indicate trades that aren't recorded.
       possibly_incomplete:
         !holding.flows_confirmed_at &&
         entries.some((entry) => isBaseline(entry) || entry.type === 'adjustment'),

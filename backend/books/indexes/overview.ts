@@ -82,7 +82,7 @@ export function changeView(account: Account, index: Index, body: Body): StoredIn
   return changed
 }
 
-/** Those that aren't named come behind, the largest holding first. */
+/** Indexes that aren't in the list come last, the largest holding first. */
 export function orderIndexes(account: Account, codes: unknown): void {
   const order = Array.isArray(codes) ? codes.map((code) => requireIndex(code).code) : []
   for (const index of indexes) {

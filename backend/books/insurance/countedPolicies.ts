@@ -2,7 +2,7 @@ import { dayInChina, shiftDays } from '../../../src/api/days'
 import type { Account } from '../../accounts/account'
 import type { OtherAsset } from '../otherAsset'
 
-/** The cash values that the user counts as assets. A cover that ends takes its cash value along. */
+/** The cash values that are included in total assets. A policy whose cover has ended has none. */
 export const countedPolicies = (account: Account): OtherAsset[] =>
   account
     .list('policies')

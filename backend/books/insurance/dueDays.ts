@@ -7,9 +7,8 @@ import { groupBy } from '../groupBy'
 import { isPremium } from './policyBook'
 
 /**
- * The day on which a premium is due: one period after the day that the user typed for each that was recorded since, in
- * whatever order they came and go. `later` looks so many periods further. Where the months are too short for its day
- * it is their last one.
+ * The next due date: the date that the user typed, plus one period for each premium recorded since. `later` adds
+ * further periods. If a month is too short for the day, its last day is used.
  */
 export function dueDay(policy: StoredPolicy, payments: StoredPayment[], later = 0): string | null {
   const { next_payment_date: typed, premium_frequency, effective_date } = policy
@@ -21,13 +20,16 @@ export function dueDay(policy: StoredPolicy, payments: StoredPayment[], later = 
   return shiftMonths(typed, periods * premiumInterval[premium_frequency], periods ? ownDay : day)
 }
 
-/** A premium is paid some days before or after it is due; what was paid half a period earlier was an earlier one. */
+/**
+ * Whether a payment belongs to the typed due date or a later one. Premiums are paid some days early or late; more
+ * than half a period early means an earlier premium.
+ */
 export const isDueBy = (
   { next_payment_date: typed, premium_frequency }: StoredPolicy,
   paidOn: string,
 ): boolean => typed !== null && paidOn > shiftDays(typed, -premiumInterval[premium_frequency] * 15)
 
-/** Each day of a time on which a premium falls due, also while those before it are not on record. */
+/** The due dates in a period, including those after an unpaid premium. */
 export function premiumsDue(account: Account, from: string, to: string) {
   const payments = groupBy(account.list('policy_payments'), ({ policy_id }) => policy_id)
   return account.list('policies').flatMap((policy) => {
@@ -46,12 +48,12 @@ export function premiumsDue(account: Account, from: string, to: string) {
   })
 }
 
-/** As premiums were kept while each moved the due day of its policy. */
+/** The former format of a payment, which stored how it changed the policy's due date. */
 interface MovingPayment extends Omit<StoredPayment, 'settles'> {
   moved: { from: string; to: string | null } | null
 }
 
-/** Takes the moves back to the day that the user typed, from which the due day is counted now. */
+/** Converts payments in the former format, and restores the due date that the user typed. */
 export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 'accountOf'>): void {
   const isMoving = (payment: object): payment is MovingPayment => 'moved' in payment
   const old = store.listAll<StoredPayment | MovingPayment>('policy_payments').filter(isMoving)

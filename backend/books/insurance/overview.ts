@@ -13,7 +13,7 @@ import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { inCny, nearDays, policyRecords, yearlyPremium } from './policyRecord'
 
-/** The totals of what is in force. */
+/** Totals of the active policies. */
 export function insuranceSummary(account: Account): InsuranceSummary {
   const { today } = account
   const inForce = policyRecords(account).filter(({ is_expired }) => !is_expired)
@@ -37,7 +37,7 @@ export function insuranceSummary(account: Account): InsuranceSummary {
   }
 }
 
-/** A premium that is overdue stays until it is paid. */
+/** An overdue premium stays in the list until it is paid. */
 function dueItems(policy: InsurancePolicy, today: string): PolicyDueItem[] {
   const { id: policy_id, name: policy_name, next_payment_date, days_to_payment } = policy
   const items: PolicyDueItem[] = []
@@ -53,7 +53,7 @@ function dueItems(policy: InsurancePolicy, today: string): PolicyDueItem[] {
   return items
 }
 
-/** What must be seen to first comes first; the others stay in the order in which they were entered. */
+/** The most urgent first; others keep the order in which they were entered. */
 const byUrgency = oldestFirst(
   ({ next_payment_date: due, is_soon_expiring, coverage_end_date: end }: InsurancePolicy) =>
     [due, is_soon_expiring ? end : null].filter(Boolean).sort()[0] ?? '9999',
@@ -78,7 +78,7 @@ type Grouping = Pick<PolicyGroup, 'key' | 'name' | 'policies'>[]
 
 const groupings: Record<PolicyListView, (policies: InsurancePolicy[]) => Grouping> = {
   all: (policies) => [{ key: 'all', name: '全部', policies }],
-  /** A policy stands under each of those whom it insures. */
+  /** A policy is listed under each insured person. */
   by_subject(policies) {
     const subjects = new Map(policies.flatMap(({ subjects }) => subjects.map((each) => [each.id, each.name])))
     const nobodys = policies.filter((policy) => !policy.subjects.length)

@@ -11,7 +11,7 @@ import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy } from './po
 const directions: CashFlowDirection[] = ['in', 'out']
 const types: CashFlowType[] = ['premium', 'annuity', 'dividend', 'surrender', 'other']
 
-/** Newest first; those of one day in the order in which they were recorded, the last one first. */
+/** Newest first, also within one day. */
 export function paymentRecords(account: Account, policyId: string): PolicyCashFlow[] {
   const { currency } = requirePolicy(account, policyId)
   return paymentsOf(account, policyId)
@@ -46,7 +46,7 @@ export function addPayment(account: Account, policyId: string, body: Body): void
 
 const mostAtOnce = 400
 
-/** Premiums of earlier years, entered together. */
+/** Records several earlier premiums. */
 export function addPremiums(account: Account, policyId: string, body: Body): void {
   const items = readRecords(body.items, '缴费记录')
   if (!items.length || items.length > mostAtOnce) fail(422, `一次可补录 1-${mostAtOnce} 期`)

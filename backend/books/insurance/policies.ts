@@ -37,7 +37,7 @@ function subjectsOf(account: Account, value: unknown): string[] {
   return ids
 }
 
-/** How the cover ends: by a day, by an age or never; a policy without a term may still name its last day. */
+/** How the cover ends: on a date, at an age or never. A policy without this field may still have an end date. */
 function readTerm(body: Body) {
   const term = body.coverage_term_type || (body.coverage_end_date ? 'fixed' : null)
   const coverage_term_type = term && oneOf(term, ['lifetime', 'fixed', 'to_age'], '保障期限')
@@ -53,7 +53,7 @@ function readTerm(body: Body) {
   }
 }
 
-/** Pure cover is worth nothing to who gives it up, and counts in no total. */
+/** A policy without cash value isn't included in any total. */
 function readWorth(account: Account, body: Body, before?: StoredPolicy) {
   if (body.category !== 'savings') return { worth: [], cash_value_date: null, counts_in_total: false }
   const known = before?.worth ?? []
@@ -62,12 +62,12 @@ function readWorth(account: Account, body: Body, before?: StoredPolicy) {
   const { today } = account
   const date = cash_value_date && cash_value_date < today ? cash_value_date : today
   const isKnown = value === valueOf(known) && cash_value_date === (before?.cash_value_date ?? null)
-  // What is said of a day replaces what was said of it and of later ones.
+  // A new value replaces those of the same and later dates.
   const worth = isKnown ? known : [...known.filter((day) => day.date < date), { date, value }]
   return { worth, cash_value_date, counts_in_total: body.counts_in_total === true && value > 0 }
 }
 
-/** A policy as a body describes it whole. */
+/** Validates a complete policy. */
 function readPolicy(account: Account, body: Body, before?: StoredPolicy): StoredPolicy {
   const name = readText(body.name, '保单名称', 255).trim()
   if (!name) fail(422, '请输入保单名称')
@@ -106,7 +106,7 @@ export function addPolicy(account: Account, body: Body): StoredPolicy {
   return policy
 }
 
-/** What the body leaves out stays as it is, and so does the due day that is shown, sent back. */
+/** Missing fields stay unchanged, and so does the due date if it is sent back as shown. */
 export function changePolicy(account: Account, id: string, body: Body): StoredPolicy {
   const before = requirePolicy(account, id)
   const payments = paymentsOf(account, id)
@@ -118,7 +118,7 @@ export function changePolicy(account: Account, id: string, body: Body): StoredPo
 
   const isTyped = 'next_payment_date' in body && wanted !== policyRecord(account, before).next_payment_date
   const due = isTyped ? wanted : dueDay(before, payments)
-  // A typed day begins a new count; where another frequency would move the day, one begins from where it stands.
+  // If the due date changes, the count of paid periods starts again from the new date.
   if (dueDay(policy, payments) !== due) {
     policy.next_payment_date = due
     for (const payment of payments) account.put('policy_payments', payment.id, { ...payment, settles: false })
@@ -127,7 +127,7 @@ export function changePolicy(account: Account, id: string, body: Body): StoredPo
   return policy
 }
 
-/** It stays on record; nothing more is due and nothing of it counts. */
+/** Marks a policy as surrendered. It stays in the list, without due dates and totals. */
 export function surrenderPolicy(account: Account, id: string): StoredPolicy {
   const before = requirePolicy(account, id)
   const policy = { ...before, surrendered_on: before.surrendered_on ?? account.today }
@@ -144,7 +144,7 @@ export function removePolicy(account: Account, id: string): void {
 
 const mostImported = 20
 
-/** One that is refused keeps no other from being stored. */
+/** If one policy is invalid, the others are still saved. */
 export function importPolicies(account: Account, body: Body): StoredPolicy[] {
   const items = readRecords(body.items, '保单')
   if (items.length > mostImported) fail(422, `一次最多导入 ${mostImported} 张保单`)

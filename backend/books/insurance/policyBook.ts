@@ -9,11 +9,11 @@ export const requirePolicy = (account: Account, id: unknown): StoredPolicy =>
 export const paymentsOf = (account: Account, policyId: string): StoredPayment[] =>
   account.list('policy_payments').filter(({ policy_id }) => policy_id === policyId)
 
-/** Only premiums that went out count as periods paid. */
+/** Only payments to the insurer count as paid periods. */
 export const isPremium = ({ flow_type, direction }: Pick<NewCashFlow, 'flow_type' | 'direction'>) =>
   flow_type === 'premium' && direction === 'out'
 
-/** By the end of its time or by a surrender. The last day of a cover still belongs to it. */
+/** Whether the cover has ended or the policy was surrendered. The end date is still covered. */
 export const hasEnded = (policy: StoredPolicy, today: string): boolean =>
   policy.surrendered_on !== null || (policy.coverage_end_date !== null && policy.coverage_end_date < today)
 
@@ -21,7 +21,7 @@ export const valueOf = (worth: DayWorth[]): number => worth.at(-1)?.value ?? 0
 
 export function refuseTooManyPeriods(policy: StoredPolicy, paid: number): void {
   const total = periodsOf(policy.premium_frequency, policy.payment_years)
-  // A single premium has no years that could be changed.
+  // A single premium has no payment years.
   const limit = policy.premium_frequency === 'single' ? '缴费方式' : '缴费年限'
   if (total !== null && paid > total) fail(422, `已缴期数不能超过 ${total} 期，可先修改${limit}`)
 }

@@ -13,10 +13,10 @@ import { groupBy } from '../groupBy'
 import { dueDay } from './dueDays'
 import { hasEnded, isPremium, valueOf } from './policyBook'
 
-/** So many days ahead an end or a payment is told. */
+/** How many days in advance due dates and ends of cover are announced. */
 export const nearDays = 30
 
-/** What the records of all policies share, read once for a list. */
+/** Data that all records share, read once per list. */
 interface Sources {
   today: string
   payments: Map<string, StoredPayment[]>
@@ -64,13 +64,13 @@ function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: So
   }
 }
 
-/** How far the premiums are paid. Once some are on record they are what was paid; before, the user's own number is. */
+/** The progress of the premiums. If premiums are recorded, they are counted; otherwise, the user's number is used. */
 function followPlan(policy: StoredPolicy, premiums: StoredPayment[], isOver: boolean) {
   const { premium_amount: premium, premium_frequency, payment_years } = policy
   const paid_periods = premiums.length || policy.paid_periods
   const total_periods = periodsOf(premium_frequency, payment_years)
   const is_paid_off = total_periods !== null && paid_periods >= total_periods
-  // Of a cover that has ended nothing more is due.
+  // After the end of the cover, no premiums are due.
   const remaining_periods =
     total_periods === null || isOver ? null : Math.max(0, total_periods - paid_periods)
   const of = (periods: number | null) =>
@@ -86,13 +86,13 @@ function followPlan(policy: StoredPolicy, premiums: StoredPayment[], isOver: boo
   }
 }
 
-/** What a policy takes each year from now on; undefined when nobody entered it. */
+/** The annual premium from now on; undefined if unknown. */
 export function yearlyPremium(policy: InsurancePolicy): number | undefined {
   const { premium_frequency, premium_amount, is_paid_off, is_expired } = policy
   if (premium_frequency === 'single' || is_paid_off || is_expired) return 0
   return premium_amount === null ? undefined : premium_amount * (12 / premiumInterval[premium_frequency])
 }
 
-/** An amount of a policy in CNY. */
+/** Converts an amount to CNY. */
 export const inCny = (amount: number | null | undefined, { currency }: InsurancePolicy, today: string) =>
   round((amount ?? 0) * exchangeRate(currency, today), 2)

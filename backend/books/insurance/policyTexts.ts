@@ -11,8 +11,8 @@ import type { PlacedText } from '../../pictures/placedText'
 import { simplified } from '../../pictures/simplified'
 
 /**
- * What policies call their facts, in Chinese and in English. A longer word comes before those that are part of it. The
- * reader knows no traditional 險, 繳 and 額, and leaves them out.
+ * The labels on policies in Chinese and English; longer ones come before their parts. The text recognition doesn't
+ * know the traditional characters 險, 繳 and 額, and leaves them out.
  */
 const labels = {
   policy_no: /(电子)?(保险?)?(保单|保险单|合同)(编号|号码|号)|(policy|contract) ?(number|no\.?)/,
@@ -38,7 +38,7 @@ const labels = {
 }
 type Label = keyof typeof labels
 
-/** Signs in full width are the same signs; spaces, but those of names in Latin letters, are how a picture was set. */
+/** Converts full-width characters to normal ones, and removes spaces except between Latin words. */
 const plain = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
@@ -47,9 +47,9 @@ const plain = (text: string) =>
 
 interface Word extends PlacedText {
   label?: Label
-  /** What stands behind a label in the same text. */
+  /** The text after the label. */
   value: string
-  /** As the picture has it, where `text` is in simplified characters. */
+  /** The original text; `text` is in simplified characters. */
   written: string
 }
 
@@ -62,7 +62,7 @@ function readWord({ text, box }: PlacedText): Word {
       'i',
     ).exec(whole)
     const [sign, value = ''] = found?.slice(-2) ?? []
-    // "重疾保险产品名称" names nothing, and "保费豁免" is a cover.
+    // A label needs a value or a separator: "重疾保险产品名称" and "保费豁免" only start like one.
     if (found && (sign || !value || /^[\d¥$*]/.test(value)))
       return { text: whole, written, box, label, value: written.slice(written.length - value.length) }
   }
@@ -74,14 +74,14 @@ const isBeside = (one: Word, other: Word) =>
   Math.abs(middle(one) - middle(other)) < Math.min(one.box.height, other.box.height) * 0.6
 const byHeight = (one: Word, other: Word) => middle(one) - middle(other) || one.box.x - other.box.x
 
-/** Whether a text goes on in the line below. */
+/** Whether a text continues on the line below. */
 function goesOn({ box: above }: Word, { box: below }: Word): boolean {
   const gap = below.y - above.y - above.height
   const overlaps = below.x < above.x + above.width && below.x + below.width > above.x
   return overlaps && gap > -above.height / 2 && gap < Math.min(above.height, below.height) * 0.8
 }
 
-/** In the narrow cells of a printed table a label takes two lines. */
+/** Joins labels that take two lines in narrow table cells. */
 function joinLabels(words: Word[]): Word[] {
   const joined = [...words]
   for (const word of words) {
@@ -97,7 +97,7 @@ function joinLabels(words: Word[]): Word[] {
   return joined
 }
 
-/** What a label says of: the rest of its own text, else what stands right of it, else what stands below. */
+/** The value of a label if its own text has none: the text to the right, or else the text below. */
 function answersOf(word: Word, words: Word[]): Word[] {
   if (word.value) return []
   const { x, y, width, height } = word.box
@@ -116,7 +116,7 @@ function answersOf(word: Word, words: Word[]): Word[] {
   return [...lines, ...continued(lines.at(-1), words)]
 }
 
-/** The further lines of a long answer; a line beside a label is the answer to that. */
+/** The further lines of a long value. A line beside another label belongs to that one. */
 function continued(last: Word | undefined, words: Word[]): Word[] {
   const isFree = (word: Word) =>
     !word.label &&
@@ -125,7 +125,7 @@ function continued(last: Word | undefined, words: Word[]): Word[] {
   return next ? [next, ...continued(next, words)] : []
 }
 
-/** In this order: a cover against cancer for life is no life insurance. */
+/** The order matters, e.g. a cancer policy for life isn't life insurance. */
 const kinds: [PolicyType, RegExp][] = [
   ['vehicle', /车险|机动车|交强|车损|汽车/],
   ['ci', /重疾|危疾|重大疾病|疾病保险|防癌|恶性肿瘤/],
@@ -152,7 +152,7 @@ const company = /[\u4e00-\u9fa5]{2,12}?(人寿|财产|健康|养老)?保险(股�
 const insurance =
   /保险|重疾|医疗险|意外险|寿险|年金|车险|两全|万能|教育金|[\u4e00-\u9fa5]险(\(|$)|(保险?|保障|寿险?|储蓄|年金|危疾|医疗)计划|\b(insurance|plan|assurance)$/i
 
-/** The name of a product stands by itself above what is said of it; a rider comes with its main cover. */
+/** The product's name is a text of its own, above the details. Riders are ignored. */
 function titleOf({ text, written, label }: Word): string | undefined {
   const ending = /(电子)?(保险单|保单|合同)(\(.*\))?$/.exec(text)?.[0] ?? ''
   const name = text.slice(0, text.length - ending.length)
@@ -164,7 +164,7 @@ function titleOf({ text, written, label }: Word): string | undefined {
   return isName && !isOther ? written.slice(0, name.length) : undefined
 }
 
-/** A number is read whole or not at all. */
+/** Undefined unless the whole number is readable. */
 function readAmount(text: string): number | undefined {
   const [, whole, size] =
     /(?<![\d,.])((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?)(?![\d,.]*\d)(亿|万)?/.exec(text) ?? []
@@ -196,7 +196,7 @@ const currencyOf = (text: string): PolicyCurrency | undefined =>
 
 type Draft = Partial<PolicyPayload>
 
-/** "终身", "至70周岁", "1年", or the first and the last day. */
+/** Reads the cover, e.g. "终身", "至70周岁", "1年" or two dates. */
 function readCoverage(text: string, known: Draft): Draft {
   const [start, end] = datesIn(text)
   const from = start ? { effective_date: start } : {}
@@ -216,15 +216,15 @@ function readCoverage(text: string, known: Draft): Draft {
 interface Found {
   facts: Partial<Record<Label, string>>
   title?: string
-  /** All that was read, for what has no label. */
+  /** All texts, to find facts without a label. */
   texts: string[]
 }
 
 const isTotal = ({ text }: Word) => /合计|总/.test(text)
 
 /**
- * A policy lists its covers in a table, which isn't one of policies. The first cover is the main one, but for a car; what
- * all cost together stands below them.
+ * Removes the table of covers, which isn't a list of policies. The first cover is the main one, except for cars; the
+ * total premium is below the table.
  */
 function withoutCovers(words: Word[]): Word[] {
   const head = words.find(
@@ -251,7 +251,7 @@ function withoutCovers(words: Word[]): Word[] {
   })
 }
 
-/** One picture may show several policies below each other: a new one begins where something is said anew. */
+/** Splits a picture with several policies: a new one starts where a fact is repeated. */
 function split(words: Word[]): Found[] {
   const policies: Found[] = []
   let current: Found | undefined
@@ -265,7 +265,7 @@ function split(words: Word[]): Found[] {
     if (answered.has(word)) continue
     const title = titleOf(word)
     if (title) {
-      // A name in a table repeats the title; one that nothing is said of was a heading.
+      // A name in a table repeats the title. A title without any facts was only a heading.
       const isAnew = !current || Object.keys(current.facts).some((label) => label !== 'name')
       const policy = isAnew || !current ? begin() : current
       policy.title = title
@@ -287,7 +287,7 @@ function split(words: Word[]): Found[] {
   return policies
 }
 
-/** What can't be was misread, and would keep the policy out of the books. */
+/** Drops impossible values: they were misread, and would prevent saving the policy. */
 function withoutNonsense(draft: Draft): Draft {
   const { effective_date: start, coverage_end_date: end, paid_periods: paid } = draft
   const total = periodsOf(draft.premium_frequency ?? 'yearly', draft.payment_years)
@@ -351,7 +351,7 @@ function itemOf(
 
 const unreadable = '没有认出保单信息，请换一张更清晰、更完整的图片'
 
-/** The policies of one picture; what is none is told as such. */
+/** The policies in one picture, or an error if there are none. */
 function policiesIn(texts: PlacedText[]): PolicyRecognitionItem[] {
   const all = joinLabels(texts.map(readWord).filter(({ text }) => text)).sort(byHeight)
   const words = withoutCovers(all)
@@ -363,7 +363,7 @@ function policiesIn(texts: PlacedText[]): PolicyRecognitionItem[] {
   return found.length ? found : [{ draft: {}, error: unreadable }]
 }
 
-/** The policies of some pictures. Two pictures of one policy complete each other. */
+/** The policies in several pictures. Two pictures of the same policy are combined. */
 export function readPolicyTexts(pictures: PlacedText[][]): PolicyRecognitionItem[] {
   const items: PolicyRecognitionItem[] = []
   for (const item of pictures.flatMap(policiesIn)) {

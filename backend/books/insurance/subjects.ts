@@ -18,7 +18,7 @@ function subjectRecord(account: Account, subject: PolicySubject): InsuranceSubje
   return { ...subject, policy_count: policies.length }
 }
 
-/** Whoever was added last comes first. */
+/** Newest first. */
 export const subjectRecords = (account: Account): InsuranceSubject[] =>
   account
     .list('insured')
@@ -41,7 +41,7 @@ export function renameSubject(account: Account, id: string, body: Body): Insuran
   return subjectRecord(account, subject)
 }
 
-/** The policies stay, without this one. */
+/** Also removes the person from all policies. */
 export function removeSubject(account: Account, id: string): void {
   requireSubject(account, id)
   for (const policy of account.list('policies')) {

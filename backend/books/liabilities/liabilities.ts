@@ -34,9 +34,12 @@ export const movementsOf = (account: Account, id: string): StoredMovement[] =>
 export interface Debt {
   owed: number
   settled: boolean
-  /** What each movement changed, and what was owed after it; those of one day in the order of recording. */
+  /**
+   * The effect of each movement and the outstanding amount after it. Those of one day are in the order in which they
+   * were recorded.
+   */
   steps: { movement: StoredMovement; amount: number; interest: number; owed: number }[]
-  /** More was paid back than was owed. */
+  /** More was repaid than owed. */
   overpaid: boolean
 }
 
@@ -63,7 +66,7 @@ function followDebt(movements: StoredMovement[]): Debt {
 
 export const debtOf = (account: Account, id: string) => followDebt(movementsOf(account, id))
 
-/** All that was ever owed, in the order in which it was recorded. */
+/** All debts, including closed ones, in the order in which they were recorded. */
 export function listDebts(account: Account): { liability: StoredLiability; debt: Debt }[] {
   const movements = groupBy(account.list('liability_movements'), ({ liability_id }) => liability_id)
   return account
@@ -119,7 +122,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
     .reverse()
 }
 
-/** What a form says; what it leaves out stays as it was. */
+/** Validates the form. Missing fields stay unchanged. */
 function readPayload(body: Body, before?: StoredLiability) {
   const name = readText(body.name, '名称', 50).trim()
   if (!name) fail(422, '请输入名称')
@@ -233,7 +236,7 @@ export function readRepayment(account: Account, body: Body): Repayment {
   }
 }
 
-/** A payment of the debt, and of the asset that pays it. */
+/** Records a repayment, and the matching transfer from the asset that paid it. */
 export function repay(account: Account, id: string, repayment: Repayment): StoredMovement {
   const liability = requireLiability(account, id)
   const { linked_asset_id, ...paid } = repayment
@@ -245,7 +248,7 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
   return move(account, id, { txn_type: 'repayment', ...paid, payment_id })
 }
 
-/** Sets what is owed now, whatever was said before. Nothing is booked when it is what was owed. */
+/** Sets the outstanding amount and the principal. Undefined if nothing changes. */
 export function correct(account: Account, id: string, body: Body): StoredMovement | undefined {
   const liability = requireLiability(account, id)
   const owed = readNumber(body.new_outstanding, '剩余应还') ?? -1
@@ -288,7 +291,7 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   if (interest > typed) fail(422, '金额不能小于其中的利息')
   if (txn_date > account.today) fail(422, '日期不能晚于今天')
   if (txn_date < liability.start_date) fail(422, '日期不能早于起始日期')
-  // The sign of a correction isn't typed.
+  // The user types the amount of a correction without its sign.
   const amount = round(before.amount < 0 ? -typed : typed, 2)
   const payment = account.book.entry(before.payment_id ?? '')
   if (payment) {
@@ -310,8 +313,8 @@ export function removeMovement(account: Account, id: string): void {
 }
 
 /**
- * The next correction of the principal holds, and takes back both when it goes. One that left the debt as it was isn't
- * among the movements, and holds as well.
+ * Restores the principal from before a deleted correction. If a later correction changed it again, that one's value
+ * stays, and returns to the older value when it is deleted.
  */
 function takeBackPrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
   if (!principal) return

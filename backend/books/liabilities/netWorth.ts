@@ -13,7 +13,7 @@ import { wealthOf } from '../wealth'
 import { liabilityRecords, listDebts } from './liabilities'
 import { instalment, planOf } from './repaymentPlans'
 
-/** What is owed today; settled debts count no more. */
+/** The total outstanding today, without closed debts. */
 function totalOwed(account: Account) {
   const open = liabilityRecords(account).filter(({ status }) => status === 'active')
   return {
@@ -25,7 +25,7 @@ function totalOwed(account: Account) {
 
 const ratio = (owed: number, owned: number) => (owned > 0 ? round((owed / owned) * 100, 2) : null)
 
-/** What is left of all that is owned once all debts are paid; nothing for who has none. */
+/** Total assets minus debts; undefined if the user has no debts. */
 export function netWorth(account: Account, owned: Total) {
   if (!account.count('liabilities')) return undefined
   const owed = totalOwed(account)
@@ -36,7 +36,9 @@ export function netWorth(account: Account, owned: Total) {
   }
 }
 
-/** What was owed on each date: in each debt's own currency, in CNY at the rate of that day, and as it is shown. */
+/**
+ * The outstanding total on each date: in the debts' currency, in CNY at that day's rate, and in the display currency.
+ */
 export function owedOn(account: Account, dates: string[], withEarlier: boolean, display: string) {
   const owed = { own: dates.map(() => 0), cny: dates.map(() => 0), display: dates.map(() => 0) }
   for (const { liability, debt } of listDebts(account)) {
@@ -64,7 +66,7 @@ export function balanceSheet(account: Account): BalanceSheet {
   const display = mainCurrency(account)
   const owned = wealthOf(account, display).total
   const owed = totalOwed(account)
-  // Settled debts stand in the trend, too.
+  // The trend includes closed debts.
   const currencies = new Set(account.list('liabilities').map(({ original_currency }) => original_currency))
   const shared = currencies.size === 1 ? [...currencies][0]! : 'CNY'
   const structure = [...groupBy(owed.open, ({ liability_type }) => liability_type)].map(([type, group]) => {

@@ -7,7 +7,7 @@ import { saveChecked } from '../trades/recording'
 
 const remarkFor = (debt: string) => `${debt}还款`
 
-/** What an asset pays for a debt leaves it like a sale. */
+/** Books a repayment in the asset that paid it, like a sale. */
 export function savePayment(
   account: Account,
   { id: liability_id, name, original_currency }: { id: string; name: string; original_currency: string },
@@ -40,13 +40,13 @@ export function savePayment(
   return id
 }
 
-/** It names the debt as the user does. */
+/** Updates the debt's name in the remark. */
 export function renamePayment({ book }: Account, id: string, debt: string): void {
   const entry = book.entry(id)
   if (entry) book.saveEntry({ ...entry, remark: remarkFor(debt) })
 }
 
-/** What an asset paid stays paid, as a sale like any other. */
+/** When a debt is deleted, its repayments stay in the asset, as normal sales. */
 export function releasePayment({ book }: Account, id: string): void {
   const entry = book.entry(id)
   if (entry) book.saveEntry({ ...entry, liability_id: undefined })

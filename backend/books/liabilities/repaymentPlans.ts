@@ -8,7 +8,10 @@ import { sendNotification } from '../messages/messages'
 import { requirePayer } from '../trades/payer'
 import { debtOf, monthlyInterest, movementsOf, repay, requireLiability } from './liabilities'
 
-/** A settled debt has no more to pay: its plan is completed for as long as it is, and goes on by itself afterwards. */
+/**
+ * The repayment plan of a debt. While the debt is paid off, its plan is reported as completed; it continues if the
+ * debt is open again.
+ */
 export function planOf(account: Account, liability: string): StoredRepaymentPlan | undefined {
   const plan = account.list('repayment_plans').find(({ liability_id }) => liability_id === liability)
   return plan && debtOf(account, liability).settled ? { ...plan, status: 'completed' } : plan
@@ -21,13 +24,13 @@ export function planRecord({ liability_id: _liability, next_date: _next, ...plan
   return plan
 }
 
-/** The first such day of a month after a date. */
+/** The first such day of the month after a date. */
 function nextDay(date: string, day: number): string {
   const same = shiftMonths(date, 0, day)
   return same > date ? same : shiftMonths(date, 1, day)
 }
 
-/** A debt has one plan; the completed one gives way to the next. */
+/** A debt has one plan. A new one replaces a completed one. */
 function makeRoom(account: Account, liabilityId: string) {
   const known = planOf(account, liabilityId)
   if (known?.status === 'completed') account.remove('repayment_plans', known.id)
@@ -41,7 +44,7 @@ function checkInstalment(account: Account, liability: StoredLiability, monthly: 
     fail(422, `月还款金额须大于每月利息 ${interest_amount.toFixed(2)}，否则越还越多`)
 }
 
-/** The next instalment of a plan that was changed, or the first of a new one. */
+/** The date of the next instalment, for a changed plan or a new one. */
 function dueDate(
   account: Account,
   { liability_id, start_date, day_of_month: day }: Omit<StoredRepaymentPlan, 'next_date'>,
@@ -52,7 +55,7 @@ function dueDate(
   const isPaid = movementsOf(account, liability_id).some(
     ({ txn_type, txn_date }) => txn_type === 'repayment' && txn_date.startsWith(today.slice(0, 7)),
   )
-  // A month that was paid on the former day isn't paid again on the new one.
+  // This month's instalment was paid already, so the new day applies from the next month on.
   if (before && isPaid) return nextDay(shiftMonths(today, 0, 28), day)
   return nextDay(start_date > today ? start_date : today, day)
 }
@@ -83,14 +86,17 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   return plan
 }
 
-/** Months in which it was paused aren't made up for. */
+/** Instalments aren't made up for the time in which the plan was paused. */
 export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
   const { today } = account
   const next_date = plan.next_date > today ? plan.next_date : nextDay(today, plan.day_of_month)
   account.put('repayment_plans', plan.id, { ...plan, status: 'active', next_date })
 }
 
-/** An instalment pays the month's interest first, and what it leaves of that is owed, too; the last one takes the rest. */
+/**
+ * An instalment covers the month's interest first. Unpaid interest is added to the debt; the last instalment pays the
+ * rest.
+ */
 export function instalment({ annual_rate }: StoredLiability, owed: number, monthly: number) {
   const interest = monthlyInterest(owed, annual_rate)
   return { amount: Math.min(monthly, round(owed + interest, 2)), interest_amount: interest }
@@ -116,7 +122,7 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
       account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
     } catch (error) {
       if (!(error instanceof ApiError)) throw error
-      // The bank has its money all the same; only the asset's own books can't say where from.
+      // The bank has been paid nevertheless, so the repayment is recorded without an asset.
       const hint = [remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
       repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
       const { id, name } = liability

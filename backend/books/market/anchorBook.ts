@@ -11,7 +11,7 @@ import { pricedInstrument, requireHolding } from '../holding'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import { anchorRecord } from './anchors'
 
-/** What a user may set of an anchor. */
+/** The editable fields of a target price. */
 type Change = Partial<Pick<StoredAnchor, 'anchor_price' | 'remark' | 'notify_enabled'>>
 
 export const requireAnchor = (account: Account, id: string) =>
@@ -30,7 +30,7 @@ export function readAnchor(body: Body): Change {
 const anchorsOf = (account: Account, holding: Holding) =>
   account.list('price_anchors').filter(({ asset_id }) => asset_id === holding.id)
 
-/** Another price, or its user's word, has it wait anew. */
+/** A changed price, or `waitsAnew`, restarts monitoring. */
 export function changeAnchor(account: Account, anchor: StoredAnchor, change: Change, waitsAnew = false) {
   const isMoved = (change.anchor_price ?? anchor.anchor_price) !== anchor.anchor_price
   const changed = {
@@ -42,7 +42,7 @@ export function changeAnchor(account: Account, anchor: StoredAnchor, change: Cha
   return changed
 }
 
-/** A holding has one anchor in each direction: `before`, where there is one, which the new price changes. */
+/** Sets the buy or sell target price of a holding. `before` is the existing one, which is changed. */
 export function setAnchor(
   account: Account,
   holding: Holding,
@@ -70,7 +70,10 @@ export function setAnchor(
   return anchor
 }
 
-/** Those of one portfolio at once. A price of null takes an anchor away; without a price one that is there stays. */
+/**
+ * Changes several target prices of one portfolio. Null deletes a target price; without a price, the existing one
+ * stays.
+ */
 export function setAnchors(account: Account, body: Body): void {
   const portfolio = requirePortfolio(account, body.portfolio_id)
   const known = new Map(
@@ -96,7 +99,7 @@ export function setAnchors(account: Account, body: Body): void {
 export const anchorRecords = (account: Account, holding: Holding) =>
   anchorsOf(account, holding).map((anchor) => anchorRecord(account, anchor))
 
-/** A portfolio's holdings that can be watched, each with what it is watched for; those sold out come last. */
+/** The holdings of a portfolio that can have target prices, closed positions last. */
 export function editableAnchors(account: Account, portfolioId: string): EditableAnchorAsset[] {
   const { id } = requirePortfolio(account, portfolioId)
   const isSoldOut = (holding: Holding) => Number(account.book.valuation(holding).cleared)
@@ -122,13 +125,13 @@ export function editableAnchors(account: Account, portfolioId: string): Editable
     })
 }
 
-/** What the price still has to move, as a part of itself; nothing once it is there. */
+/** How far the price is from its target, as a fraction; 0 if it was reached. */
 function distance({ direction, anchor_price, current_price }: PriceAnchorMonitorItem): number {
   const away = Number(anchor_price) / Number(current_price) - 1
   return Math.max(0, direction === 'buy' ? -away : away)
 }
 
-/** All that the user waits for: what was reached first, the newest on top, and then what is nearest. */
+/** All target prices: reached ones first, the newest on top, then the nearest. */
 export function watchedPrices(account: Account): PriceAnchorMonitorItem[] {
   return account
     .list('price_anchors')

@@ -5,7 +5,10 @@ import { newestPrice, pricesSince } from '../../market/prices'
 import type { StoredAnchor } from '../../schema/market'
 import { requireHolding } from '../holding'
 
-/** The first trading day since whose price crossed the anchor. One that lay beyond it from the start has to come back first. */
+/**
+ * The first trading day on which the price crossed the target. If it was beyond the target from the start, it must
+ * return first.
+ */
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
   const { direction, anchor_price, armed_on } = anchor
   const isBeyond = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)

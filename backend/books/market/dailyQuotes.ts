@@ -25,19 +25,19 @@ const marketNames: Record<MarketCode, string> = { a: 'A股', hk: '港股', us: '
 
 const percent = (now: number, then: number) => round((now / then - 1) * 100, 4)
 
-/** What a trading day changed of a price, in percent; of a money-market fund, what the day earned. */
+/** The change of a price on a trading day, in percent; for a money-market fund, its income. */
 function changeOn(instrument: Instrument, date: string): number {
   const on = isMoneyMarketFund(instrument) ? accumulated : priceOn
   return percent(on(instrument, date), on(instrument, tradingDateBefore(instrument.market, date)))
 }
 
-/** A fund is a fund wherever it trades. */
+/** Exchange-traded funds are listed as funds. */
 function typeOf({ type }: Instrument): string {
   if (['etf', 'etf_hk', 'reits'].includes(type)) return 'fund'
   return type.startsWith('stock') ? 'stock' : type
 }
 
-/** The index that a fund follows, as it moved on the newest day. */
+/** The index that a fund tracks, with its latest change. */
 function trackedIndex(instrument: Instrument, today: string) {
   const index = instrument.exchangeTraded ? undefined : indexOf(instrument)
   if (!index) return undefined
@@ -45,7 +45,7 @@ function trackedIndex(instrument: Instrument, today: string) {
   return { index, date, close, change: percent(close, levelOn(index, tradingDateBefore('a', date))!.close) }
 }
 
-/** What the day did to a price, as far as anybody can tell; an estimate goes by the index. */
+/** Today's change of a price, if known. For funds, it is estimated from the index. */
 type Course =
   | { kind: 'published' | 'estimate'; price: number; change: number }
   | { kind: 'none'; price: null; change: null }
@@ -73,10 +73,10 @@ const scaled = ({ own, cny }: Money, factor: number): Money => ({
   cny: round(cny * factor, 2),
 })
 
-/** What the price brought: this page leaves the course of exchange rates out. */
+/** The part of the profit caused by the price: this page excludes exchange rates. */
 const byPrice = (money: Money, rate: number): Money => ({ ...money, cny: splitProfit(money, rate).asset })
 
-/** What the day brought a holding, and on how much in CNY. */
+/** Today's gain of a holding, and the value on which it was made, in CNY. */
 interface Gain extends Money {
   holding: Holding
   madeOn: number
@@ -91,7 +91,7 @@ function gainOf({ holding, figures }: Counted, { kind, change }: Course): Gain |
 
 interface Row {
   quote: DailyQuoteHolding
-  /** What today's change was made on. */
+  /** The value to which today's change refers. */
   base: number
 }
 
@@ -101,7 +101,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const names = portfolioNames(account)
   const refDate = tradingDateUpTo('a', today)
 
-  /** All that is held of one instrument. */
+  /** Combines all holdings of one asset. */
   function rowOf(instrument: Instrument, held: Counted[]): Row {
     const published = newestPrice(instrument, today)
     const tracked = trackedIndex(instrument, today)
@@ -119,7 +119,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       name: book.nameOf(held[0]!.holding),
       code: instrument.code,
       type: typeOf(instrument),
-      // Gold is no share of any country.
+      // Gold belongs to no stock market.
       market: instrument.type === 'gold' ? '' : instrument.market,
       is_exchange_traded: instrument.exchangeTraded,
       kind: course.kind,
@@ -138,7 +138,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       book_currency,
       gain: gained(({ cny }) => cny),
       gain_book: gained(booked),
-      // A market that was closed on that day shows its last one, which brought nothing on this.
+      // If the market was closed that day, its latest change belongs to an earlier day.
       gain_display:
         data_date === refDate
           ? gained((gain) => toDisplayCurrency(currency, gain, gain.holding, today))

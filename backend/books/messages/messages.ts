@@ -5,22 +5,22 @@ import type { Collections } from '../../schema/collections'
 import type { NotificationDigest } from '../../schema/messages'
 
 export type NotificationDraft = Pick<Notification, 'title' | 'content'> & {
-  /** The day it belongs to, which may have passed while nobody opened the app. */
+  /** The date of the event, which may be in the past if the app wasn't opened. */
   date: string
   type?: 'important' | 'normal'
-  /** The page that it leads to. */
+  /** The page that the notification opens. */
   page: string
   params?: Record<string, string>
-  /** Of what comes again and again: what it is about. */
+  /** The subject of recurring notifications, by which they are combined. */
   about?: string
 }
 
-/** So long a message stands on its own, however late it is written. */
+/** In days. Older notifications on one subject are combined. */
 const month = 31
-/** Nobody is interrupted by what is older; a weekend is not. */
+/** In days. Older notifications don't pop up, but those of a weekend do. */
 const freshDays = 3
 
-/** Writes a message to the user. Names of the user's own things stand in 「」, where the app can hide them. */
+/** Creates a notification. Put the names of the user's data in 「」, so that the app can hide them. */
 export function sendNotification(account: Account, news: NotificationDraft): void {
   const { date, type = 'normal', page, params, about, title, content } = news
   const { today } = account
@@ -50,7 +50,7 @@ export function markRead(account: Account, message: Collections['notifications']
   account.put('notifications', String(message.id), { ...message, is_read: true, read_time })
 }
 
-/** Who has seen what a message leads to has read it. */
+/** Marks the notifications that lead to this id as read, as the user has seen their target. */
 export function markReadAbout(account: Account, id: string): void {
   for (const message of account.list('notifications')) {
     const { action_data: leadsTo, is_read } = message
@@ -58,7 +58,7 @@ export function markReadAbout(account: Account, id: string): void {
   }
 }
 
-/** Now, when it is that day, and its morning otherwise. */
+/** The current time if the date is today, otherwise 9 a.m. on that date. */
 export const momentOf = ({ clock }: Account, date: string): string =>
   (date === clock.today() ? clock.now() : momentInChina(date, '09:00')).toISOString()
 
@@ -68,7 +68,9 @@ function nextId(account: Account): number {
   return id
 }
 
-/** After a year away, a plan that ran every day has one message about its first eleven months. */
+/**
+ * Combines old notifications: after a year's absence, a daily plan has one notification for its first eleven months.
+ */
 function addToDigest(account: Account, about: string, date: string) {
   const { today } = account
   const former = account
@@ -81,7 +83,7 @@ function addToDigest(account: Account, about: string, date: string) {
   }
 }
 
-/** Messages once had ids of letters, by which the app can't ask for them. */
+/** Replaces the ids of old notifications, which the app can't request. */
 export function numberMessages(account: Account): void {
   for (const message of account.list('notifications')) {
     if (/^\d+$/.test(String(message.id))) continue

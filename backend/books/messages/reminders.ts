@@ -8,17 +8,17 @@ import { listDebts } from '../liabilities/liabilities'
 import { reachedOn } from '../market/anchors'
 import { numberMessages, sendNotification, type NotificationDraft } from './messages'
 
-/** Of one thing, a day brings one reminder. */
+/** There is at most one reminder per subject and day. */
 type Reminder = NotificationDraft & { about: string }
 
-/** Those of the days from the first to the last, both included. */
+/** Returns the reminders of a period, including its first and last day. */
 type Source = (account: Account, from: string, to: string) => Reminder[]
 
-/** Leaves out what falls on earlier days, and that day. */
+/** Skips all reminders up to and including this day. */
 export const remindAfter = (account: Account, day: string): void =>
   account.put('reminded', 'until', { until: shiftDays(day, 1), told: [] })
 
-/** Tells what falls on the days up to and including this one, each day once. */
+/** Creates the reminders up to and including this day, each once. */
 export function remindUntil(account: Account, day: string): void {
   const known = account.get('reminded', 'until')
   const { until, told } = known ?? { until: account.today, told: [] }
@@ -38,7 +38,7 @@ export function remindUntil(account: Account, day: string): void {
   })
 }
 
-/** Deposits and the like, a week before they end and on the day. */
+/** For deposits and other custom assets: a week before they mature, and on the day. */
 const endings: Source = ({ book }, from, to) =>
   book.holdings().flatMap((holding) => {
     const end = holding.custom_maturity_date
@@ -66,7 +66,7 @@ const endings: Source = ({ book }, from, to) =>
     ].filter(({ date }) => date >= from && date <= to)
   })
 
-/** A price that the user waits for, on the day on which it is known. */
+/** For target prices: on the day on which the price that reached them is published. */
 const reachedAnchors: Source = (account, from, to) =>
   account.list('price_anchors').flatMap((anchor) => {
     const holding = anchor.notify_enabled && account.book.holding(anchor.asset_id)
@@ -89,7 +89,7 @@ const reachedAnchors: Source = (account, from, to) =>
     }
   })
 
-/** The days of a month that fall between two dates; a short month has its last one instead. */
+/** The dates of a monthly event in a period. If a month is too short, its last day is used. */
 function monthly(day: number, from: string, to: string): string[] {
   const dates: string[] = []
   for (let months = 0; ; months++) {
@@ -99,7 +99,7 @@ function monthly(day: number, from: string, to: string): string[] {
   }
 }
 
-/** Where the user confirms each payment by hand, that reminder says all; otherwise the one that the debt asks for. */
+/** For debts: a repayment plan with manual confirmation has its own reminder, which replaces that of the debt. */
 const repayments: Source = (account, from, to) => {
   const plans = account.list('repayment_plans').filter(({ status }) => status === 'active')
   return listDebts(account).flatMap(({ liability, debt }) => {

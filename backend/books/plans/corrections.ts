@@ -17,7 +17,7 @@ const requireExecution = (account: Account, id: unknown): StoredExecution =>
 
 const tradeOf = ({ book }: Account, { transaction_id }: StoredExecution) => book.entry(transaction_id ?? '')
 
-/** Whoever deleted its trade took the execution back. */
+/** If the user has deleted the transaction, the execution counts as undone. */
 export const statusOf = (account: Account, execution: StoredExecution) =>
   execution.status === 'executed' && execution.transaction_id && !tradeOf(account, execution)
     ? 'revoked'
@@ -50,7 +50,7 @@ function executionRecord(account: Account, execution: StoredExecution): Recurrin
   }
 }
 
-/** The rate at which the amount of an execution is shown and changed in CNY. */
+/** The rate at which an execution's amount is shown and edited in CNY. */
 const confirmedRate = (account: Account, execution: StoredExecution): number =>
   tradeOf(account, execution)?.exchange_rate ??
   execution.exchange_rate ??
@@ -82,7 +82,7 @@ export function pageOf<Item>(items: Item[], skip: unknown, limit: unknown): Item
   return items.slice(from, from + (readNumber(limit, '条数') ?? 20))
 }
 
-/** Books an execution anew with another amount or quantity; its day, its price and its trade's note stay. */
+/** Changes the amount or quantity of an execution. Date, price and remark stay. */
 export function correctExecution(account: Account, id: string, body: Body): void {
   const before = requireExecution(account, id)
   const trade = tradeOf(account, before)
@@ -93,7 +93,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
   const failure_reason = readText(body.remark, '编辑原因', 30).trim() || before.failure_reason
   const changed = { ...before, [field]: value, failure_reason, booked: undefined }
   const size = sizeAt(changed, requireHolding(account, before.asset_id), trade?.original_price ?? null)
-  // Whoever only adds a reason leaves alone what was set right in the trade itself.
+  // If only the reason was changed, the transaction stays as it is, with the user's own corrections.
   if (trade && value !== (field === 'quantity' ? trade.quantity : trade.original_amount)) {
     const { quantity, amount, fee } = size
     changeEntry(account, trade.id, { quantity, original_amount: amount, original_fee: fee })
@@ -101,7 +101,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
   account.put('plan_executions', id, changed)
 }
 
-/** What its user had put right in the trade holds again when the execution is taken up again. */
+/** Stores the transaction's data, including the user's corrections, to restore it if the execution is redone. */
 function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
   const booked = {
     date: trade.date,
@@ -121,7 +121,7 @@ function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Pa
   }
 }
 
-/** Takes an execution back, with its trade and the money that this moved. */
+/** Undoes an execution: deletes its transaction, and returns the money. */
 export function revokeExecution(account: Account, id: string, body: Body): void {
   const before = requireExecution(account, id)
   if (before.status !== 'executed' && before.status !== 'pending') fail(422, '这笔定投不能撤销')
@@ -137,7 +137,7 @@ export function revokeExecution(account: Account, id: string, body: Body): void 
   })
 }
 
-/** Takes a revoked execution up again; false when the user had recorded its trade meanwhile. */
+/** Redoes an undone execution. Returns false if the user has recorded the trade manually meanwhile. */
 export function restoreExecution(account: Account, id: string): boolean {
   const before = requireExecution(account, id)
   if (statusOf(account, before) !== 'revoked') fail(422, '这笔定投没有撤销')
@@ -192,7 +192,7 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
   return executionRecord(account, run)
 }
 
-/** What the user asked for either happens or is refused; then everything stays as it was. */
+/** Throws if the execution failed, so that the request is rolled back. */
 function refuseFailure({ status, failure_reason }: StoredExecution) {
   if (status === 'failed') fail(422, failure_reason ?? '未能执行')
 }
@@ -202,7 +202,7 @@ export function priceOfRerun(account: Account, id: string, date: unknown): numbe
   return publishedNetValue(account, holding, readDate(date)) ?? null
 }
 
-/** A trade of the same day, direction and size that no execution has made. */
+/** An equal transaction on the same day that doesn't belong to an execution. */
 function sameTrade(account: Account, execution: StoredExecution): Entry | undefined {
   const { asset_id, type, amount, quantity } = execution
   const date = bookingDay(execution)

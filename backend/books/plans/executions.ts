@@ -19,13 +19,13 @@ import { usualFunding } from '../trades/usualFunding'
 import { amountsOn, nextDateOf } from './planRecord'
 import { nextExecution } from './schedule'
 
-/** The day on which it is booked: its own, unless its trade had been moved. */
+/** The date of the transaction: the scheduled one, unless the user had changed it. */
 export const bookingDay = ({ booked, scheduled_date }: StoredExecution) => booked?.date ?? scheduled_date
 
-/** Money comes in with these two, and their amount has the fee in it. */
+/** Purchases and deposits. Their amount includes the fee. */
 export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type === 'deposit'
 
-/** Amount, quantity and fee of an execution at a price. Custom assets have none, and no quantity. */
+/** The amount, quantity and fee of an execution at a price. Custom assets have no price and no quantity. */
 export function sizeAt(execution: StoredExecution, holding: Holding, price: number | null) {
   if (execution.booked) {
     const { quantity, amount, fee } = execution.booked
@@ -50,12 +50,12 @@ export function sizeAt(execution: StoredExecution, holding: Holding, price: numb
   return { quantity, fee, amount: isIncoming(type) ? amount : round(quantity * price, 2) }
 }
 
-/** Books an execution through the ledger; nothing comes of it while its price isn't out. */
+/** Creates the transaction; undefined while its price isn't published. */
 function book(account: Account, execution: StoredExecution): Entry | undefined {
   const holding = requireHolding(account, execution.asset_id)
   const { type } = execution
   const date = bookingDay(execution)
-  // Taken back and restored, it is paid as it was, whoever pays for the holding by now.
+  // A redone execution is paid as before, even if the holding's payment account has changed.
   const { cash_link_mode } = execution.booked ?? {}
   const paid = cash_link_mode ? { ...holding, linked_asset_id: null, cash_link_mode } : holding
   const funding = usualFunding(account, paid, execution.linked_asset_id)
@@ -90,7 +90,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   })
 }
 
-/** Books an execution, or says why that couldn't be. */
+/** Runs an execution. If that fails, the result contains the reason. */
 export function execute(account: Account, execution: StoredExecution): StoredExecution {
   const tried = attempt(account, execution)
   account.put('plan_executions', execution.id, tried)
@@ -101,7 +101,7 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   try {
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
-    // Taken back and restored, it stands among the trades of its day where it stood, beside what paid for it.
+    // A redone transaction keeps its position among those of the day, and so does its counterpart.
     const { create_time } = execution.booked ?? {}
     const payment = account.book.entry(entry.linked_transaction_id ?? '')
     if (create_time) account.book.saveEntry({ ...entry, create_time })
@@ -113,16 +113,19 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   }
 }
 
-/** Tells what became of an execution that nobody watched, on the day on which its price was known. */
+/**
+ * Runs an execution in the background and notifies the user. The notification is dated to the day on which the price
+ * was published.
+ */
 function runAndTell(account: Account, execution: StoredExecution): void {
   const { status, transaction_id, failure_reason, plan_id, scheduled_date } = execute(account, execution)
   const isDone = status === 'executed'
-  // Who wants no word of what went well hears of what didn't.
+  // Users who switched off these notifications still get those about failures.
   if (status === 'pending' || (isDone && account.setting('notify_recurring_plan') === false)) return
   const holding = requireHolding(account, execution.asset_id)
   const instrument = findInstrument(holding.system_asset_id)
   const name = account.book.nameOf(holding)
-  // Several plans of one holding may run on one day.
+  // Names the schedule, as a holding may have several plans on one day.
   const plan = account.get('recurring_plans', plan_id)
   const run = `「${name}」${scheduled_date} 的${plan ? formatPlanSchedule(plan) : ''}定投`
   sendNotification(account, {
@@ -163,10 +166,10 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
   })
 }
 
-/** The day on which they were last gone through: new prices come with a new day. */
+/** The date of the last check: new prices are only published once a day. */
 const completedOn = new WeakMap<Account, string>()
 
-/** Goes once a day through the executions that wait for their price. */
+/** Runs the executions that wait for their price, once a day. */
 export function executeWaiting(account: Account): void {
   const { today } = account
   if (completedOn.get(account) === today) return
@@ -176,7 +179,7 @@ export function executeWaiting(account: Account): void {
   completedOn.set(account, today)
 }
 
-/** What the plans have to book by today; each booking moves its plan on to the next day. */
+/** The executions that are due by today. Each one sets its plan's next date. */
 export function dueExecutions(account: Account) {
   return account.list('recurring_plans').flatMap((plan) => {
     const date = plan.status === 'active' && nextDateOf(plan, account.book.holding(plan.asset_id))

@@ -8,11 +8,16 @@ import type { StoredPlan } from '../../schema/plans'
 import { calendarOf } from '../holding'
 import { openDay } from './schedule'
 
-/** The day it was to run on next; where its holding goes through Hong Kong Connect by now, that may be closed then. */
+/**
+ * The plan's next date. It moves if that is no trading day any more, e.g. since the holding uses Hong Kong Connect.
+ */
 export const nextDateOf = (plan: StoredPlan, holding: Holding | undefined) =>
   plan.next_execute_date && openDay(plan, plan.next_execute_date, calendarOf(holding))
 
-/** Its amounts on a day: through Hong Kong Connect they keep what was typed in CNY, whatever the rate by then. */
+/**
+ * The plan's amounts on a date. For Hong Kong Connect, the typed amount in CNY is constant, so that in HKD depends on
+ * the rate.
+ */
 export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
   const { amount, fee_value, fee_mode, confirmed_rate } = plan
   if (!holding.is_hk_connect || !confirmed_rate) return { amount, fee_value }
@@ -26,7 +31,7 @@ export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
   }
 }
 
-/** A plan with what its holding is called and worth today. */
+/** A plan with the current name and exchange rate of its holding. */
 export function planRecord({ book, today }: Account, stored: StoredPlan): RecurringPlan {
   const { last_date: _last, confirmed_rate: _rate, follows_payer: _follows, ...plan } = stored
   const holding = book.holding(plan.asset_id)

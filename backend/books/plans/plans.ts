@@ -12,7 +12,7 @@ import { isSameSchedule, nextExecution, openDay, type Schedule } from './schedul
 export const requirePlan = (account: Account, id: unknown): StoredPlan =>
   account.get('recurring_plans', id) ?? fail(404, '计划不存在或已删除')
 
-/** When a plan runs next by a schedule, from today on; one that goes on as it did runs on the day that was told. */
+/** The next date of a schedule, from today on. If the schedule is unchanged, it is the date that was announced. */
 export function nextDate({ book, today }: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
   const calendar = calendarOf(book.holding(plan.asset_id ?? ''))
   const { next_execute_date: told, last_date } = plan
@@ -32,13 +32,13 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
   return added
 }
 
-/** A plan for which the holding's payer was left as it was proposed is paid as the holding is. */
+/** Whether a plan uses the payment account of its holding. */
 const isFollowing = ({ follows_payer, linked_asset_id: own }: Partial<StoredPlan>, holding: Holding) =>
   follows_payer ?? (Boolean(own) && own === holding.linked_asset_id)
 
 /**
- * Plans that were paid as their holding is go on being paid as it is. A payer of their own stays, unless its money is of
- * the currency that settled the holding before.
+ * Updates the plans of a holding whose payment account has changed. A plan with its own account keeps it, unless the
+ * currency no longer fits.
  */
 export function followPayer(account: Account, before: Holding, changed: Holding): void {
   const hasOtherMoney = settlementCurrency(before) !== settlementCurrency(changed)
@@ -61,7 +61,7 @@ export function changePlan(account: Account, id: string, body: Body): void {
   save(account, { ...plan, ...changes }, plan)
 }
 
-/** What was missed while a plan rested isn't made up for. */
+/** Executions aren't made up for the time in which a plan was paused. */
 function save(account: Account, plan: StoredPlan, before: StoredPlan) {
   const next_execute_date = plan.status === 'active' ? nextDate(account, plan, before) : null
   account.put('recurring_plans', plan.id, { ...plan, next_execute_date })
@@ -83,7 +83,7 @@ export function readSchedule(body: Body): Schedule {
   }
 }
 
-/** How much each run moves: an amount, or so many units of a listed asset. */
+/** Validates the size of each execution: an amount, or for listed assets a quantity. */
 function readSize(body: Body, isListed: boolean): Pick<StoredPlan, 'invest_mode' | 'amount' | 'quantity'> {
   const chosen = oneOf(body.invest_mode ?? 'fixed_amount', ['fixed_amount', 'fixed_quantity'], '投入方式')
   const amount = readNumber(body.amount, '金额') ?? 0
@@ -100,7 +100,7 @@ function readFee(body: Body, amount: StoredPlan['amount']): Pick<StoredPlan, 'fe
   const fee_mode = body.fee_mode === 'percent' ? 'percent' : 'fixed'
   const fee_value = readNumber(body.fee_value, '手续费') ?? 0
   if (fee_value < 0) fail(422, '手续费不能小于 0')
-  // What so many units will cost isn't known yet.
+  // With a fixed quantity, the amount is unknown, so the fee can't be compared with it.
   const whole = fee_mode === 'percent' ? 100 : Number(amount ?? Infinity)
   if (fee_value >= whole) fail(422, '手续费须小于金额')
   return { fee_mode, fee_value }
@@ -119,7 +119,7 @@ function readPlan(
     fail(422, isListed ? '该资产只支持买入和卖出计划' : '自定义资产只支持转入和转出计划')
   const size = readSize(body, isListed)
   const fee = readFee(body, size.amount)
-  // What was planned before it went through Hong Kong Connect stays in HKD until somebody changes it.
+  // A plan from before the holding used Hong Kong Connect keeps its amounts in HKD, until the user changes them.
   const isAsPlanned =
     before !== undefined &&
     !before.confirmed_rate &&

@@ -15,19 +15,19 @@ export type Schedule = Pick<RecurringPlanPayload, (typeof fields)[number]>
 export const isSameSchedule = (one: Partial<Schedule>, other: Partial<Schedule>): boolean =>
   fields.every((field) => (one[field] ?? null) === (other[field] ?? null))
 
-/** Its runs wait for a day with trading. */
+/** Whether executions only take place on trading days. */
 const needsTrading = ({ frequency, execution_day_type, skip_non_trading_day }: Schedule) =>
   frequency === 'daily' ? execution_day_type !== 'calendar_day' : skip_non_trading_day !== 0
 
-/** On which day a run takes place that is due on this one. */
+/** The day of an execution that is due on `due`. */
 const runDay = (schedule: Schedule, due: number, market: Calendar): number =>
   needsTrading(schedule) && !isTradingDay(market, due) ? tradingDayAfter(market, due) : due
 
-/** The day of a run that was planned, by the days on which its holding is traded now. */
+/** Moves a planned date to a trading day of the holding's current market. */
 export const openDay = (schedule: Schedule, date: string, market: Calendar): string =>
   toDate(runDay(schedule, toDay(date), market))
 
-/** The first execution of a schedule on or after a day. What was due up to its last run is done, wherever that was. */
+/** The first execution on or after a date, and after the last execution. */
 export function nextExecution(
   schedule: Schedule & Pick<StoredPlan, 'last_date'>,
   from: string,
@@ -43,7 +43,7 @@ export function nextExecution(
       return Number(toDate(date).slice(8)) === (schedule.day_of_month ?? 1)
     return date >= firstWeekday && (date - firstWeekday) % (schedule.frequency === 'weekly' ? 7 : 14) === 0
   }
-  // An execution that fell on a holiday just before this day may have moved to it.
+  // An execution that was due on a holiday before this date may have moved to it.
   if (needsTrading(schedule)) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
   while (!isDue(day) || runDay(schedule, day, market) < toDay(from)) day++
   return toDate(runDay(schedule, day, market))

@@ -17,24 +17,24 @@ interface Standing {
   value: Money
 }
 
-/** A price came in on that day, or the user changed the holding. */
+/** Whether the holding has a new price on that date, or was changed by the user. */
 const isRecorded = (book: Book, holding: Holding, date: string): boolean =>
   book.days(holding).has(date) || book.valuation(holding).steps.some((step) => step.date === date)
 
 /**
- * Tells how a holding stood on one of these dates after the other. On a day without a price the one before holds, and
- * today says what the portfolio's own page says.
+ * Returns a function that gives the state of a holding on a date; call it with ascending dates. On days without a
+ * price, the last one applies. Today's state is the same as on the portfolio's page.
  */
 function followStanding({ book, today }: Account, holding: Holding): (date: string) => Standing | undefined {
   const now = book.valuation(holding)
   const { steps } = now
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
-  // Income is paid also while the market is closed, and comes in units.
+  // Money-market funds pay income in units, also while the market is closed.
   const growth =
     instrument && isMoneyMarketFund(instrument) && marketOf(instrument, instrument.currency).growth
   const published = growth ? latestQuote(instrument, today).date : ''
-  // The exchange rate is that of the date also where the price is older.
+  // Uses the exchange rate of the date, even if the price is older.
   const worth = (date: string, own: number): Money => ({
     own,
     cny: round(own * exchangeRate(holding.original_currency, date), 2),
@@ -52,7 +52,7 @@ function followStanding({ book, today }: Account, holding: Holding): (date: stri
       return { quantity: quantity[last]!, value: worth(date, value.own[last]!) }
     }
     if (!changed) return undefined
-    // What the user values by hand, and what was bought at a weekend and paid for on that day.
+    // For custom assets, and for purchases on a day without trading.
     const step = steps[changed - 1]!
     const until = date < published ? date : published
     const held =
@@ -96,14 +96,14 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
   return days.reverse()
 }
 
-/** The holdings of a day on which something was recorded, the largest first. */
+/** The holdings on a day with entries or prices, the largest first. */
 export function portfolioDay(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
   const { book } = account
   const isDay = holdingsOf(book, portfolioId).some((holding) => isRecorded(book, holding, date))
   return isDay ? heldOn(account, portfolioId, date) : []
 }
 
-/** What a portfolio held on any day. */
+/** The holdings of a portfolio on any date. */
 export function heldOn(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
   const { book } = account
   const display_currency = mainCurrency(account)
@@ -118,7 +118,7 @@ export function heldOn(account: Account, portfolioId: string, date: string): Por
           assetName: book.nameOf(holding),
           assetCode: findInstrument(holding.system_asset_id)?.code ?? '',
           isCustom: !holding.system_asset_id,
-          // What the user values by hand has no units.
+          // Custom assets have no quantity.
           quantity: holding.system_asset_id ? quantity : null,
           amount: value.cny,
           display_currency,

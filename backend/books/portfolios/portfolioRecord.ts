@@ -16,20 +16,20 @@ import { ownProfit, totalsOf, worthOf, type Totals } from '../totals'
 export const requirePortfolio = (account: Account, id: unknown): StoredPortfolio =>
   account.get('portfolios', id) ?? fail(404, '组合不存在或已删除')
 
-/** In the user's own order; new ones come last. */
+/** In the user's order; new portfolios come last. */
 export const listPortfolios = (account: Account): StoredPortfolio[] =>
   account
     .list('portfolios')
     .sort((one, other) => (one.sort_order ?? Infinity) - (other.sort_order ?? Infinity) || 0)
 
-/** By their ids. */
+/** By id. */
 export const portfolioNames = (account: Account): Map<string, string> =>
   new Map(listPortfolios(account).map(({ id, name }) => [id, name]))
 
 export const holdingsOf = (book: Book, portfolioId: string) =>
   book.holdings().filter((holding) => holding.portfolio_id === portfolioId)
 
-/** All holdings the way the user arranged them: portfolio by portfolio, new ones last. */
+/** All holdings in the user's order, by portfolio; new ones come last. */
 export function arrangedHoldings(account: Account): Holding[] {
   const portfolios = new Map(listPortfolios(account).map(({ id }, place) => [id, place]))
   const place = ({ sort_order }: Holding) => sort_order ?? Infinity
@@ -146,8 +146,8 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
 }
 
 /**
- * The annual return of the holdings that have theirs switched on. While some haven't, there is one only
- * when the user asked for it.
+ * The annual return of the holdings for which it is switched on. If it is switched off for some, the portfolio has
+ * one only if the user wants it.
  */
 export function portfolioReturn(
   account: Account,
@@ -162,7 +162,7 @@ export function portfolioReturn(
   )
 }
 
-/** Its return is switched on, and some of its trades aren't known. */
+/** Whether the annual return is switched on, but some transactions are missing. */
 export function isIncomplete(book: Book, holding: Holding): boolean {
   const { flows, steps } = book.valuation(holding)
   return Boolean(holding.system_asset_id) && holding.xirr_enabled && !flows && steps.length > 0
@@ -177,7 +177,7 @@ function workOutReturn(
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
   if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
   const byDate = new Map<string, number>()
-  // Without the whole history of all that it covers, the figure would stand for something else.
+  // With incomplete transactions of one holding, the result would be wrong.
   if (listed.some((holding) => isIncomplete(book, holding))) return null
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
     const { flows, value } = book.valuation(holding)

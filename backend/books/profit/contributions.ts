@@ -8,13 +8,13 @@ import { rateOf } from '../rates'
 import type { Valuation } from '../valuation'
 import { bestAndWorst, fraction, rankedHoldings } from './rankedHoldings'
 
-/** A holding with its figures of one day; without a profit it waits for one. */
+/** A holding with its figures of one day. Without `daily`, its profit isn't known yet. */
 export interface DayOfHolding {
   holding: Holding
   figures: Pick<Valuation, 'daily' | 'dailyOpening' | 'value' | 'quantity'>
 }
 
-/** What a portfolio as a whole was worth, with what brought nothing, and its rate on that. */
+/** The value of the whole portfolio, including holdings without a profit, and the rate of return on it. */
 type Whole = Omit<DailyPortfolioRow, 'id' | 'name' | 'pnl' | 'display_pnl' | 'assets'>
 
 interface Row extends DailyAssetRow {
@@ -27,7 +27,7 @@ const breakdown = <Any extends { display_pnl: number | null }>(rows: Any[]) => (
   pending: rows.filter(({ display_pnl }) => display_pnl === null),
 })
 
-/** What every portfolio and every holding brought on a day; each total is the sum of the rows that it stands above. */
+/** The profit of each portfolio and each holding on a day. Each total is the sum of the rows below it. */
 export function contributionsOf(
   account: Account,
   date: string,

@@ -6,11 +6,11 @@ import { heldOn } from '../portfolios/history'
 import { contributionsOf, type DayOfHolding } from './contributions'
 import { profitOfDay } from './periods'
 
-/** What made up the profit of one day, with the figures that the calendar has of it. */
+/** The breakdown of one day's profit. The total is the same as in the profit calendar. */
 export function dayDetail(
   account: Account,
   date: string,
-  /** Those whose profit of the day is still to come. */
+  /** Holdings whose profit of the day isn't known yet. */
   waiting: Holding[] = [],
   progressOf: (portfolioId: string) => Partial<DailyPortfolioRow> = () => ({}),
 ): DailyProfitDetail {
