@@ -5,7 +5,7 @@ import { newestPrice } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { Book } from './book'
 
-/** Others have a new price only when their owner brings one, so nobody waits for it. */
+/** A user's own funds only get prices from imported files, so they aren't waited for. */
 function hasMarket({ system_asset_id }: Holding): boolean {
   const instrument = findInstrument(system_asset_id)
   return instrument !== undefined && !instrument.knownPrices
@@ -14,15 +14,15 @@ function hasMarket({ system_asset_id }: Holding): boolean {
 const newestDay = (holding: Holding, today: string) =>
   newestPrice(findInstrument(holding.system_asset_id)!, today).date
 
-/** The last day up to this one on which a holding's market was open. */
+/** The last day, up to `day`, on which the holding's market was open. */
 const openDay = (holding: Holding, day: string) =>
   tradingDateUpTo(findInstrument(holding.system_asset_id)!.market, day)
 
 const latest = (days: string[]) => days.reduce((one, other) => (one > other ? one : other), '')
 
 /**
- * The one day that all totals of a day's profit are of: the newest with every price that will come, and from the first
- * closing prices of a day on that day, although others are still to come. Empty where nothing is listed.
+ * The day to which all totals of daily profit refer: today from its first closing prices on, otherwise the latest day
+ * with all prices. Empty without listed holdings.
  */
 export function profitDay(book: Book, today: string, hasClosed: boolean): string {
   const listed = book.holdings().filter((holding) => {
@@ -41,7 +41,10 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
   return day
 }
 
-/** What a listed holding's profit of the day waits for; what was only just added has none before its second price. */
+/**
+ * The day whose price is still missing for the holding's daily profit. A new holding has no daily profit before its
+ * second price.
+ */
 export function awaits(
   book: Book,
   holding: Holding,
@@ -54,7 +57,7 @@ export function awaits(
   return day?.date === due && day.daily ? undefined : 'new_asset'
 }
 
-/** How many have their price of the day. */
+/** How many holdings have their price of the day. */
 export function priceProgress(book: Book, holdings: Holding[], today: string) {
   const active = holdings.filter((holding) => hasMarket(holding) && book.valuation(holding).quantity > 0)
   const waiting = active.flatMap((holding) => awaits(book, holding, today) ?? [])

@@ -12,13 +12,13 @@ import { priceProgress } from './profitDay'
 import { positionBase, rateOf } from './rates'
 import type { Valuation } from './valuation'
 
-/** The same amount in CNY and in the display currency. */
+/** An amount in CNY and in the display currency. */
 export interface Total {
   cny: number
   display: number
 }
 
-/** The total of what lies behind these parts, e.g. tens of thousands of shares within funds: it builds no lists. */
+/** Adds up the values. Builds no intermediate lists, as there may be tens of thousands of parts. */
 export function totalOf(parts: Iterable<{ value: Total }>): Total {
   let cny = 0
   let display = 0
@@ -36,24 +36,24 @@ export interface Counted {
   figures: Valuation
 }
 
-/** The figures of several holdings: every total is the sum of what the holdings themselves show. */
+/** The totals of several holdings. Each is the sum of the rounded figures of the holdings. */
 export interface Totals {
   value: Total
-  /** What `Book.profitDay` brought, and the rate of it: both are the calendar's. */
+  /** The profit and the rate of return on `Book.profitDay`, the same as in the profit calendar. */
   daily?: Total
   dailyRate?: number
   position?: Total
-  /** In the display currency, as the profit beside it. */
+  /** Calculated in the display currency. */
   positionRate?: number
   cumulative?: Total
-  /** The parts that exchange rates brought; none without foreign holdings that have such a profit. */
+  /** The parts of the profits caused by exchange rates; undefined without foreign holdings. */
   fx: { daily?: number; position?: number; cumulative?: number }
   interest?: Total
   interestOriginal?: { amount: number; currency: string }
-  /** Set where all listed holdings share a foreign currency. */
+  /** Set if all listed holdings have the same foreign currency. */
   original?: { currency: string; daily?: number; position?: number; cumulative?: number }
   currencies: CurrencySummary[]
-  /** Listed holdings that get a price every day, those with their price of the day, and the newest date. */
+  /** The number of listed holdings with daily prices, how many have today's, and the latest date. */
   priced: number
   updated: number
   withoutBaseline: number
@@ -65,7 +65,7 @@ export interface Totals {
 export const countedOf = (book: Book, holdings: Holding[]): Counted[] =>
   holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
 
-/** What they are worth, for who asks for nothing else. */
+/** Only the total value, for callers that don't need the other figures. */
 export const worthOf = (book: Book, holdings: Holding[], currency: string, today: string): Total =>
   sumOf(
     countedOf(book, holdings).map(({ holding, figures: { value } }) => ({
@@ -107,14 +107,14 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   }
 }
 
-/** What a day brought stands in the exchange rates of that day, whatever they are by now. */
+/** The daily profit is converted at that day's exchange rates. */
 function dayTotals(book: Book, holdings: Holding[], currency: string) {
   const { profitDay } = book
   const days = holdings.flatMap((holding) => {
     const day = book.countedDay(holding)
     if (!day) return []
     const { date, rate, value, daily, dailyOpening } = day
-    // What had no price on that day was there nevertheless.
+    // The holding has no price on that day, but its value is part of the total.
     if (date !== profitDay) return { holding, date, rate, opening: value }
     return { holding, date, rate, daily, opening: dailyOpening }
   })
@@ -152,7 +152,7 @@ function fxParts(counted: Counted[]): Omit<Totals['fx'], 'daily'> {
   }
 }
 
-/** What was withdrawn earns nothing more. */
+/** A withdrawn deposit earns no more interest. */
 const interestOf = ({ cleared, interest }: Valuation) => (cleared ? undefined : interest)
 
 function interestTotals(
@@ -205,15 +205,15 @@ function currencySummaries(counted: Counted[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
-/** A profit in the foreign currency that all listed holdings share, else in CNY. */
+/** A profit in the foreign currency that all listed holdings share, or else in CNY. */
 export const ownProfit = (totals: Totals, name: 'daily' | 'position' | 'cumulative'): number | null =>
   (totals.original ? totals.original[name] : totals[name]?.cny) ?? null
 
-/** What was just added gets no profit today, so nothing more comes in for it. */
+/** Holdings without a profit yet aren't waited for, as they were added today. */
 export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
   updated + withoutBaseline < priced ? 'live' : 'settled'
 
-/** Money-market funds have neither cost nor cumulative profit to look after. */
+/** Money-market funds are excluded, as they have neither a cost nor a cumulative profit. */
 function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
   const countable = listed.filter(({ holding }) => pricedInstrument(holding))
   const active = countable.filter(({ figures }) => figures.quantity > 0)

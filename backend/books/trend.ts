@@ -18,7 +18,7 @@ import { wealthOf } from './wealth'
 
 const days = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 } satisfies Partial<Record<TimeRange, number>>
 
-/** The first day of a range that ends today. */
+/** The first day of a period that ends today. */
 export function rangeStart(range: string, today: string): string {
   if (range === 'all') return '0000-00-00'
   if (range === 'ytd') return `${today.slice(0, 4)}-01-01`
@@ -28,7 +28,9 @@ export function rangeStart(range: string, today: string): string {
   return shiftDays(today, -days[range as keyof typeof days])
 }
 
-/** Every day of a short span, and about so many points of a long one; its end is the last. */
+/**
+ * The dates of a trend: every day of a short period, about `points` dates of a long one. The last date is included.
+ */
 function trendDates(from: string, to: string, points: number): string[] {
   const last = toDay(to)
   const first = Math.min(toDay(from), last)
@@ -38,7 +40,7 @@ function trendDates(from: string, to: string, points: number): string[] {
   return dates.reverse()
 }
 
-/** The first day of which a holding's value is on record. */
+/** The first day on which a holding's value is recorded. */
 function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
   const first = book.valuation(holding).steps[0]?.date
   if (!first || withEarlier) return first
@@ -46,7 +48,7 @@ function recordedSince(book: Book, holding: Holding, withEarlier: boolean): stri
   return first > created ? first : created
 }
 
-/** What the holding was worth on each date in CNY; nothing before it began. The last date is today. */
+/** The value in CNY on each date; 0 before the holding began. The last date is today. */
 function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
@@ -59,9 +61,9 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
     const step = steps[next - 1]
     if (!step || date < since) return 0
     if (!market) return round(step.quantity * exchangeRate(holding.original_currency, date), 2)
-    // Sales from before a holding's baseline have no quantity to come from.
+    // Entries before the opening baseline may give a negative quantity.
     if (step.quantity <= 0) return 0
-    // The income of the last days isn't out yet, nor is it in the value of today.
+    // The income of the last days isn't published yet, so today's value excludes it.
     const until = date < published ? date : published
     const grown = step.date < until ? market.growth(step.date, until) : 1
     return round(market.valueOn(date, step.quantity * grown).cny, 2)
@@ -69,8 +71,8 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
 }
 
 /**
- * The days of a cash account. A trade moves cash on the day on which it changes its holding's value; the account
- * itself begins, like a holding, on the day on which it was first used.
+ * The days of a cash account. A trade changes cash and its holding on the same day. The account starts on the day it
+ * was first used.
  */
 function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<string, string>): CashDay[] {
   const entries = book.cash.entries(currency)
@@ -81,12 +83,12 @@ function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<stri
   })
 }
 
-/** A holding, the cash of one currency or another possession, over time. */
+/** The history of a holding, of cash in one currency, or of another asset. */
 export interface TrendPart {
-  /** The id of the holding, the currency, or the key of the possession. */
+  /** The id of a holding, a currency, or the key of another asset. */
   key: string
   since: string
-  /** In CNY; the last date is today. */
+  /** In CNY. The last date is today. */
   on(dates: string[]): number[]
 }
 
@@ -114,20 +116,20 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
   return parts
 }
 
-/** Days from the first record within a span to its end. */
+/** The dates from the first record in a period until its end. */
 export function trendDays(parts: TrendPart[], [from, to]: [string, string], points = 120): string[] {
   const first = parts.reduce((earliest, { since }) => (since < earliest ? since : earliest), to)
   return trendDates(from > first ? from : first, to, points)
 }
 
-/** Total assets on some days, in CNY and in the display currency. */
+/** Total assets over time, in CNY and in the display currency. */
 export interface WealthTrend {
   dates: string[]
   cny: number[]
   display: number[]
 }
 
-/** The last point is the total of today; there is none before anything was recorded. */
+/** The last value is today's total. Undefined if nothing has been recorded. */
 export function wealthTrend(
   account: Account,
   range: string,

@@ -32,20 +32,20 @@ import {
   type ProfitBasis,
 } from './position'
 
-/** All figures of one holding on one day, rounded as they are shown, so that totals are sums of them. */
+/** All figures of one holding on one day, rounded as shown, so that totals are sums of them. */
 export interface Valuation {
   quantity: number
   quote?: Quote
   rate: number
   value: Money
-  /** Profit of the latest price day; none before the first full day. */
+  /** The profit of the latest day with a price; undefined for a new holding. */
   daily?: Money
   dailyDate?: string
-  /** What that was made on: what there was the evening before, with what was bought since. */
+  /** The basis of the daily profit: the value at the end of the previous day plus purchases since. */
   dailyOpening: Money
   position?: Money
   cost?: Money
-  /** In cash, of the units held now; of a closed holding all that it ever paid. */
+  /** Cash dividends on the units held now; for a closed position, all of them. */
   dividends: Money
   unitCost?: Money
   cumulative?: Money
@@ -54,26 +54,26 @@ export interface Valuation {
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
-  /** Worked out when it is asked for: it takes longer than all else, and few want it. */
+  /** A function, as the calculation is slow and rarely needed. */
   annualReturn?(): number | undefined
-  /** The flows that the annual return comes from; none where they don't tell the whole story. */
+  /** The cash flows for the annual return; undefined if they are incomplete. */
   flows?: { date: string; own: number; cny: number }[]
   firstDate?: string
   cleared: boolean
   clearedDate?: string
   sold: boolean
   interest?: { total: number; today: number }
-  /** When the user last said what a custom asset has brought; empty where nobody did. */
+  /** When the user last entered the profit of a custom asset; undefined if never. */
   profitsToldOn?: string
-  /** The quantity, or the value of a custom asset, after each date that changed it. */
+  /** The quantity after each date on which it changed; for custom assets, the value. */
   steps: { date: string; quantity: number }[]
-  /** How a listed holding stood on its last day with a price up to a date, which today's entries may have followed. */
+  /** The state of a listed holding on its last day with a price up to `date`, without later entries. */
   dayUpTo?(date: string): DayPosition | undefined
-  /** How much more was taken out than was there, in units or in the money of a custom asset. */
+  /** By how much sales exceed the holding: in units, or in money for custom assets. */
   missing: number
 }
 
-/** How a holding stood at the end of a day, and what that day brought. */
+/** The state of a holding at the end of a day, and its profit of that day. */
 export interface DayPosition extends Pick<
   Valuation,
   'quantity' | 'rate' | 'value' | 'daily' | 'dailyOpening'
@@ -81,7 +81,7 @@ export interface DayPosition extends Pick<
   date: string
 }
 
-/** An amount as it is shown. */
+/** Rounded as shown. */
 const cents = ({ own, cny }: Money): Money => moneyOf(round(own, 2), round(cny, 2))
 
 export function marketOf(instrument: Instrument, currency: string): Market {
@@ -110,7 +110,7 @@ function quoteOf(instrument: Instrument, entries: Entry[], today: string): Quote
     : published
 }
 
-/** What is dated later changes nothing yet, but may not take out more than there will be. */
+/** Future entries don't change today's figures, but are included in `missing`. */
 export function valueHolding(holding: Holding, entries: Entry[], today: string): Valuation {
   const instrument = findInstrument(holding.system_asset_id)
   const value = (known: Entry[], day: string) =>
@@ -124,14 +124,14 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
   return { ...figures, missing: Math.max(figures.missing, value(entries, last).missing) }
 }
 
-/** The totals of a day are of one that lies no further back, as long as markets are open at all. */
+/** In days. Daily profits are only needed for days up to this long ago, as no market is closed for longer. */
 const longestHoliday = 20
 
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
   const market = marketOf(instrument, instrument.currency)
   const published = latestQuote(instrument, today).date
   const quote = quoteOf(instrument, entries, today)
-  // A fund of the user's own has had no price since the file that brought it.
+  // A user's own fund has only the prices in imported files, so later days have none.
   const newest = instrument.knownPrices ? tradingDateUpTo(instrument.market, quote.date) : published
   const since = shiftDays(published, -longestHoliday)
   const { position, standingOn } = replayToToday(entries, market, published, { since, today })
@@ -184,7 +184,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   }
 }
 
-/** A day with a price, and with the exchange rate of that day. */
+/** A day with a price, and its exchange rate. */
 export interface MarketDay {
   date: string
   price: number
@@ -200,11 +200,11 @@ const marketDay = (instrument: Instrument, date: string): MarketDay => ({
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, tradingDateBefore(instrument.market, date))
 
-/** How a listed holding stood at the end of a day. */
+/** The state of a listed holding at the end of a day. */
 export interface EndOfDay {
   quantity: number
   value: Money
-  /** All that its days have brought by then. */
+  /** The profit since the beginning. */
   earned: Money
   /** See `Position`. */
   counted: Money
@@ -228,9 +228,9 @@ export function endOfDay(
 }
 
 /**
- * The one place that says what a day brought: what the holding had earned by its evening, less what it had earned the
- * evening before. All days of a holding so add up to its cumulative profit, less what it was entered with. What was
- * only just added has no profit before its second price.
+ * The only calculation of daily profit: total profit at the end of the day minus total profit at the end of the
+ * previous day. So the days add up to the cumulative profit, minus what the opening baseline stated. A new holding
+ * has no profit before its second price.
  */
 export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))
@@ -239,12 +239,12 @@ export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation
     evening.counted[key] - before.counted[key] + evening.paid[key] - before.paid[key]
   return {
     daily: isQuiet ? undefined : daily,
-    // Weekends belong to the day after them.
+    // Purchases at a weekend belong to the next trading day.
     dailyOpening: cents(moneyOf(before.value.own + added('own'), before.value.cny + added('cny'))),
   }
 }
 
-/** What a position has cost and has brought, as far as it is known and wanted. */
+/** Cost and profit of a position, as far as they are known and switched on. */
 export function profitsOf(
   holding: Holding,
   instrument: Instrument,
@@ -266,7 +266,7 @@ function unitCost({ cost }: Position, quantity: number): Money | undefined {
   return { own: round(cost.own / quantity, 4), cny: round(cost.cny / quantity, 4) }
 }
 
-/** A cost that was confirmed holds until the next trade; a profit also changes with each new price. */
+/** A cost from a baseline is valid until the next trade, a profit only until the next price. */
 function statuses(
   { cost, costBaseline, enteredWith, profitBaseline, corrected }: Position,
   instrument: Instrument,
@@ -286,7 +286,7 @@ function statuses(
   }
 }
 
-/** Through Hong Kong Connect everything is settled in CNY, and so is its return. */
+/** For Hong Kong Connect, the return is calculated in CNY. */
 function returnOf(
   holding: Holding,
   flows: Position['flows'],
@@ -300,7 +300,10 @@ function returnOf(
   return found === undefined ? undefined : round(found * 100, 2)
 }
 
-/** What a custom asset has brought, as its user said: with its last correction that tells it, else for itself. */
+/**
+ * The profit of a custom asset as entered by the user: with the last correction that contains it, or else for the
+ * asset.
+ */
 function toldProfits(holding: Holding, entries: Entry[]) {
   const last = (name: keyof ToldProfits) =>
     entries.findLast(({ told_profits: told }) => told?.[name] !== undefined)

@@ -8,14 +8,14 @@ import { worthToday } from './otherAsset'
 import { otherAssetsOf } from './otherAssets'
 import { sumOf, totalsOf, type Total, type Totals } from './totals'
 
-/** All that the user owns and counts: holdings, cash and what else is worth something. Every total and share comes from here. */
+/** Total assets: holdings, cash and other included assets. All totals and percentages come from here. */
 export interface Wealth {
   holdings: Totals
   cash: Total
   possessions: (Total & { kind: string })[]
   total: Total
   currencies: CurrencySummary[]
-  /** A part's share of all, as a fraction. What is overdrawn lowers the total, and has no share itself. */
+  /** A part's share of the total as a fraction. Negative parts reduce the total, and have a share of 0. */
   shareOf(cny: number): number
 }
 

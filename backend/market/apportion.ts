@@ -1,8 +1,8 @@
 import { round } from '../../src/api/numbers'
 
 /**
- * Parts of an amount by their weights, rounded so that any neighbours add up to what they have together: a share, an
- * industry and the whole all agree with amount times weight to the last decimal.
+ * Splits an amount by weights. Rounding errors are carried over, so that any consecutive parts add up to their exact
+ * total.
  */
 export function apportion(amount: number, weights: number[], whole: number): number[] {
   let reached = 0

@@ -1,7 +1,7 @@
 import { toDate, toDay, weekday } from '../../src/api/days'
 import type { MarketCode } from '../../src/api/market'
 
-/** How many minutes of the day have passed in China. */
+/** The current minute of the day in China. */
 export const chinaMinute = (moment: Date) => Math.floor(moment.getTime() / 60_000 + 8 * 60) % (24 * 60)
 
 /** The first day of each lunar year. */
@@ -15,14 +15,14 @@ const springFestivals = new Map(
     .map((date) => [date.slice(0, 4), toDay(date)]),
 )
 
-/** A market, or Hong Kong Connect, which trades only where both of its sides do. */
+/** A market, or Hong Kong Connect, which is only open if both of its markets are. */
 export type Calendar = MarketCode | 'connect'
 
-/** The nth such weekday of its month. */
+/** Whether a day is the nth such weekday of its month. */
 const isNth = (day: number, monthDay: number, which: number, nth: number) =>
   weekday(day) === which && Math.ceil(monthDay / 7) === nth
 
-/** Close to the real holidays, and the same every time; make-up days are left out. */
+/** Approximates the real holidays; working weekends are left out. */
 function isHoliday(market: Calendar, day: number): boolean {
   if (market === 'connect') return isHoliday('a', day) || isHoliday('hk', day)
   const date = toDate(day)
@@ -64,7 +64,7 @@ export function isTradingDay(market: Calendar, day: number): boolean {
   return open
 }
 
-/** The day itself when the market is open on it, else the last one before. */
+/** The given day if the market is open, or else the last trading day before it. */
 export function tradingDayUpTo(market: Calendar, day: number): number {
   while (!isTradingDay(market, day)) day--
   return day
@@ -72,7 +72,7 @@ export function tradingDayUpTo(market: Calendar, day: number): number {
 
 export const tradingDayBefore = (market: Calendar, day: number) => tradingDayUpTo(market, day - 1)
 
-/** The same of dates. */
+/** The same for dates as texts. */
 export const tradingDateUpTo = (market: Calendar, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 export const tradingDateBefore = (market: Calendar, date: string) =>
   toDate(tradingDayBefore(market, toDay(date)))

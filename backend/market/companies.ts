@@ -1,22 +1,22 @@
 import { instruments } from './instruments'
 import { randomWalk, seedOf } from './noise'
 
-/** A listed company as indexes and funds hold it, with its industry in both classifications. */
+/** A company in indexes and funds, with its industry in both classifications. */
 export interface Company {
   code: string
   name: string
-  /** Its usual name in Chinese, where it has another one. */
+  /** Its usual Chinese name, if it differs. */
   displayName?: string
   market: 'A股' | '港股' | '美股'
   sw: string
   gics: string
-  /** Of its free shares, against others. */
+  /** The relative market value of its free float. */
   size: number
-  /** Industry by industry, and those of one sector side by side. */
+  /** The position in a list sorted by industry and sector. */
   place: number
 }
 
-/** The industries of one classification within the sectors of the other, with what their companies are called. */
+/** The industries of one classification, within the sectors of the other, with name endings for their companies. */
 const sectors: Record<string, Record<string, string[]>> = {
   能源: { 煤炭: ['煤业', '矿能'], 石油石化: ['石化', '油服'] },
   原材料: {
@@ -61,7 +61,7 @@ const places =
     ' ',
   )
 
-/** The companies that users can also hold themselves, the largest first. */
+/** The companies that users can also hold directly, largest first. */
 const listed: [code: string, industry: string][] = [
   ['609118', '食品饮料'],
   ['609101', '银行'],
@@ -89,7 +89,7 @@ const listed: [code: string, industry: string][] = [
   ['BRSK', '食品饮料'],
 ]
 
-/** Large companies abroad that only funds hold. */
+/** Large foreign companies that only funds hold. */
 const abroad: [code: string, name: string, industry: string][] = [
   ['NBRG', '北桥云计算', '计算机'],
   ['STLW', '静水搜索', '传媒'],

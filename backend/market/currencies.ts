@@ -3,7 +3,7 @@ import { currencySymbols, type Currency } from '../../src/api/market'
 import { round } from '../../src/api/numbers'
 import { randomWalk, seedOf } from './noise'
 
-/** CNY per unit, about which the rates move. */
+/** The average exchange rates, in CNY per unit. */
 const rates: Record<Currency, number> = {
   CNY: 1,
   USD: 7.12,
@@ -21,13 +21,13 @@ const rates: Record<Currency, number> = {
 export const isCurrency = (code: unknown): code is Currency =>
   typeof code === 'string' && Object.hasOwn(currencySymbols, code)
 
-/** The dollars of Hong Kong and Macau follow the US dollar. */
+/** The currencies of Hong Kong and Macau are tied to the US dollar. */
 const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }
 
-/** By currency and date. */
+/** A cache by currency and date. */
 const known = new Map<string, Map<string, number>>()
 
-/** CNY per unit of the currency on a date; 1 for CNY and for a currency that isn't known. */
+/** CNY per unit of the currency on a date; 1 for CNY and unknown currencies. */
 export function exchangeRate(code: string, date: string): number {
   if (code === 'CNY' || !isCurrency(code)) return 1
   let own = known.get(code)

@@ -5,16 +5,16 @@ import type { Index } from './indexes'
 import type { Instrument } from './instruments'
 import { randomWalk, seedOf } from './noise'
 
-/** What is known of the inside of a fund, or of an index: shares with their weights in percent. */
+/** The known components of a fund or an index: companies with their weights in percent. */
 export interface Contents {
-  /** The largest first. */
+  /** Largest first. */
   weights: { company: Company; weight: number }[]
   date: string
 }
 
-/** A fund's periodic report. */
+/** A fund's quarterly or half-yearly report. */
 export interface FundReport extends Contents {
-  /** Every quarter tells the ten largest holdings, every half-year all of them. */
+  /** Quarterly reports contain the ten largest holdings, half-yearly ones all. */
   isWhole: boolean
 }
 
@@ -52,7 +52,7 @@ function once(name: string, work: () => Contents['weights']): Contents['weights'
   return found
 }
 
-/** The day before the month that many months from a date's own began. */
+/** The last day of the month before the one that is `months` months after the date. */
 function monthEnd(date: string, months = 0): string {
   return shiftDays(shiftMonths(date, months, 1), -1)
 }
@@ -64,7 +64,7 @@ export function indexContents({ code, frequency }: Index, today: string): Conten
   return { weights: once(code, () => weigh(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
-/** The newest report that is out: of a quarter after three weeks, of a half-year with all holdings after two months. */
+/** The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months. */
 function latestReport(today: string): { date: string; isWhole: boolean } {
   const quarter = (Number(today.slice(5, 7)) - 1) % 3
   for (let back = quarter; ; back += 3) {
@@ -76,7 +76,7 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
   }
 }
 
-/** The largest companies are in many funds; the rest is each manager's own choice. */
+/** Large companies are in many funds; each manager chooses the others. */
 const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
   once(id, () => {
     const liking = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
@@ -87,7 +87,7 @@ const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
 
 const americanShares = ['HLWT', 'NBRG', 'QNTL', 'STLW', 'PNCR', 'GLDN', 'OAKV', 'WHTM', 'ARBL', 'LKSP']
 
-/** Of funds that invest in shares; nothing comes from those listed abroad. */
+/** The report of an equity fund; undefined for funds listed abroad. */
 export function fundReport(fund: Instrument, today: string): FundReport | undefined {
   const { date, isWhole } = latestReport(today)
   if (fund.investType === '混合型-偏股') {

@@ -5,13 +5,13 @@ import type { Index } from './indexes'
 import { findInstrument } from './instruments'
 import { logGrowth } from './prices'
 
-/** Where an index closed on a trading day. */
+/** The closing level of an index on a trading day. */
 export interface IndexDay {
   date: string
   close: number
 }
 
-/** No earlier level is on record. */
+/** The first day with a level. */
 const firstDay = toDay('2015-01-05')
 
 const closes = new Map<string, Map<number, IndexDay>>()
@@ -28,7 +28,7 @@ function closeOf(index: Index, day: number): IndexDay {
   return found
 }
 
-/** The level in force on a date: that of the date, or of the last trading day before it. */
+/** The level on a date, or on the last trading day before it. */
 export function levelOn(index: Index, date: string): IndexDay | undefined {
   const day = toDay(date)
   return day < firstDay ? undefined : closeOf(index, Math.max(firstDay, tradingDayUpTo('a', day)))
@@ -36,18 +36,18 @@ export function levelOn(index: Index, date: string): IndexDay | undefined {
 
 export const latestLevel = (index: Index, today: string): IndexDay => levelOn(index, today)!
 
-/** The level at which an order of this date trades: a holiday gets the next one, as soon as it is out. */
+/** The level for an order of this date: on a holiday, that of the next trading day, once published. */
 export function tradingLevel(index: Index, date: string, today: string): IndexDay | undefined {
   const day = toDay(date)
   const next = isTradingDay('a', day) ? day : tradingDayAfter('a', day)
   return levelOn(index, next <= toDay(today) ? toDate(next) : date)
 }
 
-/** All levels from the one in force on a date, oldest first. */
+/** All levels from the one that applies on `date`, oldest first. */
 export function levelsSince(index: Index, date: string, today: string): IndexDay[] {
   const last = toDay(today)
   const days: IndexDay[] = []
-  // Of all times there is no first date.
+  // The range "all" has no valid first date.
   const from = toDay(date)
   let day = from > firstDay ? tradingDayUpTo('a', from) : firstDay
   for (; day <= last; day = tradingDayAfter('a', day)) days.push(closeOf(index, day))

@@ -1,15 +1,15 @@
 import { findInstrument, type Instrument } from './instruments'
 
-/** A market index whose members and levels are known. */
+/** A market index with known components and levels. */
 export interface Index {
   code: string
   name: string
   shortName: string
   /** How often its weights are published. */
   frequency: '每月' | '每半年'
-  /** The instruments that track it. It moves as the first of them, and the others move with it. */
+  /** The assets that track it. Its level follows the first of them, and so do the others. */
   trackers: string[]
-  /** On the first day of 2024. */
+  /** On 2024-01-01. */
   level: number
 }
 
@@ -47,6 +47,6 @@ const byTracker = new Map(indexes.flatMap((index) => index.trackers.map((id) => 
 export const findIndex = (code: string) => byCode.get(code)
 export const indexOf = ({ id }: Instrument) => byTracker.get(id)
 
-/** The instrument whose moves are those of its index; one that follows none moves by itself. */
+/** The asset whose price changes this one follows: the first one that tracks the same index, or itself. */
 export const leaderOf = (instrument: Instrument): Instrument =>
   findInstrument(indexOf(instrument)?.trackers[0]) ?? instrument

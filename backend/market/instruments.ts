@@ -1,13 +1,13 @@
 import type { MarketCode } from '../../src/api/market'
 import { seedOf } from './noise'
 
-/** A listed instrument of the sample market. Companies and funds are made up. */
+/** A listed asset in the sample market. All companies and funds are made up. */
 export interface Instrument {
   id: string
   code: string
   name: string
   displayName?: string
-  /** The first letters of the name in pinyin, for the search. */
+  /** The initials of the name in pinyin, for the search. */
   initials: string
   type: string
   market: MarketCode
@@ -21,22 +21,22 @@ export interface Instrument {
   investMarket: string
   riskLevel: string
   seed: number
-  /** The price on the first day of 2024. */
+  /** The price on 2024-01-01. */
   price: number
-  /** The expected change in a year, and the usual change in a day, as fractions. */
+  /** The expected annual change and the usual daily change, as fractions. */
   growth: number
   swing: number
-  /** The dividends of a year as a fraction of the price, and the months that bring them. */
+  /** The dividends of a year as a fraction of the price, and the months in which they are paid. */
   dividend: number
   dividendMonths: number[]
-  /** All prices that are known of it, oldest first, where that isn't the market's business. */
+  /** For users' own funds: all known prices, oldest first. */
   knownPrices?: KnownPrice[]
 }
 
 export interface KnownPrice {
   date: string
   price: number
-  /** When it came, where that was later. */
+  /** When the price became known, if later. */
   known_on?: string
 }
 
@@ -376,7 +376,7 @@ function describe(kind: Kind, [code, name, initials, price, growth, extra = {}]:
   }
 }
 
-/** Traded on the exchange and sold by its manager, under one code. */
+/** A fund that is sold on and off the exchange, with the same code. */
 const bothForms: Row = ['169801', '知微科创成长LOF', 'zwkcczlof', 1.0752, 0.11, { dualForm: true }]
 
 export const instruments: Instrument[] = [
@@ -391,7 +391,7 @@ const byId = new Map(instruments.map((instrument) => [instrument.id, instrument]
 
 export const findInstrument = (id: string | null | undefined) => (id ? byId.get(id) : undefined)
 
-/** A fund that the catalogue lacks, as one user's files name it. */
+/** A fund that isn't in the catalogue, from a user's imported file. */
 export interface OwnFund {
   id: string
   code: string
@@ -400,7 +400,7 @@ export interface OwnFund {
   knownPrices: KnownPrice[]
 }
 
-/** From now on the fund is found by its id, which only its owner knows. */
+/** Makes the fund available by its id, which only its owner knows. */
 export function listOwnFund({ code, name, ...fund }: OwnFund): Instrument {
   const unsorted = { investType: '', category: '', investMarket: '', riskLevel: '', swing: 0 }
   const instrument = { ...describe({ ...kinds.fundMixed, ...unsorted }, [code, name, '', 0, 0]), ...fund }

@@ -1,4 +1,4 @@
-/** A number from -1 to 1 that depends on nothing but its arguments. */
+/** A pseudo-random number from -1 to 1, determined by the arguments. */
 function scatter(seed: number, layer: number, step: number): number {
   let mixed = Math.imul(seed ^ Math.imul(layer + 1, 0x9e3779b1), 0x85ebca6b) ^ Math.imul(step, 0xc2b2ae35)
   mixed = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d)
@@ -13,8 +13,8 @@ export function seedOf(text: string): number {
 }
 
 /**
- * A path that wanders like a price, read at any day without walking there: layers of straight lines,
- * each twice as long as the one before. With a daily swing of 1 a typical day moves it by about 1.
+ * A random walk that can be read at any day without calculating the days before. It is a sum of piecewise linear
+ * functions, each with segments twice as long as the previous one. A typical day changes it by about 1.
  */
 export function randomWalk(seed: number, day: number, layers = 9, first = 0): number {
   let sum = 0

@@ -4,19 +4,19 @@ import { exchangeRate } from './currencies'
 import type { Instrument } from './instruments'
 import { priceOn } from './prices'
 
-/** The days on which an instrument had a price, oldest first, with that price and the exchange rate to CNY. */
+/** The days on which an asset had a price, oldest first, with the price and the exchange rate to CNY. */
 export interface PriceSeries {
   days: Int32Array
   price: Float64Array
   rate: Float64Array
 }
 
-/** Worked out once for all who hold the instrument. */
+/** A cache for all users. */
 const known = new Map<string, PriceSeries>()
 
 /** From one trading day to another, both included. */
 export function priceSeries(instrument: Instrument, first: number, last: number): PriceSeries {
-  // What a user's own files say of a price may change.
+  // The prices of a user's own fund can change, so they aren't cached.
   if (instrument.knownPrices) return follow(instrument, first, last)
   let whole = known.get(instrument.id)
   if (!whole?.days.length || whole.days[0]! > first || whole.days.at(-1)! < last) {
@@ -45,7 +45,7 @@ function follow(instrument: Instrument, first: number, last: number): PriceSerie
   }
 }
 
-/** Of the first day from this one on. */
+/** The index of the first day on or after `day`. */
 export function indexOfDay(days: Int32Array, day: number): number {
   let low = 0
   let high = days.length

@@ -5,7 +5,7 @@ import { leaderOf } from './indexes'
 import type { Instrument, KnownPrice } from './instruments'
 import { randomWalk, seedOf } from './noise'
 
-/** In the instrument's own currency. */
+/** In the asset's own currency. */
 export interface Quote {
   price: number
   date: string
@@ -23,14 +23,14 @@ function decimals({ type, exchangeTraded }: Instrument): number {
 
 export const isMoneyMarketFund = (instrument: Instrument) => instrument.investType === '货币型-普通货币'
 
-/** The newest known price up to a date; before the first one that is the best there is. */
+/** The latest known price up to a date; before the first one, the first. */
 function knownPrice({ knownPrices = [] }: Instrument, date: string): Quote {
   return knownPrices.findLast((known) => known.date <= date) ?? knownPrices[0] ?? { date, price: 0 }
 }
 
 const closes = new Map<string, Map<number, number>>()
 
-/** How far an instrument has moved since the reference day, as a logarithm. */
+/** The logarithm of the price change since the reference day. */
 export function logGrowth(instrument: Instrument, day: number): number {
   const since = (seed: number) => randomWalk(seed, day) - randomWalk(seed, reference)
   const drift = Math.log1p(instrument.growth) * ((day - reference) / 365)
@@ -38,10 +38,10 @@ export function logGrowth(instrument: Instrument, day: number): number {
   return drift + instrument.swing * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
 }
 
-/** The closing price or net value of a day on which the market was open. */
+/** The closing price or net asset value of a trading day. */
 function close(instrument: Instrument, day: number): number {
   if (isMoneyMarketFund(instrument)) return 1
-  // What is known of a weekend belongs to the day before it.
+  // A price from a weekend belongs to the last trading day.
   if (instrument.knownPrices)
     return knownPrice(instrument, toDate(tradingDayAfter(instrument.market, day) - 1)).price
   let own = closes.get(instrument.id)
@@ -57,12 +57,12 @@ function close(instrument: Instrument, day: number): number {
   return price
 }
 
-/** The price in force on a date: that of the date, or of the last trading day before it. */
+/** The price on a date, or on the last trading day before it. */
 export function priceOn(instrument: Instrument, date: string): number {
   return close(instrument, tradingDayUpTo(instrument.market, toDay(date)))
 }
 
-/** Net values come out a day late, and New York closes when it is already tomorrow in China. */
+/** Net asset values are published a day later, and New York closes when it is the next day in China. */
 const daysLate = ({ exchangeTraded, market }: Instrument) => (exchangeTraded && market !== 'us' ? 0 : 1)
 
 const isPublished = (instrument: Instrument, day: number, today: number) =>
@@ -70,14 +70,14 @@ const isPublished = (instrument: Instrument, day: number, today: number) =>
 
 const cameOn = ({ date, known_on }: KnownPrice) => known_on ?? date
 
-/** The day on which the price of a trading day is known in China. */
+/** The day on which a price is published, in China. */
 export function publishedOn(instrument: Instrument, date: string): string {
   if (!instrument.knownPrices) return shiftDays(date, daysLate(instrument))
   const known = instrument.knownPrices.find((one) => one.date === date)
   return known ? cameOn(known) : date
 }
 
-/** The price of exactly this date, when the market was open and the price is out. */
+/** The price of exactly this date, if the market was open and the price is published. */
 export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {
   const day = toDay(date)
   if (instrument.knownPrices) return instrument.knownPrices.find((known) => known.date === date)?.price
@@ -85,7 +85,7 @@ export function publishedPrice(instrument: Instrument, date: string, today: stri
   return close(instrument, day)
 }
 
-/** The trading day whose price an order of this date gets: a holiday has none of its own. */
+/** The trading day whose price an order of this date gets: on a holiday, the next one. */
 export function pricingDay({ market }: Instrument, date: string): string {
   const day = toDay(date)
   return isTradingDay(market, day) ? date : toDate(tradingDayAfter(market, day))
@@ -97,11 +97,11 @@ export function latestQuote(instrument: Instrument, today: string): Quote {
   return { price: close(instrument, day), date: toDate(day) }
 }
 
-/** The same with the day on which that was the price, which may be long past. */
+/** The latest price with its date, which may be long past for users' own funds. */
 export const newestPrice = (instrument: Instrument, today: string): Quote =>
   instrument.knownPrices ? knownPrice(instrument, today) : latestQuote(instrument, today)
 
-/** The newest price that was known on a day, and all that came out since, oldest first. */
+/** The latest price known on a day, and all published since, oldest first. */
 export function pricesSince(instrument: Instrument, day: string, today: string): Quote[] {
   const { knownPrices } = instrument
   if (knownPrices) {
@@ -116,7 +116,7 @@ export function pricesSince(instrument: Instrument, day: string, today: string):
   return quotes
 }
 
-/** The newest trading days whose prices are out: five of them where nobody says how many. */
+/** The latest trading days with published prices; five by default. */
 export function recentPriceDates(instrument: Instrument, today: string, wanted: number): string[] {
   const count = Math.min(60, Math.max(1, wanted || 5))
   if (instrument.knownPrices) {
@@ -132,7 +132,7 @@ export function recentPriceDates(instrument: Instrument, today: string, wanted: 
   return found
 }
 
-/** What one unit of a money-market fund, its income left in, has become since the first day of 2024. */
+/** The value of one unit of a money-market fund with reinvested income, relative to 2024-01-01. */
 export function accumulated(instrument: Instrument, date: string): number {
   const days = toDay(date) - reference
   const season = 0.0004 * Math.sin((days + (instrument.seed % 360)) / 70)
@@ -151,7 +151,7 @@ export function moneyMarketYields(instrument: Instrument, date: string): { per10
 export interface DividendEvent {
   exDate: string
   payDate: string
-  /** Cash per unit in the instrument's own currency. */
+  /** Cash per unit in the asset's currency. */
   perUnit: number
 }
 

@@ -5,7 +5,7 @@ import type { Clock } from './clock'
 
 const minute = (text: string) => Number(text.slice(0, 2)) * 60 + Number(text.slice(3))
 
-/** In the time of their own city. */
+/** In local time. */
 const hours: Record<MarketCode, { city: string; open: string; close: string; lunch?: [string, string] }> = {
   a: { city: 'Asia/Shanghai', open: '09:30', close: '15:00', lunch: ['11:30', '13:00'] },
   hk: { city: 'Asia/Hong_Kong', open: '09:30', close: '16:00', lunch: ['12:00', '13:00'] },
@@ -18,14 +18,14 @@ function cityTime(city: string, moment: Date): { day: number; time: string } {
 }
 
 /**
- * How the day of a market stands, and the time of the quotes that are known. This market knows the prices of a day from
- * its first minute, so none is still to open; New York's are always those of its last close.
+ * The phase of a market's trading day, and the time of the latest quotes. The sample market has quotes from the first
+ * minute on. For New York, they are always those of the last close.
  */
 export function sessionOf(market: MarketCode, clock: Clock): { status: MarketStatus; time: string } {
   const { city, open, close, lunch } = hours[market]
   const there = cityTime(city, clock.now())
   const here = cityTime(hours.a.city, clock.now())
-  // Also on a day that the settings fixed, New York is still at the day before while China sleeps.
+  // With a fixed date, too, it is still the previous day in New York during the Chinese morning.
   const day = toDay(clock.today()) + there.day - here.day
   const at = (status: MarketStatus, time: string) => ({ status, time: market === 'us' ? '' : time })
   if (!isTradingDay(market, day)) return at('closed', '')

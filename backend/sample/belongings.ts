@@ -26,7 +26,7 @@ import type { StoredThread } from '../schema/feedback'
 import { monthsBefore } from './household'
 import { sampleInsured, samplePolicies } from './policies'
 
-/** What the sample household has, owes and plans besides its portfolios. */
+/** The sample account's data apart from its portfolios. */
 export function saveBelongings(account: Account) {
   saveExtras(account)
   saveDebts(account)
@@ -38,7 +38,7 @@ export function saveBelongings(account: Account) {
   saveFeedback(account)
 }
 
-/** Cash, a running plan, target prices and a goal. */
+/** Cash, target prices and a goal. */
 function saveExtras(account: Account) {
   const { today } = account
   const holdings = account.book.holdings()
@@ -81,7 +81,7 @@ function saveExtras(account: Account) {
     ['a-609118', 'buy', away('a-609118', 0.9), ''],
     ['us-lksp', 'sell', away('us-lksp', 1.15), ''],
     ['a-519801', 'buy', away('a-519801', 0.96), '加仓 1 手'],
-    // Reached on the next trading day, so that one sees what happens then.
+    // Reached on the next trading day, to show a notification.
     [lively!.id, lively!.move < 0 ? 'buy' : 'sell', lively!.price, ''],
   ] as const) {
     setAnchor(account, of(id), direction, { anchor_price, remark })
@@ -91,7 +91,7 @@ function saveExtras(account: Account) {
   account.put('settings', 'asset_goal_currency', { key: 'asset_goal_currency', value: 'CNY' })
 }
 
-/** How they want their money to be spread: the cash is nearly there, and there are too many shares from Hong Kong. */
+/** An allocation plan that is nearly on target for cash, but has too many Hong Kong shares. */
 function savePlanOfClasses(account: Account) {
   const level = (field: string, name: string) => ({ source: 'system', field, name })
   addRebalancePlan(account, {
@@ -112,7 +112,7 @@ function savePlanOfClasses(account: Account) {
   })
 }
 
-/** One plan has run for some months, another one rests. */
+/** One plan has been running for some months, another is paused. */
 function savePlans(account: Account, of: (id: string) => Holding) {
   for (const [id, amount, status] of [
     ['a-980101-otc', 1500, 'active'],
@@ -137,7 +137,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
   bookDueEntries(account)
 }
 
-/** A mortgage that is paid back month by month, a card, and a car that is paid for. */
+/** A mortgage with monthly repayments, a credit card, and a paid-off car loan. */
 function saveDebts(account: Account) {
   const borrow = (months: number, more: Body) => {
     const start_date = monthsBefore(account.today, months, 20)
@@ -163,7 +163,7 @@ function saveDebts(account: Account) {
   bookDueEntries(account)
 }
 
-/** A home and a car, valued now and then; estimates like these don't count in the total. */
+/** A home and a car with several valuations, which aren't included in total assets. */
 function saveValuations(account: Account) {
   type Value = [monthsAgo: number, value: number]
   const valued: [name: string, first: Value, ...later: Value[]][] = [
@@ -180,7 +180,7 @@ function saveValuations(account: Account) {
   }
 }
 
-/** The family's cover, each premium paid on its day. */
+/** Insurance policies with all premiums paid on time. */
 function savePolicies(account: Account) {
   const { today } = account
   const insured = new Map(
@@ -206,7 +206,7 @@ function savePolicies(account: Account) {
   }
 }
 
-/** Some charts of its own, one of them with targets. */
+/** Some charts, one of them with targets. */
 function saveCharts(account: Account) {
   saveCategory(account, 'often', { value: '每周看', color: '#0052D9', order: 0 })
   saveCategory(account, 'yearly', { value: '年底再平衡', color: '#2BA471', order: 1 })
@@ -222,13 +222,13 @@ function saveCharts(account: Account) {
   }
 }
 
-/** They look in while the markets are open. */
+/** The user opened the app on every trading day. */
 function saveVisits(account: Account): void {
   const today = toDay(account.today)
   for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) putVisit(account, toDate(day))
 }
 
-/** One is answered, the other one waits. */
+/** One feedback with a reply, and one without. */
 function saveFeedback(account: Account): void {
   const at = (daysAgo: number, time: string) => `${shiftDays(account.today, -daysAgo)}T${time}:00+08:00`
   const write = (

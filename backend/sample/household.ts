@@ -2,23 +2,23 @@ import type { CustomAssetPayload } from '../../src/api/catalogue'
 import { shiftMonths } from '../../src/api/days'
 import type { Body } from '../input/body'
 
-/** How the household buys one listed instrument. */
+/** How the sample user buys one asset. */
 export interface Habit {
   id: string
-  /** Paid at each buy in the currency of the instrument, and the months between two buys. */
+  /** The amount per purchase in the asset's currency, and the months between two purchases. */
   amount: number
   every?: number
-  /** Months ago of the first and the last buy. */
+  /** How many months ago the first and the last purchase were. */
   from: number
   to?: number
   alias?: string
   connect?: boolean
   reinvest?: boolean
-  /** Nobody has recorded its newest dividend yet. */
+  /** Its latest dividend isn't recorded yet. */
   missed?: boolean
-  /** Months ago of sales, with the part of the holding that was sold. */
+  /** How many months ago units were sold, and which part of the holding. */
   sales?: [monthsAgo: number, part: number][]
-  /** Units that a correction added without a trade. */
+  /** Units added by a correction without a trade. */
   corrected?: number
 }
 
@@ -27,7 +27,7 @@ export interface Keepsake extends Omit<
   'portfolio_id' | 'is_custom' | 'custom_start_date'
 > {
   monthsAgo: number
-  /** Put in each month since. */
+  /** Added each month since then. */
   monthly?: number
 }
 
@@ -40,7 +40,7 @@ export interface PortfolioPlan {
   goal?: [amount: number, currency: string]
   tag: string
   listed: Habit[]
-  /** Added as they stand, from an account elsewhere. */
+  /** Holdings added with their current state. */
   standing?: Body[]
   custom?: Keepsake[]
 }
@@ -192,6 +192,6 @@ export const operatorPortfolio: PortfolioPlan = {
   ],
 }
 
-/** The day that lies so many months back; `day` is the day of its month. */
+/** The date some months ago; `day` is its day of the month. */
 export const monthsBefore = (date: string, months: number, day = 10): string =>
   shiftMonths(date, -months, day)

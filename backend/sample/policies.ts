@@ -1,15 +1,15 @@
 import type { PolicyPayload, SubjectType } from '../../src/api/insurance'
 
-/** How far a date of a policy lies from today. */
+/** A sample policy. Its dates are relative to today. */
 export interface SamplePolicy extends Partial<
   Omit<PolicyPayload, 'subject_ids' | 'effective_date' | 'coverage_end_date' | 'next_payment_date'>
 > {
   name: string
   insured: string[]
-  /** Months since the cover began, and its day; the premiums since then are on record. */
+  /** Months since the cover began, and its day of the month. All premiums since then are recorded. */
   monthsAgo: number
   day: number
-  /** Of a cover that ends. */
+  /** The duration in months, if the cover ends. */
   months?: number
 }
 

@@ -27,8 +27,8 @@ import {
 } from './household'
 
 /**
- * A household of sample data: five years of buys and dividends at the prices of the sample market,
- * entered the way a user enters them.
+ * Creates the sample data: five years of purchases and dividends at the prices of the sample market, entered like by
+ * a user.
  */
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
@@ -39,12 +39,12 @@ export function fillSampleHousehold(account: Account): void {
   })
 }
 
-/** Something of their own for those who run the service: the quotes that only they see are of what they hold. */
+/** Creates some holdings for the operators' sample account, as only operators see estimated quotes. */
 export const fillOperatorPortfolio = (account: Account) =>
   account.transaction(() => fillPortfolios(account, [operatorPortfolio]).settleDown())
 
 function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
-  // Of all that is entered here nobody is reminded before it stands.
+  // No reminders are sent while the data is being created.
   remindAfter(account, account.today)
   const household = openHousehold(account)
   const tags = saveTags(account)
@@ -57,7 +57,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
   return household
 }
 
-/** What they were reminded of in the last month; what mattered is read. */
+/** Creates the notifications of the last month. Important ones are marked as read. */
 function saveMessages(account: Account) {
   remindAfter(account, shiftDays(account.today, -30))
   bookDueEntries(account)
@@ -100,7 +100,7 @@ function openHousehold(account: Account) {
     return toDate(Math.min(day, toDay(latestQuote(instrument, today).date)))
   }
 
-  /** Shares come in lots, funds by amount; fees as a broker or a fund platform takes them. */
+  /** Shares are bought in lots, funds by amount. Fees are those of a broker or a fund platform. */
   function order(instrument: Instrument, date: string, amount: number) {
     const price = priceOn(instrument, date)
     if (!instrument.exchangeTraded) {
@@ -180,7 +180,7 @@ function openHousehold(account: Account) {
     const paid = dividendsBetween(instrument, shiftDays(first, 1), today).filter(
       ({ payDate }) => payDate <= today,
     )
-    // First of all on their day: they go to whoever held the units before.
+    // Dividends come first on their day, as they are paid on the units held before.
     for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid)
       diary.push({ date: exDate, act: (date) => collect(date, perUnit) })
     for (let month = from - every; month >= to; month -= every)
@@ -212,7 +212,7 @@ function openHousehold(account: Account) {
     }
   }
 
-  /** All of it was entered long ago: nothing counts as new, and what began earlier was recorded then. */
+  /** Dates everything to when it was entered, so that nothing counts as new. */
   function settleDown() {
     for (const holding of book.holdings()) {
       const start = begun.get(holding.id) ?? today

@@ -42,7 +42,7 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
     cost_coverage: all ? round(maintained / all, 4) : null,
     maintained_assets: maintained,
     total_assets: all,
-    // Days, trends and rankings beside it are in the user's currency, whatever is held.
+    // In the user's currency, like the trends and rankings on the same page, whatever the holdings' currencies are.
     currency: 'CNY',
     is_original_currency: false,
     display_currency: currency,
@@ -57,8 +57,8 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
 }
 
 /**
- * The point of today is the total of now. What users value by hand has no past: it stands as it is on every day. A profit
- * that no holding tells has no course.
+ * The trend of a profit. Its last value is the current total. Custom assets have no history, so their profit is added
+ * to every day. Without any known profit, the trend is empty.
  */
 export function profitTrend(
   account: Account,
@@ -92,7 +92,10 @@ export function profitTrend(
   }
 }
 
-/** How many listed holdings have the two profits, and how many could. */
+/**
+ * For how many listed holdings the position profit and the cumulative profit are known, and for how many they could
+ * be.
+ */
 export function maintenanceReport(account: Account, portfolioId?: string): MaintenanceReport {
   const listed = holdingsIn(account, portfolioId).flatMap((holding) => {
     const instrument = findInstrument(holding.system_asset_id)

@@ -12,8 +12,8 @@ import { mainCurrency } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'
 
 /**
- * The days of a period added up. The rate is on the capital that was at work on an average day: what everything was
- * worth in the morning, less what the period itself had brought by then.
+ * Adds up the days of a period. The rate of return refers to the average invested capital: each day's opening value
+ * minus the profit made since the start of the period.
  */
 function addUp(days: ProfitDay[]): ProfitOfPeriod {
   if (!days.length) return { pnl: null, display_pnl: null, return_rate: null }
@@ -59,7 +59,7 @@ export function profitMonth(
   }
 }
 
-/** A year in parts of so many months; those without a figure are there, too. */
+/** Splits a year into parts of `monthsOfPart` months, including those without a profit. */
 function yearInParts(account: Account, year: number, monthsOfPart: number, portfolioId?: string) {
   const days = profitDays(account, { portfolioId, from: `${year}-01-01`, to: `${year}-12-31` })
   const partOf = ({ date }: ProfitDay) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)

@@ -7,23 +7,23 @@ import { fromCny, mainCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 
-/** Days of all listed holdings together, or of one portfolio's; all there are where no date is given. */
+/** The days of all listed holdings, or of those in one portfolio. Without dates, all days. */
 export interface Asked {
   portfolioId?: string
   from?: string
   to?: string
 }
 
-/** What a day brought: in CNY, and in the user's currency at the rates of the day. */
+/** The profit of a day, in CNY and in the user's currency at that day's rates. */
 export interface ProfitDay {
   date: string
   pnl: number
   displayPnl: number
-  /** What everything was worth the evening before, with what was bought since, in the user's currency. */
+  /** The value at the end of the previous day plus purchases since, in the user's currency. */
   opening: number
 }
 
-/** The profit of the units held, or all since the beginning, as it stood on a day. */
+/** The position profit or the cumulative profit at the end of a day. */
 export interface TrendDay {
   date: string
   cny: number
@@ -33,7 +33,7 @@ export interface TrendDay {
 export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
   portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
 
-/** The days on which a profit came in, oldest first. */
+/** The days with a profit or loss, oldest first. */
 export function profitDays(account: Account, asked: Asked): ProfitDay[] {
   const currency = mainCurrency(account)
   const { parts, evening, places } = find(account, asked)
@@ -67,14 +67,14 @@ export function profitDays(account: Account, asked: Asked): ProfitDay[] {
       date,
       pnl: pnl[day]!,
       displayPnl: displayPnl[day]!,
-      // Of what was sold out, sums leave traces that no profit may be held against.
+      // Rounded, as rounding errors remain after a sale of all units, and would give an absurd rate of return.
       opening: round(worth[day - 1]! + bought[day]!, 2),
     })
   })
   return found
 }
 
-/** Every day with a price, oldest first. */
+/** All days with a price, oldest first. */
 export function trendDays(account: Account, metric: ProfitMetric, asked: Asked): TrendDay[] {
   const currency = mainCurrency(account)
   const { parts, evening, places } = find(account, asked)
@@ -99,7 +99,7 @@ export function trendDays(account: Account, metric: ProfitMetric, asked: Asked):
   return found
 }
 
-/** The holdings with their days, and the evening before the first day that is asked for. */
+/** The holdings with their days, and the day before the requested period. */
 function find(account: Account, { portfolioId, from, to }: Asked) {
   const parts = holdingsIn(account, portfolioId).flatMap((holding) => {
     const days = account.book.days(holding)
@@ -114,12 +114,12 @@ function find(account: Account, { portfolioId, from, to }: Asked) {
   if (from) first = Math.max(first, toDay(from))
   if (to) last = Math.min(last, toDay(to))
   const evening = first - 1
-  /** One for that evening and for each day after it. */
+  /** One element for the previous day, and one for each day of the period. */
   const places = () => new Float64Array(Math.max(0, last - evening + 1))
   return { parts: last < first ? [] : parts, evening, places }
 }
 
-/** Notes how much a figure changed on each day: what has no price on a day stands as it did. */
+/** Adds the daily changes of a figure. Without a price, it stays unchanged. */
 function addLasting(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
   let place = days.from(evening + 1)
   let before = figure[place - 1] ?? 0
@@ -133,8 +133,9 @@ function addLasting(changes: Float64Array, evening: number, days: HoldingDays, f
 }
 
 /**
- * The same for a profit. What became known later was there before, less what the days since had brought: it makes no
- * jump. What can't be told any more stays in the days on which it could.
+ * Like `addLasting`, for a profit. If the profit became known only later, its value on that day, minus the daily
+ * profits since, is added from the start, so that the line doesn't jump. If it is unknown from some day on, the
+ * earlier days keep it.
  */
 function addProfit(
   changes: Float64Array,
@@ -149,7 +150,7 @@ function addProfit(
     if (!Number.isNaN(profit[place])) later = profit[place]!
     else if (quantity[place]! <= 0) later = undefined
     else if (later !== undefined) later -= daily[place + 1] || 0
-    // It stands until the next day with a price.
+    // It applies until the next day with a price.
     const day = Math.max(0, days[place]! - evening)
     changes[day]! += later ?? 0
     if (place < last) changes[days[place + 1]! - evening]! -= later ?? 0
@@ -163,7 +164,7 @@ function addUp(changes: Float64Array) {
 
 const converted = new WeakMap<Amounts, { currency: string; shown: Float64Array }>()
 
-/** As `toDisplayCurrency` has it, on each day at its exchange rate. */
+/** Converts amounts like `toDisplayCurrency`, each at its day's exchange rate. */
 function amountsIn(
   currency: string,
   amounts: Amounts,

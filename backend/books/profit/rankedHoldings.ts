@@ -8,7 +8,7 @@ import type { Money } from '../position'
 
 export type RankedHoldings = ReturnType<typeof rankedHoldings>
 
-/** Names and amounts of holdings as rankings show them; amounts of a past day at that day's exchange rates. */
+/** The names and amounts of holdings for rankings. Amounts of a past day use that day's exchange rates. */
 export function rankedHoldings(account: Account, date = account.today) {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
@@ -32,13 +32,13 @@ export function rankedHoldings(account: Account, date = account.today) {
   }
 }
 
-/** A rate in per cent as the fraction that profit endpoints answer. */
+/** Converts a percentage to a fraction, which the profit endpoints return. */
 export const fraction = (percent: number | undefined) =>
   percent === undefined ? null : Math.round(percent * 100) / 10_000
 
 /**
- * The best and the worst rows by the figure that is shown, so that no gain stands among the losses. Nothing gained
- * and nothing lost counts as a gain; rows without the figure that orders them come last.
+ * Splits rows into gains and losses by the displayed figure. 0 counts as a gain. Rows without the figure for sorting
+ * come last.
  */
 export function bestAndWorst<Row extends Figures, Figures>(
   rows: Row[],

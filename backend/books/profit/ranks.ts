@@ -25,20 +25,20 @@ interface Whole<Figures> {
   parts: Figures[]
 }
 
-/** What rankings are about: a holding's figures of that kind, and a portfolio's. */
+/** The figures of a ranking, for holdings and for portfolios. */
 export interface Measure<Figures> {
-  /** None where they aren't known. */
+  /** Undefined if they are unknown. */
   ofHolding(figures: Valuation, holding: Holding, ranked: RankedHoldings): Figures | undefined
   ofPortfolio(whole: Whole<Figures>, account: Account): Figures
-  /** Decides between gain and loss. */
+  /** The figure that decides between gain and loss. */
   figure(row: Figures): Figure
-  /** Decides the order, where that is another figure. */
+  /** The figure for sorting, if it is another one. */
   by?(row: Figures): Figure
 }
 
 type Own<Row> = Omit<Row, keyof RankedHolding>
 
-/** The profit of what is held now. */
+/** The profit on the units that are still held. */
 export const holdingProfit = (order: ProfitOrder): Measure<Own<HoldingAssetRow>> => ({
   ofHolding(figures, holding, { shown }) {
     const { position } = figures
@@ -58,14 +58,14 @@ export const holdingProfit = (order: ProfitOrder): Measure<Own<HoldingAssetRow>>
   by: (row) => (order === 'rate' ? row.return_rate : row.display_pnl),
 })
 
-/** The profit since the beginning, with all that was sold and paid out. */
+/** The total profit, including sold units and dividends. */
 export const cumulativeProfit: Measure<Own<CumulativeAssetRow>> = {
   ofHolding: ({ cumulative, cumulativeStatus: status }, holding, { shown }) =>
     cumulative && { pnl: cumulative.cny, display_pnl: shown(cumulative, holding), status },
   ofPortfolio: ({ totals: { cumulative, cumulativeCounts: counts } }) => ({
     pnl: cumulative?.cny ?? null,
     display_pnl: cumulative?.display ?? null,
-    // A sum can be relied on as far as the weakest of its parts.
+    // A total is only as reliable as its least reliable part.
     status: counts.need_calibration ? 'need_calibration' : counts.estimated ? 'estimated' : 'calibrated',
   }),
   figure: (row) => row.display_pnl,

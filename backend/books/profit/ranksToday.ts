@@ -7,7 +7,7 @@ import { awaits, priceProgress } from '../profitDay'
 import { pnlMode, totalsOf } from '../totals'
 import { dayDetail } from './dayDetail'
 
-/** The newest day as its own page has it, with what still waits for its part of it. */
+/** The ranking of the latest day, with the holdings whose profit isn't known yet. */
 export function rankToday(account: Account): TodayProfitRanking {
   const { book, today } = account
   const all = book.holdings()

@@ -7,7 +7,10 @@ import { rankedHoldings } from './rankedHoldings'
 
 const isMissing = (status: ProfitStatus) => status === 'none' || status === 'need_calibration'
 
-/** The listed holdings whose profit can't be told: never looked after, switched off, or corrected since. */
+/**
+ * The listed holdings without a cost or a cumulative profit: never entered, switched off, or invalid since an
+ * adjustment.
+ */
 export function unmaintainedAssets(account: Account, metric?: string): UnmaintainedAssets {
   const { currency, place } = rankedHoldings(account)
   const considered = arrangedHoldings(account).flatMap((holding) => {
@@ -34,7 +37,7 @@ export function unmaintainedAssets(account: Account, metric?: string): Unmaintai
   )
   return {
     items: wanted.map(({ item }) => item),
-    // What was sold has a cumulative profit, and no cost any more.
+    // A closed position has a cumulative profit, but no cost.
     total: considered.filter(({ isHeld }) => isHeld || metric !== 'cost_price').length,
     cost_unmaintained_count: considered.filter(({ cost_price }) => cost_price).length,
     cumulative_unmaintained_count: considered.filter(({ cum_pnl }) => cum_pnl).length,

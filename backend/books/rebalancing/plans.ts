@@ -22,8 +22,8 @@ export const requireRebalancePlan = (account: Account, id: string): StoredRebala
   account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
 
 /**
- * Cash and policies lie in no portfolio: they count unless only some of them were chosen. A home or a car doesn't, as
- * nobody buys and sells those to keep a balance.
+ * The assets that a plan includes. Cash and policies belong to no portfolio, and are excluded only if the plan
+ * selects portfolios. Homes and cars are never included, as they aren't traded to rebalance.
  */
 function ownedByPlan(account: Account, { scope }: StoredRebalancePlan): Owned[] {
   const counted = new Set(portfoliosIn(account, scope).map(({ id }) => id))
@@ -65,7 +65,7 @@ function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
   const gaps = nodes.flatMap(({ gap }) => (typeof gap === 'number' ? Math.abs(gap) : []))
   const isSet = nodes.some(({ target_ratio }) => typeof target_ratio === 'number')
   const widest = gaps.length ? Math.max(...gaps) : null
-  // Who owns nothing yet is off no target.
+  // Without assets, there is no deviation.
   if (isSet && widest === null) return { level: 'ok', label: '暂无资产', max_deviation: null }
   const level = !isSet ? 'unset' : widest! < 3 ? 'ok' : widest! <= 8 ? 'warning' : 'danger'
   return { level, label: labels[level], max_deviation: widest }
@@ -110,13 +110,13 @@ function readTargets(value: unknown): PlanTargets {
   return Object.fromEntries(entries) as PlanTargets
 }
 
-/** What has a target below it follows from that, and isn't kept. */
+/** Saves the targets. Those of categories above other targets are calculated, so they aren't stored. */
 export function saveTargets(account: Account, id: string, value: unknown) {
   const plan = requireRebalancePlan(account, id)
   const sent = readTargets(value)
   const isParent = (path: string) => Object.keys(sent).some((other) => other.startsWith(`${path}.`))
   const targets = Object.fromEntries(Object.entries(sent).filter(([path]) => !isParent(path)))
-  // What is typed with one decimal may round to a little more than all.
+  // Rounding to one decimal may give slightly more than 100 %.
   if (sum(Object.values(targets)) > 100.05) fail(422, '所有目标之和不能超过 100%')
   account.put('rebalance_plans', id, { ...plan, targets })
 }

@@ -4,7 +4,7 @@ const byClass: PlanLevel[] = [
   { source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' },
 ]
 
-/** Well-known ways to spread money over classes, as starting points. */
+/** Well-known asset allocations, as starting points. */
 export const planTemplates: PlanTemplate[] = [
   {
     id: 'stocks_and_bonds',

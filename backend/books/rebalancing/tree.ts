@@ -7,7 +7,7 @@ import { partOf, type Owned } from '../allocation/owned'
 import { groupBy } from '../groupBy'
 import { totalOf } from '../totals'
 
-/** What a plan sorts, by the values of its levels. A category's path names them, so that it outlives a new name. */
+/** A category on one level of a plan. Its key is part of the category's path, and stays the same if it is renamed. */
 
 interface Value {
   key: string
@@ -16,7 +16,7 @@ interface Value {
 
 interface Dimension {
   values: Value[]
-  /** Undefined of what nobody has sorted. */
+  /** Undefined if the asset has no value on this level. */
   valueOf(owned: Owned): string | undefined
 }
 
@@ -38,7 +38,7 @@ function dimensionOf(account: Account, { field, tag_type_id }: PlanLevel): Dimen
   }
 }
 
-/** So many categories can still be looked through; below those, only what is held or wanted is there. */
+/** With more categories than this, those without assets and without a target are omitted. */
 const mostCategories = 1000
 
 export function planTree(
@@ -49,7 +49,10 @@ export function planTree(
   const dimensions = hierarchy.map((level) => dimensionOf(account, level))
   const whole = totalOf(owned)
 
-  /** Of what is held and wanted in the category above, which is one of so many beside each other. */
+  /**
+   * The categories below `above`. `parts` are its assets, `wanted` the paths with targets, and `count` the number of
+   * categories on the level above.
+   */
   function categories(
     { above, parts, wanted, count }: { above: string; parts: Owned[]; wanted: string[]; count: number },
     [dimension, ...below]: Dimension[],
@@ -90,12 +93,15 @@ function keyIn({ values, valueOf }: Dimension, owned: Owned): string {
   return values.some((value) => value.key === key) ? key! : unsorted.key
 }
 
-/** Where nothing is sorted any further, there is nothing to look into. */
+/** A level that contains only unsorted assets is omitted. */
 const isUnsorted = ({ name, children }: PlanNode) => name === unsorted.name && !children?.length
 
 const hasTarget = ({ target_ratio }: PlanNode) => typeof target_ratio === 'number'
 
-/** What lies above others is wanted as much as they are together; while none of them has a target, it has its own. */
+/**
+ * The target of a category is the sum of the targets below it. Undefined if there are none: then its own target
+ * applies.
+ */
 function targetOf(children: PlanNode[]): number | undefined {
   const set = children.filter(hasTarget)
   return set.length ? sum(set.map(({ target_ratio }) => target_ratio!)) : undefined
@@ -104,7 +110,7 @@ function targetOf(children: PlanNode[]): number | undefined {
 export const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
-/** What lies in one category. */
+/** The assets in one category. */
 export function ownedIn(account: Account, owned: Owned[], hierarchy: PlanLevel[], path: string): Owned[] {
   const dimensions = hierarchy.map((level) => dimensionOf(account, level))
   const pathOf = (one: Owned) => dimensions.map((dimension) => keyIn(dimension, one)).join('.')

@@ -11,7 +11,10 @@ import { portfolioNames } from '../portfolios/portfolioRecord'
 import { wealthOf } from '../wealth'
 import { listTagTypes, systemValueId, valueIdsOf } from './tagTypes'
 
-/** Holdings of all portfolios by name, code or tags, the largest first; with a scope, all that a chart counts in it. */
+/**
+ * Searches holdings by name, code or tags, the largest first. With a scope, returns everything that a chart with this
+ * scope includes.
+ */
 export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
   const { book, today } = account
   const currency = mainCurrency(account)
@@ -52,7 +55,7 @@ export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
         invest_type: instrument?.investType ?? null,
       }
     })
-  // Cash and other possessions lie in no portfolio: they count where everything does.
+  // Cash and other assets belong to no portfolio. They are only included if the scope is everything.
   const others = scope?.mode === 'all' ? allOwned(account, currency).filter(({ holding }) => !holding) : []
   const items = others
     .filter(({ category, risk }) =>
@@ -84,7 +87,7 @@ function isCalled(holding: Holding, word: string): boolean {
   return texts.some((text) => text?.toLowerCase().includes(word))
 }
 
-/** Values of one type are alternatives; the relation joins the types. */
+/** Several tags of one type are alternatives. `relation` determines whether a holding must match all types or any. */
 function tagMatcher(account: Account, { tags, relation }: Body): (carried: string[]) => boolean {
   const chosen = readRecords(tags ?? [], '标签') as unknown as TagPick[]
   const known = listTagTypes(account)

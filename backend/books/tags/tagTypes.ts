@@ -4,7 +4,7 @@ import type { Account } from '../../accounts/account'
 import { findInstrument, type Instrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 
-/** What the system knows of a holding by itself; what its user said about it comes first. */
+/** The standard attributes as tag types. The user's values replace those of the catalogue. */
 const known: { id: string; name: string; color: string; values: readonly string[]; of: Attribute }[] = [
   {
     id: 'asset_category',
@@ -30,7 +30,7 @@ const known: { id: string; name: string; color: string; values: readonly string[
 ]
 type Attribute = (holding: Holding, instrument: Instrument | undefined) => string | undefined
 
-/** Of a value that the system keeps. */
+/** The id of a tag that represents a standard attribute. */
 export const systemValueId = (typeId: string, value: string) => `${typeId}.${value}`
 
 export const systemTypes: TagType[] = known.map(({ id, name, color, values }, order) => ({
@@ -52,7 +52,7 @@ export const systemTypes: TagType[] = known.map(({ id, name, color, values }, or
 
 export const orderOf = ({ order }: { order?: number | null }) => order ?? 0
 
-/** The user's own in their order, then those of the system; with a scope also those that hold everywhere. */
+/** The user's tag types in their order, then the standard ones. With a scope, only those available there. */
 export function listTagTypes(account: Account, scope?: string): TagType[] {
   const own = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
   return [...own, ...systemTypes].filter(
@@ -60,7 +60,7 @@ export function listTagTypes(account: Account, scope?: string): TagType[] {
   )
 }
 
-/** Tells whether a value still exists. */
+/** Returns a function that tells whether a tag still exists. */
 export function knownValues(account: Account): (id: string) => boolean {
   const ids = new Set(listTagTypes(account).flatMap(({ values }) => values.map(({ id }) => id)))
   return (id) => ids.has(id)
@@ -68,7 +68,7 @@ export function knownValues(account: Account): (id: string) => boolean {
 
 export const isSystemType = (id: unknown) => systemTypes.some((type) => type.id === id)
 
-/** The ids of all values that a holding has, whoever gave them. */
+/** The ids of all tags of a holding, including the standard attributes. */
 export function valueIdsOf(holding: Holding): string[] {
   const instrument = findInstrument(holding.system_asset_id)
   const systems = known.flatMap(({ id, of }) => {

@@ -3,7 +3,7 @@ import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { orderOf } from './tagTypes'
 
-/** Every tag of the user's as it is shown, by the id of its value, in the order that the user gave to their types. */
+/** All tags of the user for display, by id, in the user's order of types. */
 export function tagDetails(account: Account): Map<string, TagDetail> {
   const details = new Map<string, TagDetail>()
   const types = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
@@ -27,7 +27,7 @@ export function chosenTags(tags: Map<string, TagDetail>, choices: TagChoice[]): 
   return chosen.size ? [...tags.values()].filter(({ id }) => chosen.has(id)) : []
 }
 
-/** The list that replaces the tags of a portfolio or a holding, one value of each type. */
+/** Validates the list that replaces an object's tags, with at most one tag per type. */
 export function readTagData(account: Account, tagData: unknown): TagChoice[] {
   if (!Array.isArray(tagData)) fail(422, '标签格式有误')
   const types = new Map(account.list('tag_types').map((type) => [type.id, type]))

@@ -15,7 +15,7 @@ import { moved, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
 import { linkedHalf, saveChecked, withMoney } from './recording'
 
-/** An entry that is bound to no other. */
+/** The fields of an entry without a counterpart. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
 
 export function requireEntry({ book }: Account, id: string): Entry {
@@ -28,8 +28,8 @@ function touch(account: Account, holdingId: string) {
 }
 
 /**
- * Money that a change doesn't touch keeps both its amounts: worked out anew, a cent could get lost. Through Hong Kong
- * Connect the form shows it in CNY, also where it was paid in HKD.
+ * Keeps both stored amounts if the user hasn't changed the money, as calculating them again could change them by a
+ * cent. For Hong Kong Connect, the form shows CNY, even if the trade was paid in HKD.
  */
 function keptMoney(
   before: Entry,
@@ -45,8 +45,8 @@ function keptMoney(
 }
 
 /**
- * Of a dividend before tax: typed in the currency that settles its holding today, noted in the one that settled it then.
- * Where nobody has said it, the form shows what arrived, which says nothing new.
+ * Converts the gross amount of a dividend from the currency in which the holding is settled now to the one at the
+ * time of the dividend. If no gross amount is stored, the form shows the net amount, which is then not a change.
  */
 function notedGross(holding: Holding, before: Entry, { gross_amount: typed, original_amount }: Entry) {
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
@@ -59,7 +59,10 @@ function notedGross(holding: Holding, before: Entry, { gross_amount: typed, orig
   return round(wasConnect ? typed * rate : typed / rate, 2)
 }
 
-/** Booked at the rate of its day, and not at one that a broker charged: on another day it costs what that day says. */
+/**
+ * Whether the entry uses the official exchange rate of its day. If so, it gets a new rate when its date changes; a
+ * broker's rate stays.
+ */
 function hasRateOfDay({
   date,
   exchange_rate,
@@ -76,17 +79,17 @@ function hasRateOfDay({
 
 const longestWay = 20
 
-/** Where the money of a dividend went, or had gone before it became units. */
+/** The account that received a dividend, or received it before it was changed to reinvested. */
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
-/** The holding as it is settled in a currency in which it was paid, even where it is settled otherwise by now. */
+/** The holding as if it were settled in this currency. */
 const paidIn = (holding: Holding, currency: string): Holding => ({
   ...holding,
   is_hk_connect: currency !== holding.original_currency,
 })
 
-/** Units that are money after all go where that had gone, if it is still there. */
+/** A reinvested dividend that is changed back to cash returns to its former account, if that still exists. */
 function payBack(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
   const { book } = account
   const payer = book.holding(paid_into?.linked_asset_id ?? '')
@@ -97,11 +100,11 @@ function payBack(account: Account, holding: Holding, { paid_into, ...entry }: En
   return withMoney(account, paidIn(holding, currency), entry, funding)
 }
 
-/** The entry as it reads with the change. */
+/** The entry with the user's changes. */
 function withChange(account: Account, holding: Holding, before: Entry, body: Body) {
   const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
-  // What a holding settles in CNY has cost the CNY that it shows, whatever the day.
+  // For Hong Kong Connect, the amount in CNY is what was paid, so it doesn't depend on the date.
   const hasOwnRate = holding.is_hk_connect || !hasRateOfDay(before)
   const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const changed = {
@@ -123,7 +126,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     type,
   }
   const read = readEntry(account, changed, before)
-  // Moved by more than it takes to pay one out, it records another dividend.
+  // A dividend whose date was moved further than its payment can take is another one.
   const isMoved = Math.abs(daysBetween(date, read.date)) > longestWay
   return {
     ...before,
@@ -137,7 +140,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
   }
 }
 
-/** The other half of its pair and the cash that it moved say what the entry says now. */
+/** Updates the counterpart or the cash entry of a trade. */
 function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeof withChange>) {
   const { book } = account
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
@@ -159,7 +162,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
   }
 }
 
-/** Changes an entry, and with it the other half of its pair or the cash that it moved. */
+/** Changes an entry, and its counterpart or cash entry. */
 export function changeEntry(account: Account, id: string, body: Body): Entry {
   const { book } = account
   const before = requireEntry(account, id)
@@ -169,7 +172,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   const holding = requireHolding(account, before.asset_id)
   const entry = withChange(account, holding, before, body)
   if (entry.sub_type === 'reinvest') {
-    // What is paid out in units brings no money anywhere.
+    // A reinvested dividend moves no money.
     removeMoney(account, before)
     book.saveEntry({ ...entry, ...unlinked, cash_account_id: null, paid_into: paidInto(before) })
     touch(account, entry.asset_id)
@@ -182,7 +185,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     return paid
   }
   changeMoney(account, holding, entry)
-  // Whoever sells more units than are held has been asked; a balance below zero nobody has asked about.
+  // Users are asked before they sell more units than they hold, but not before a balance becomes negative.
   if (holding.system_asset_id) {
     book.saveEntry(entry)
     touch(account, entry.asset_id)
@@ -191,8 +194,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
 }
 
 /**
- * What an edit did that nobody asked for: a sale now takes more than there was on its day, or a trade was moved over the
- * day from which the units are known.
+ * Warns about unintended effects of an edit: a sale exceeds the quantity held on its day, or the trade was moved
+ * across a baseline of the quantity.
  */
 export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now: Valuation): string | null {
   const missing = round(now.missing - held.missing, 4)
@@ -210,7 +213,7 @@ export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now:
   return `${why}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
 }
 
-/** Takes out the cash that an entry moved, or the other half of its pair. */
+/** Deletes the cash entries or the counterpart of a trade. */
 export function removeMoney(account: Account, entry: Entry) {
   const { book } = account
   for (const cash of book.cash.entriesOf(entry.id)) book.cash.removeEntry(cash)
@@ -223,7 +226,7 @@ export function removeMoney(account: Account, entry: Entry) {
 const findRepayment = (account: Account, id: string) =>
   account.list('liability_movements').find(({ payment_id }) => payment_id === id)
 
-/** Takes an entry out with all that followed from it. */
+/** Deletes an entry and everything that was created with it. */
 export function removeEntry(account: Account, id: string): void {
   const { book } = account
   const entry = requireEntry(account, id)
@@ -235,7 +238,7 @@ export function removeEntry(account: Account, id: string): void {
   touch(account, entry.asset_id)
 }
 
-/** Takes out many at once; what isn't there or has to stay is left out and told. */
+/** Deletes many entries. Those that don't exist or can't be deleted are skipped and returned. */
 export function removeMany(account: Account, ids: unknown): BatchDeleted {
   if (!Array.isArray(ids) || !ids.length || ids.length > 200) fail(422, '一次最多删除 200 笔')
   const gone = { deleted: 0, simple_deleted: 0, pending_deleted: 0 }
@@ -253,7 +256,7 @@ export function removeMany(account: Account, ids: unknown): BatchDeleted {
   return { ...gone, skipped }
 }
 
-/** Takes the other half of a pair out; the entry itself stays, bound to nothing. */
+/** Deletes the counterpart of an entry, which becomes independent. */
 export function removeCounterpart(account: Account, id: string): void {
   const { book } = account
   const entry = requireEntry(account, id)

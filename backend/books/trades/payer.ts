@@ -6,7 +6,7 @@ import type { Holding } from '../../schema/assets'
 import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 
-/** An asset of the user's own whose money can pay in that currency. */
+/** An asset that can pay in this currency: a money-market fund or a custom asset. Throws otherwise. */
 export function requirePayer(account: Account, id: unknown, currency: string): Holding {
   const payer = requireHolding(account, id)
   const instrument = findInstrument(payer.system_asset_id)
@@ -15,7 +15,7 @@ export function requirePayer(account: Account, id: unknown, currency: string): H
   return payer
 }
 
-/** The payer that somebody chose for a holding, as it is kept; null for none. */
+/** Validates the payment account chosen for a holding; null for none. */
 export function readPayer(account: Account, holding: Holding, id: unknown): string | null {
   if (id === holding.id) fail(422, '不能关联资产自己')
   return id ? requirePayer(account, id, settlementCurrency(holding)).id : null

@@ -13,7 +13,7 @@ import { previewEntry } from './preview'
 import { readEntry } from './readEntry'
 import { recordEntry } from './recording'
 
-/** The price that an order of this day gets, once it is out. */
+/** The net asset value for an order of this date, if it is published. */
 export function publishedNetValue(account: Account, holding: Holding, date: string): number | undefined {
   const instrument = findInstrument(holding.system_asset_id)
   return instrument && publishedPrice(instrument, pricingDay(instrument, date), account.today)
@@ -39,17 +39,17 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
   }
 }
 
-/** An order for a listed holding, which is booked when its price is out. */
+/** An order for a listed holding, executed when its price is published. */
 export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'> & {
-  /** At which the CNY were reckoned that the user confirmed; otherwise it is that of the day. */
+  /** The rate by which the user confirmed the amount in CNY. Default: the official rate of that day. */
   exchange_rate?: number | null
-  /** What a sale brought, where that is known; otherwise it is what its units were worth. */
+  /** The proceeds of a sale, if known. Default: quantity times price. */
   proceeds?: number
 }
 
 /**
- * Makes a transaction of the order as soon as net value and fee are known; nothing comes of it while they aren't. It
- * belongs to the day that priced it, unless the user typed a price before that day came.
+ * Turns an order into a transaction. Undefined while the price or the fee is unknown. The transaction is dated to the
+ * day of the price, unless the user typed a price before that day.
  */
 export function bookOrder(account: Account, order: Order): Entry | undefined {
   const holding = requireHolding(account, order.asset_id)
@@ -78,12 +78,12 @@ export function bookOrder(account: Account, order: Order): Entry | undefined {
     exchange_rate: rate,
     remark: order.remark,
   })
-  // Refuses before anything is written: an order that can't be booked is tried again and again.
+  // Throws before anything is stored, as failed orders are tried again.
   previewEntry(account, draft, order)
   return recordEntry(account, draft, order)
 }
 
-/** False while the order can't be booked yet. */
+/** Returns false if the order can't be executed yet. */
 export function convertPending(
   account: Account,
   pending: StoredPending,
@@ -106,12 +106,12 @@ export function convertPending(
   return true
 }
 
-/** The books that still held good when the orders were last gone through. */
+/** The state of the data at the last check. */
 const settled = new WeakMap<Account, string>()
 
 /**
- * Books the orders whose price has come out, before anything is answered from the books. One that can't be booked
- * stays for the user, and is tried again on another day or when the books have changed.
+ * Executes the orders whose price has been published. Called before each request. If one fails, the user can complete
+ * it, and it is tried again on another day or after the data has changed.
  */
 export function settlePending(account: Account): void {
   if (!account.count('pending_transactions')) return

@@ -5,7 +5,7 @@ import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 
-/** The latest first. */
+/** Newest first. */
 export function pendingRecords(account: Account, portfolioId = ''): PendingTransactionRecord[] {
   const { book } = account
   return account

@@ -9,7 +9,7 @@ import { valueHolding, type Valuation } from '../valuation'
 import { statedAmount } from './amounts'
 import { linkedHalf, movesMoney, refuseOversold, type Funding } from './recording'
 
-/** The entry put where its date belongs, after those of the same day. */
+/** Inserts the entry by its date, after those of the same day. */
 function withEntry(entries: Entry[], entry: Entry): Entry[] {
   const place = entries.findIndex(({ date }) => date > entry.date)
   return place < 0 ? [...entries, entry] : entries.toSpliced(place, 0, entry)
@@ -91,7 +91,7 @@ function warning(
   return { alert_type: '', alert_title: '', alert_content: '' }
 }
 
-/** An entry of the same day, direction and amount, and quantity where both have one. */
+/** An entry with the same date, type and amount, and the same quantity if both have one. */
 export function findDuplicate(account: Account, query: Body): SameDayDuplicate | null {
   const { book } = account
   const holding = requireHolding(account, query.asset_id)

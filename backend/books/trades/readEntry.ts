@@ -15,7 +15,10 @@ import { replayValue } from '../ledger'
 
 const types = ['buy', 'sell', 'dividend', 'adjustment'] as const
 
-/** What a payload says, checked. The same entry is previewed and written; `before` is the one that it changes. */
+/**
+ * Validates a transaction in a request, for the preview and for saving. `before` is the existing one, if it is
+ * changed.
+ */
 export function readEntry(account: Account, body: Body, before?: Entry): Entry {
   const holding = requireHolding(account, body.asset_id)
   const type = oneOf(body.type, types, '交易类型')
@@ -42,7 +45,7 @@ export function readEntry(account: Account, body: Body, before?: Entry): Entry {
   return entry
 }
 
-/** The value that a correction states is that of its own day: what was moved since still counts. */
+/** A correction states the value on its own date; later movements still change it. */
 function withCorrection(
   { book }: Account,
   holding: Holding,
@@ -51,7 +54,7 @@ function withCorrection(
 ): Body {
   const { total } = readCorrection(body.type === 'adjustment' ? readText(body.remark, '备注') : '')
   if (total === undefined || before?.date === date) return body
-  // What the asset was added with was there before.
+  // The opening baseline counts, whatever its date is.
   const others = book
     .entries(holding.id)
     .filter((entry) => entry.id !== before?.id && (entry.date <= date || isOpeningBaseline(entry)))
@@ -65,7 +68,7 @@ function readFeeDetail(value: unknown): FeeDetail | null {
   return value as FeeDetail
 }
 
-/** Amounts in both currencies; where one is missing it follows from the other by the rate. */
+/** The amounts in both currencies. A missing one is calculated by the exchange rate. */
 function readMoney(holding: Holding, body: Body, date: string) {
   const foreign = holding.original_currency !== 'CNY'
   const sent = readNumber(body.exchange_rate, '汇率')
@@ -101,7 +104,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   const amount = entry.original_amount ?? 0
   const fee = entry.original_fee ?? 0
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
-  // It sets the value of now, which nobody knows for a later day.
+  // A correction states the current value, so it can't be in the future.
   if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')
   if (date > shiftDays(today, furthestAhead)) fail(422, '日期不能晚于十年后')
   if (type === 'adjustment') return

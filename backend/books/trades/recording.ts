@@ -15,8 +15,8 @@ import { readPayer } from './payer'
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
 
 /**
- * Nobody takes out more than there is; what was missing before holds nothing up. Whoever pays with a money fund misses
- * money, not units.
+ * Throws if a trade sells more than is held. Only checks what this trade adds, so earlier mistakes don't block new
+ * entries. With `pays`, the message is about money instead of units.
  */
 export function refuseOversold(
   book: Book,
@@ -26,7 +26,7 @@ export function refuseOversold(
   const { before, after, entries, date, pays } = change
   if (round(after.missing - before.missing, 4) <= 0) return
   if (pays || !holding.system_asset_id) fail(422, `「${book.nameOf(holding)}」的余额不足`)
-  // An earlier trade that is entered late may take what a later one sold.
+  // A sale entered later for an earlier date may take units that a later sale needs.
   const untilThen = entries.filter((entry) => entry.date <= date)
   const wasThere = round(valueHolding(holding, untilThen, date).missing - before.missing, 4) <= 0
   fail(422, wasThere ? '记上这笔后，之后卖出的份额会超过持有的份额' : '卖出份额超过当时持有的份额')
@@ -37,7 +37,7 @@ export interface Funding {
   cash_account_id?: unknown
 }
 
-/** Stores the entry with all that follows from it: the other half of a linked pair, or the cash it moves. */
+/** Stores an entry, with its counterpart in a linked asset or its cash entry. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
   const holding = requireHolding(account, draft.asset_id)
   const entry = withMoney(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
@@ -45,7 +45,7 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
   return entry
 }
 
-/** Books the money that an entry moves; it names from then on where that came from or went. */
+/** Books the payment of an entry, and stores the account in it. */
 export function withMoney(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
   if (!movesMoney(entry)) return entry
   if (funding.linked_asset_id) {
@@ -74,7 +74,7 @@ export function withMoney(account: Account, holding: Holding, entry: Entry, fund
 
 export const saveChecked = (account: Account, entry: Entry) => saveAllChecked(account, [entry])
 
-/** Entries of one holding, which are checked together. */
+/** The entries belong to one holding and are checked together. */
 export function saveAllChecked(account: Account, entries: Entry[]): void {
   const { book, clock } = account
   const entry = entries.at(-1)
@@ -96,7 +96,7 @@ export function saveAllChecked(account: Account, entries: Entry[]): void {
 const halfRemark = ({ book }: Account, holding: Holding, entry: Entry) =>
   `${book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`
 
-/** What moved money for its trades names the holding as the user does. */
+/** Updates the holding's name in the counterparts of its trades. */
 export function renameHalves(account: Account, holding: Holding): void {
   const { book } = account
   const halves = book.entries(holding.id).flatMap((entry) => {
@@ -106,7 +106,7 @@ export function renameHalves(account: Account, holding: Holding): void {
   if (halves.length) book.saveEntries(halves)
 }
 
-/** The asset that pays a buy is sold for it; one that receives money is bought with it. */
+/** Creates the counterpart in the linked asset: a sale if it pays, a purchase if it receives money. */
 export function linkedHalf(
   account: Account,
   holding: Holding,

@@ -39,12 +39,12 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
     portfolio_name: portfolios.get(holding?.portfolio_id ?? '')?.name ?? '',
     is_hk_connect: holding?.is_hk_connect ?? false,
     linked_asset_name: nameOf(find(entry.linked_asset_id ?? '')) || null,
-    // What paid a debt follows from the repayment.
+    // A repayment of a debt is a counterpart, too.
     linked_role: entry.linked_role ?? (entry.liability_id ? 'counterpart' : null),
   }
 }
 
-/** A baseline that left the units alone stands for those that were held, and for what they were worth. */
+/** A baseline without a quantity is shown with the quantity held then, and its value. */
 export function asHeld(entry: Entry, { holding: find, entries }: Pick<Book, 'holding' | 'entries'>): Entry {
   const holding = isBaseline(entry) && typeof entry.quantity !== 'number' && find(entry.asset_id)
   if (!holding) return entry
@@ -54,14 +54,14 @@ export function asHeld(entry: Entry, { holding: find, entries }: Pick<Book, 'hol
   return { ...entry, quantity, original_amount: worth(entry.original_price), amount: worth(entry.price) }
 }
 
-/** Newest first; what was recorded later on a day comes before what was recorded earlier. */
+/** Newest first, also within one day. */
 export const newestEntries = (entries: Entry[]): Entry[] =>
   entries
     .toReversed()
     .sort(newestFirst(({ create_time = '' }) => create_time))
     .sort(newestFirst(({ date }) => date))
 
-/** Orders that wait for their price, as they stand among the transactions of their holding. */
+/** Orders waiting for their price, as rows in the transaction list of their holding. */
 export function pendingRows(account: Account, assetId: string): Transaction[] {
   const holding = requireHolding(account, assetId)
   return account

@@ -8,6 +8,6 @@ const names: Record<string, string> = {
   calibration: '基准点',
 }
 
-/** What an entry is called outside of the app. */
+/** The name of an entry's type in exports and notifications. */
 export const getTransactionTypeName = ({ type, sub_type }: Entry): string =>
   type === 'dividend' ? (sub_type === 'reinvest' ? '红利再投' : '现金分红') : (names[type] ?? type)

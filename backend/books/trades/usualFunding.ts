@@ -5,8 +5,8 @@ import { settlementCurrency } from '../display'
 import type { Funding } from './recording'
 
 /**
- * Where the money of a holding comes from or goes to when nobody is there to be asked: the asset that was named, else
- * the holding's own payer, else the cash account where the holding moves that.
+ * The payment account of automatic transactions: the given asset, or else the one of the holding, or else its cash
+ * account.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
   const { cash_link_mode: own, linked_asset_id: payer } = holding

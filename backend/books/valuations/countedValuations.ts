@@ -12,9 +12,9 @@ export const possessionOf = ({ id, name, currency, values, create_time }: Stored
   recorded_on: dayInChina(create_time),
 })
 
-/** Those that their owner counts in total assets. */
+/** Assets that the user includes in total assets. */
 export const countedValuations = (account: Account) => valuationsThat(account, true)
-/** Those that are written down without counting. */
+/** Assets that aren't included in total assets. */
 export const uncountedValuations = (account: Account) => valuationsThat(account, false)
 
 const valuationsThat = (account: Account, count: boolean): OtherAsset[] =>

@@ -88,7 +88,7 @@ export function addValuation(account: Account, body: Body): ValuationAsset {
     ...readDetails(body),
     currency: oneOf(body.currency, Object.keys(currencySymbols), '币种'),
     create_time: account.clock.now().toISOString(),
-    // The note is the thing's own.
+    // The remark belongs to the asset, not to the value.
     values: [{ ...readValue(account, body), remark: null }],
   }
   account.put('valuations', valuation.id, valuation)
