@@ -8,7 +8,7 @@ const groups: [group: string, names: string[]][] = [
   ['faces', ['angry', 'confused', 'neutral', 'star-struck']],
 ]
 
-/** The pictures that come with the app; a profile keeps the path of the chosen one. */
+/** The avatars that come with the app. A profile stores the path of the chosen one. */
 export const avatars = groups.flatMap(([group, names]) =>
   names.map((name) => `/static/avatars/${group}/${name}.svg`),
 )

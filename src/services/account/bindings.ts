@@ -3,7 +3,7 @@ import { statusOf } from '@/platform/http'
 import { isIdempotencyKeyReused } from '@/utils/call'
 import { isEmailAddress } from './signIn'
 
-/** What a binding asks when another account has the identity already. */
+/** The dialogs shown if another account already has the identity. */
 export interface ConflictQuestions {
   merge: DialogOptions
   overwrite: DialogOptions
@@ -36,7 +36,7 @@ export const providerConflict = questions('账号', '用户', {
   confirmText: '确认覆盖',
 })
 
-/** The two that are typed and proven by a code. */
+/** The identities that users type and confirm with a code. */
 export const reachable = {
   phone: {
     title: '绑定手机号',
@@ -61,7 +61,10 @@ export const reachable = {
 }
 export type Reachable = keyof typeof reachable
 
-/** Another account has the identity; it isn't a key that belongs to another write. */
+/**
+ * Whether another account has the identity. The status 409 is also used for a reused idempotency key, which is
+ * excluded.
+ */
 export function isConflict(failure: unknown): boolean {
   const { data } = (failure ?? {}) as { data?: { code?: unknown } }
   return (statusOf(failure) === 409 || data?.code === 409) && !isIdempotencyKeyReused(failure)

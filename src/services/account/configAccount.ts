@@ -1,10 +1,10 @@
-/** An account of the service elsewhere, by which users find it. */
+/** The service's account on another platform, where users can follow it. */
 export interface ConfigAccount {
   id: string
   name: string
 }
 
-/** Operators keep it as a record, or as its JSON text; without an id there is none. */
+/** Reads an account from the app's configuration: an object or its JSON text. Undefined without an id. */
 export function readConfigAccount(value: unknown, usualName: string): ConfigAccount | undefined {
   try {
     const record: unknown = typeof value === 'string' && value ? JSON.parse(value) : value

@@ -1,22 +1,22 @@
 import type { DeletionProof, UserProfile } from '@/api/account'
 
-/** Where codes reach the user; "" for who signs in only through a provider. */
+/** Where codes are sent; "" for users who only sign in through WeChat or Apple. */
 export const reachedAt = ({ phone, email }: UserProfile): string => phone || email || ''
 
-/** Enough to know it again: "138****8000", "som***@example.com". */
+/** Masks an identity, e.g. "138****8000" or "som***@example.com". */
 export function maskIdentity(identity: string): string {
   const at = identity.indexOf('@')
   if (at >= 0) return `${identity.slice(0, Math.min(3, at))}***${identity.slice(at)}`
   return identity.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
 }
 
-/** What the account asks for before it is deleted. */
+/** How the user must confirm the deletion of the account. */
 export function deletionProof(profile: UserProfile): DeletionProof {
   if (profile.has_password) return 'password'
   return reachedAt(profile) ? 'code' : 'none'
 }
 
-/** In the order of display. */
+/** In display order. */
 export const deletionReasons = [
   { value: 'trial_only', label: '只是试用看看，暂时用不上' },
   { value: 'data_entry', label: '数据录入太麻烦（要填份额、成本这些）' },

@@ -8,7 +8,7 @@ export const isEmail = (identity: string) => identity.includes('@')
 const mobileNumber = /^1[3-9]\d{9}$/
 export const isEmailAddress = (text: string) => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text)
 
-/** Whether a code can be sent to it. */
+/** Whether a code can be sent to this phone number or e-mail address. */
 export function isReachable(identity: string): boolean {
   return mobileNumber.test(identity) || isEmailAddress(identity)
 }
@@ -20,7 +20,7 @@ export const appleIdentity = (apple: AppleSignIn): AppleIdentity => ({
   email: apple.email,
 })
 
-/** What a failed call rejects with, as far as these pages read it. */
+/** The fields of an error that these pages read. */
 interface Failure {
   statusCode?: number
   data?: { detail?: unknown; message?: unknown; error?: { show_to_user?: boolean } }
@@ -31,7 +31,7 @@ interface Failure {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
-/** For telemetry: why a sign-in failed, in a few words. */
+/** A short reason why the sign-in failed, for telemetry. */
 export function failureReason(failure: unknown): string {
   const { data, errMsg, message } = Object(failure) as Failure
   const reason = [data?.detail, data?.message, errMsg, message].map(textOf).find(Boolean)
@@ -39,8 +39,8 @@ export function failureReason(failure: unknown): string {
 }
 
 /**
- * What the page still has to say of a failed call; "" when the request function has told the user.
- * A refusal that it hands back in silence (401) carries the server's reason.
+ * The message that the page must show for a failed request; "" if it was shown already. For a 401, `request` shows
+ * nothing.
  */
 export function untoldFailure(failure: unknown, fallback: string): string {
   const { statusCode, data, message, _errorNotified } = Object(failure) as Failure

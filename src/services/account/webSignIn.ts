@@ -1,6 +1,5 @@
 /**
- * What a sign-in code of the web version names, given where that stands; nothing for every other text. A code is read,
- * never opened.
+ * The id in a QR code for signing in to the web version; undefined for other codes. The code's URL is never opened.
  */
 export function readSceneId(text: string, webAddress: string): string | undefined {
   let code: URL

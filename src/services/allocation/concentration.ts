@@ -2,7 +2,7 @@ import type { ConcentrationLevel, ConcentrationReport } from '@/api/allocation'
 import { readFigure } from '@/api/numbers'
 import type { Tone } from '@/utils/tone'
 
-/** What is said of how concentrated the holdings are. */
+/** The texts for each level of concentration. */
 
 const levels: Record<ConcentrationLevel, { label: string; tone: Tone }> = {
   very_low: { label: '极度分散', tone: 'success' },
@@ -12,7 +12,7 @@ const levels: Record<ConcentrationLevel, { label: string; tone: Tone }> = {
   very_high: { label: '高度集中', tone: 'danger' },
 }
 
-/** A level that nobody told is no verdict, least of all the best one. */
+/** An unknown level is shown as "--", not as a good result. */
 export const concentrationLevel = (level: string | null | undefined): { label: string; tone?: Tone } =>
   levels[level as ConcentrationLevel] ?? { label: '--' }
 
@@ -24,7 +24,7 @@ export function hhiWording(value: unknown): string {
   return index >= 2500 ? '高度集中' : index >= 1500 ? '中度集中' : '相对分散'
 }
 
-/** How much of the equity could be followed down to shares. */
+/** The colour for the percentage of the equity whose companies are known. */
 export function coverageTone(ratio: unknown): Tone {
   const percent = readFigure(ratio) ?? 0
   return percent >= 80 ? 'success' : percent >= 50 ? 'warning' : 'danger'

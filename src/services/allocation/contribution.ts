@@ -2,16 +2,16 @@ import type { ContributionDetail, ContributionRow, ContributionView } from '@/ap
 import { isGiven } from '@/utils/figures'
 import { amountText, weightText } from './figures'
 
-/** What is said of a holding's part in one slice of the allocation. */
+/** The texts for a holding's contribution to a slice of the allocation. */
 
-/** Shares within funds: how they were found is told on a sheet of its own. */
+/** Whether the slice consists of companies within funds, which needs an explanation. */
 export const isLookThrough = (type: string) =>
   /^(equity|concentration)-/.test(type) || type === 'underlying-asset'
 
-/** Of one share there is nothing underneath. */
+/** Whether the slice is a single company, which can't be split further. */
 export const isSingleObject = (type: string) => ['concentration-stock', 'underlying-asset'].includes(type)
 
-/** Without the suffix of its exchange. */
+/** Removes the suffix of the exchange. */
 export function shortIndexCode(code: string | null | undefined): string {
   const text = (code ?? '').trim()
   const point = text.indexOf('.')
@@ -21,17 +21,17 @@ export function shortIndexCode(code: string | null | undefined): string {
 export const getIndexDisplayName = (name?: string | null, shortName?: string | null): string =>
   shortName?.trim() || (name ?? '').trim()
 
-/** How the user wants names, codes and amounts to be shown. */
+/** The functions that mask names, codes and amounts. */
 export interface Masks {
   maskName(name: string | null | undefined): string
   maskCode(code: string | null | undefined): string
   maskFormatted(text: string): string
 }
 
-/** An index fund whose index nobody knows goes by the ten largest holdings of its own report. */
+/** For an index fund with an unknown index, the ten largest holdings of its report are used. */
 const isFallback = ({ source_type, index_code }: ContributionRow) => source_type === '指数穿透' && !index_code
 
-/** "3-5" of "2024-03-05". */
+/** E.g. "3-5" for "2024-03-05". */
 function shortWeightDate(date = ''): string {
   const [, month, day, ...rest] = date.split('-')
   return month && day && !rest.length ? `${Number(month)}-${Number(day)}` : date
@@ -60,7 +60,7 @@ const notes: Record<string, string> = {
 
 export type BreakdownAction = 'index' | 'fund' | 'asset'
 
-/** The sum behind one contribution, and where its parts can be looked up. */
+/** The calculation of one contribution, and the pages with its details. */
 export interface Breakdown {
   title: string
   sub: string

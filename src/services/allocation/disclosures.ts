@@ -7,13 +7,13 @@ export interface WeighedShare {
   weight: number | null
 }
 
-/** By a part of the code or the name. */
+/** Searches by a part of the code or the name. */
 export function findConstituents(shares: WeighedShare[], keyword: string): WeighedShare[] {
   const wanted = keyword.trim().toLowerCase()
   return shares.filter(({ code, name }) => [code, name].some((text) => text.toLowerCase().includes(wanted)))
 }
 
-/** How much of a fund's largest holding belongs to the user; nothing for who holds none of the fund. */
+/** The user's investment in a fund's largest holding; undefined if the user doesn't hold the fund. */
 export function largestShare({ my_amount, display_my_amount, holdings }: FundHoldings) {
   const [largest] = holdings
   const partOf = (amount: number) => (amount * (largest?.ratio ?? 0)) / 100

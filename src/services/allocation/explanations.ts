@@ -1,4 +1,4 @@
-/** What the marks beside the titles of the allocation explain. */
+/** The explanations behind the help icons of the allocation pages. */
 
 const industryStandard =
   '申万一级：申万一级行业分类，共31个行业，适合纯A股资产\n' +

@@ -6,10 +6,10 @@ import { formatConverted, formatShare } from '@/utils/format'
 
 type Figure = number | null | undefined
 
-/** A record's amount in CNY with its twin in the user's currency. */
+/** An amount in CNY, and the same amount in the user's currency. */
 export type WithAmount<Name extends string> = { [Key in Name | `display_${Name}`]?: Figure }
 
-/** "--" where nobody told the amount; one without a twin stands in CNY. */
+/** "--" if the amount is unknown. In CNY if it couldn't be converted. */
 export function amountText<Name extends string>(
   record: WithAmount<Name>,
   name: Name,
@@ -19,7 +19,7 @@ export function amountText<Name extends string>(
   return isGiven(cny) ? formatConverted(currency, record[`display_${name}`], cny) : '--'
 }
 
-/** The amount as a number, in the same currency as its text. */
+/** The amount as a number, in the same currency as `amountText`. */
 function amountIn<Name extends string>(
   record: WithAmount<Name>,
   name: Name,
@@ -30,21 +30,21 @@ function amountIn<Name extends string>(
   return readFigure(isForeign ? converted : record[name]) ?? 0
 }
 
-/** "12.3%": a part of a whole. */
+/** E.g. "12.3%". */
 export const percentText = (ratio: unknown) => `${formatShare(readFigure(ratio))}%`
 
-/** "12.5%": a weight with the decimals that it has. */
+/** A weight with up to two decimals, e.g. "12.5%". */
 export function weightText(weight: unknown): string {
   const percent = readFigure(weight)
   return percent === undefined ? '--' : `${Number(percent.toFixed(2))}%`
 }
 
-/** Of what comes without a colour. */
+/** For slices without a colour. */
 export const usualColor = '#0052D9'
 
 type Part = Pick<AllocationSlice, 'name' | 'value' | 'display_value' | 'color'> & { ratio?: Figure }
 
-/** The slices of a ring in one currency: the user's, unless one of them couldn't be converted. */
+/** The slices of a ring chart in one currency: the user's, or CNY if one amount couldn't be converted. */
 export function ringOf(parts: Part[], currency: string | undefined) {
   const isConverted = parts.every(({ display_value }) => isGiven(display_value))
   const shown = (isConverted && currency) || 'CNY'
@@ -55,7 +55,7 @@ export function ringOf(parts: Part[], currency: string | undefined) {
   return { data, currency: shown }
 }
 
-/** What several parts come to; only in CNY where one of them couldn't be converted. */
+/** The total of several parts; only in CNY if one couldn't be converted. */
 export function sumOfParts(parts: Omit<Part, 'name'>[]) {
   const total = (amounts: Figure[]) => sum(amounts.map(readFigure))
   const isConverted = parts.every(({ display_value }) => isGiven(display_value))
@@ -66,7 +66,7 @@ export function sumOfParts(parts: Omit<Part, 'name'>[]) {
   }
 }
 
-/** How much of a distribution comes from the catalogue and how much from the user, each with its percentage. */
+/** The parts of listed and custom assets in a distribution, with their percentages. */
 export function splitParts(split: SourceSplit | undefined, currency: string | undefined) {
   const total = split ? amountIn(split, 'total_amount', currency) : 0
   if (!split || total <= 0 || !split.total_amount) return []
@@ -83,7 +83,7 @@ export const industryStandards = [
   { value: 'gics', label: 'GICS一级' },
 ] as const
 
-/** How much of an industry is held as shares and how much within funds, where that is told. */
+/** How much of an industry is held directly and within funds, if known. */
 export function exposureNotes(industry: AllocationSlice | IndustryExposure) {
   if (!('direct_exposure' in industry)) return []
   const parts = [

@@ -7,11 +7,11 @@ import { statusTag, type StatusTag } from './assetCardView'
 import { getAssetDisplayCurrency } from './holdingMoney'
 
 /**
- * What the user sets right by hand. Through Hong Kong Connect one reads values and profits in CNY, so they are typed in
- * CNY and sent in HKD; units and unit cost are sent as typed.
+ * Correcting a holding's figures. For Hong Kong Connect, value and profits are shown and typed in CNY, and sent in
+ * HKD. Quantity and unit cost are sent as typed.
  */
 
-/** The page on which it is done; the value and profits of a custom asset are kept by corrections of its total. */
+/** The page for corrections. Those of a custom asset are entries that set its total. */
 export const calibrationPage = (
   asset: Pick<Asset, 'id' | 'is_custom'>,
 ): [path: string, query: Record<string, string>] =>
@@ -19,7 +19,7 @@ export const calibrationPage = (
     ? ['/subpages/transaction/record/record-custom', { assetId: asset.id, type: 'adjustment' }]
     : ['/subpages/asset/align-asset/align-asset', { assetId: asset.id }]
 
-/** The figures of a holding in the currency in which they are shown and typed. */
+/** A holding's figures in the currency in which they are shown and typed. */
 export function alignedFigures(asset: Asset) {
   const isConnect = asset.is_hk_connect === true
   const pick = (own: unknown, cny: unknown) => readFigure(isConnect && isGiven(cny) ? cny : own)
@@ -53,11 +53,11 @@ export const alignStatus = (status: string | null | undefined): StatusTag => ({
 export interface QuantityForm {
   quantity: string
   value: string
-  /** The value was typed by hand since the quantity was. */
+  /** Whether the value was typed, not calculated from the quantity. */
   isTyped: boolean
 }
 
-/** Typing a quantity works out its value, over whatever was typed there before. */
+/** Calculates the value from a typed quantity. Replaces a typed value. */
 export function withQuantity(form: QuantityForm, quantity: string, price: number | undefined): QuantityForm {
   const units = readNumber(quantity)
   if (!quantity.trim()) return { quantity, value: '', isTyped: false }
@@ -71,7 +71,7 @@ export function valuePreview(form: QuantityForm, price: number | undefined): num
   return units === undefined || units < 0 || !price ? undefined : round(units * price, 2)
 }
 
-/** What the profit of the holding will be with this unit cost. */
+/** The profit that results from this unit cost. */
 export function positionPreview(typed: string, asset: Asset): number | undefined {
   const cost = readNumber(typed)
   const quantity = readFigure(asset.quantity)
@@ -80,21 +80,21 @@ export function positionPreview(typed: string, asset: Asset): number | undefined
   const rate = isConnect ? readFigure(asset.exchange_rate) : 1
   if (cost === undefined || cost < 0 || quantity === undefined || value === undefined || !rate)
     return undefined
-  // A cost that is confirmed as it was shown changes nothing, and keeps the decimals and rates that weren't.
+  // An unchanged cost keeps the profit exactly, with the decimals that aren't shown.
   const known = readFigure(asset.position_pnl)
   if (known !== undefined && cost === readFigure(asset.original_cost_price)) return known
-  // Dividends come in the currency of the position, which is CNY already.
+  // Dividends are in the currency of the position, which may be CNY already.
   const isOwn = isConnect && asset.position_currency !== 'CNY'
   const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isOwn ? rate : 1)
   return round(value - cost * rate * quantity + dividend, 2)
 }
 
-/** What can be sent, or what must be put right first. */
+/** The request to send, or the message if the input is invalid. */
 export type Checked = { body: AlignPayload } | { problem: string }
 
 const missingRate = { problem: '缺少汇率，暂时无法换算为港币，请稍后再试' }
 
-/** An amount as it was typed, in the holding's own currency; none while the rate isn't known. */
+/** Converts a typed amount to the holding's currency; undefined if the exchange rate is unknown. */
 function toOwn(amount: number, asset: Asset): number | undefined {
   if (!asset.is_hk_connect) return amount
   const rate = readFigure(asset.exchange_rate)
@@ -112,7 +112,7 @@ export function checkQuantity(form: QuantityForm, asset: Asset): Checked {
   return market_value === undefined ? missingRate : { body: { quantity, market_value } }
 }
 
-/** A negative cost has its own explanation. */
+/** A negative cost has its own help page. */
 export function checkCost(typed: string): Checked | 'negative' {
   const cost = readNumber(typed)
   if (cost === undefined) return { problem: '请输入单位成本' }

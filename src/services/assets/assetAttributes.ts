@@ -1,8 +1,8 @@
 import { assetClassNames, investMarkets, riskLevels } from '@/api/assets'
 
-/** The attributes by which the allocation analysis groups holdings. */
+/** The standard attributes by which the allocation groups holdings. */
 
-/** The classes of the allocation analysis, each with the type it stores and the risk it usually has. */
+/** The asset classes, each with its stored type and default risk. */
 export const assetClasses: Record<string, { type: string; risk: string }> = {
   股票类: { type: 'stock', risk: '中高风险' },
   债券类: { type: 'bond', risk: '中低风险' },
@@ -14,7 +14,7 @@ export const assetClasses: Record<string, { type: string; risk: string }> = {
   其他类: { type: 'other', risk: '中风险' },
 } satisfies Record<(typeof assetClassNames)[number], object>
 
-/** Older and imported holdings name their class in other words. */
+/** Older and imported holdings have other names for their class. */
 const assetClassAliases: Record<string, string> = {
   贵金属: '黄金类',
   大宗类: '商品类',
@@ -61,12 +61,12 @@ const riskNames: Record<string, string> = {
   R5: '高风险',
 }
 
-/** Values outside the tables show as they come. */
+/** Unknown values are shown unchanged. */
 const labelIn = (names: Record<string, string>) => (value: string | null | undefined) =>
   names[value ?? ''] ?? value ?? ''
 export const assetClassLabel = labelIn(assetClassAliases)
 export const investMarketLabel = labelIn(marketNames)
 export const riskLevelLabel = labelIn(riskNames)
 
-/** Where a holding is listed, which can differ from where its money is invested. */
+/** The market where a holding is listed, which can differ from where its money is invested. */
 export const listingMarketLabel = labelIn({ a: 'A股', hk: '港股', us: '美股' })

@@ -6,27 +6,27 @@ import { twoDigits } from '@/utils/format'
 import { isReinvested, type Trade } from './assetTrades'
 import { tradesByDay } from './tradeMarkers'
 
-/** What the calendar of one asset's profit shows, of days and of longer periods. */
+/** The data of an asset's profit calendar. */
 
 export interface CalendarMonth {
   year: number
-  /** From 1. */
+  /** January is 1. */
   month: number
 }
 
 export interface AssetCalendarSource {
   series: HistoryDay[]
   trades: Trade[]
-  /** Through Hong Kong Connect profits are settled in CNY. */
+  /** For Hong Kong Connect, profits are in CNY. */
   isConnect: boolean
-  /** "YYYY-MM-DD" */
+  /** YYYY-MM-DD. */
   today: string
 }
 
 const dayProfit = (day: HistoryDay, isConnect: boolean) =>
   readFigure(isConnect ? day.daily_pnl : day.daily_pnl_original)
 
-/** Each day's return on what was held that day, one upon the other: money put in later is no gain. */
+/** The time-weighted return: the daily returns multiplied, so that later purchases don't affect it. */
 export function linkedReturn(days: HistoryDay[]): number | undefined {
   const returns = days.flatMap(({ daily_return }) => readFigure(daily_return) ?? [])
   if (!returns.length) return undefined
@@ -64,7 +64,7 @@ export function calendarDays(
   })
 }
 
-/** The column of the month's first day; Sunday is the first. */
+/** The column of the month's first day, starting at 1 for Sunday. */
 export const firstColumn = ({ year, month }: CalendarMonth) => new Date(year, month - 1, 1).getDay() + 1
 
 export function calendarGroups(
@@ -117,7 +117,7 @@ export function calendarSummary(
 export const periodName = (view: PnlCalendarView, { year, month }: CalendarMonth) =>
   view === 'day' ? `${year}年${month}月` : view === 'year' ? '' : `${year}年`
 
-/** A month on in the view of days, a year in those of months and quarters. */
+/** Moves by a month in the view of days, by a year in the others. */
 export function stepPeriod(
   view: PnlCalendarView,
   { year, month }: CalendarMonth,

@@ -20,10 +20,10 @@ import {
 } from '@/utils/format'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
-/** What the card of one holding says; the card itself only draws and masks it. */
+/** The texts of a holding's card. The component only draws and masks them. */
 
 export interface CardPreferences {
-  /** Which profit rows show: those with a value, all, or none. */
+  /** Which profit rows are shown: those with a value, all, or none. */
   profitDisplayDensity: 'smart' | 'full' | 'minimal'
   showSystemTagsOnCard: boolean
   showXirrUnavailable: boolean
@@ -37,7 +37,7 @@ export interface StatusTag {
 export interface ProfitRow {
   key: 'daily' | 'interest' | 'position' | 'cumulative'
   label: string
-  /** A money text: masked while amounts are hidden. */
+  /** An amount, masked if the user hides amounts. */
   text: string
   tone: SignClass
   rate?: { text: string; tone: SignClass }
@@ -49,11 +49,11 @@ export interface DetailItem {
   label: string
   text: string
   masked?: boolean
-  /** Shown after the figure, such as the day of a price. */
+  /** Shown after the figure, e.g. the date of a price. */
   note?: string
-  /** A tap asks for the latest price. */
+  /** Tapping it requests the latest price. */
   refreshes?: boolean
-  /** The figure waits for a calibration, which a tap leads to. */
+  /** The figure is missing; tapping it opens the calibration. */
   calibrates?: boolean
 }
 
@@ -75,17 +75,17 @@ export function statusTag(status: ProfitStatus | string, anchorDate?: string | n
 }
 
 const isForeign = (item: Asset) => !item.is_hk_connect && getOriginalCurrency(item) !== 'CNY'
-/** A deposit does until it ends. */
+/** A deposit earns interest until it matures. */
 export const earnsInterest = ({ interest_enabled, custom_maturity_date: end }: Asset) =>
   Boolean(interest_enabled) && !(end && end <= getTodayString())
 const hasInterestRate = (item: Asset) => Boolean(item.interest_enabled) && isGiven(item.annual_rate)
 const signedRate = (rate: unknown) => formatSignedPercent(rate) || '--'
 
 const cnyText = (item: Asset) => `¥${formatAmount(item.amount)}`
-/** A price of nothing is none. */
+/** A price of 0 counts as missing. */
 const hasPrice = (item: Asset) => Boolean(readFigure(item.price))
 
-/** Nothing is held any more. */
+/** Whether the position is closed. */
 function isEmptyHolding(item: Asset): boolean {
   if (!item.is_custom && isGiven(item.quantity) && Number(item.quantity) === 0) return true
   const own = item.original_amount
@@ -93,7 +93,7 @@ function isEmptyHolding(item: Asset): boolean {
   return round(readFigure(usesOwn ? own : item.amount) ?? 0, 2) <= 0
 }
 
-/** An amount in the holding's own currency where there is one, else in CNY: each behind its own symbol. */
+/** An amount in the holding's currency, or else in CNY, with its symbol. */
 function ownMoney(item: Asset, own: number | null | undefined, cny: number | null | undefined) {
   const takesOwn = isForeign(item) && isGiven(own)
   const value = takesOwn ? own : cny
@@ -113,7 +113,7 @@ export function marketValueText(item: Asset): string {
   return amount && rate ? symbol + formatAmount(amount / rate) : cnyText(item)
 }
 
-/** The same worth in the currency that the user reads totals in; empty when that is the one shown. */
+/** The value in the user's display currency; empty if it is shown in that already. */
 export function displayValueText(item: Asset): string {
   const currency = item.display_currency || 'CNY'
   const own = getAssetDisplayCurrency(item)
@@ -145,7 +145,7 @@ const isRecomputing = (item: Asset) => ['pending', 'running'].includes(item.cost
 function costDetail(item: Asset): DetailItem {
   if (isRecomputing(item)) return { label: '成本价', text: '计算中' }
   if (!isUsableCost(item)) {
-    // What nothing is held of has no cost to put right.
+    // A closed position needs no cost.
     return isEmptyHolding(item)
       ? { label: '成本价', text: '--' }
       : { label: '成本价', text: '去校准', calibrates: true }
@@ -181,7 +181,7 @@ export function detailItems(item: Asset): DetailItem[] {
   return [quantity, costDetail(item), ...(hasPrice(item) ? [price] : []), share]
 }
 
-/** Today's profit, or a deposit's interest. */
+/** Today's profit, or the interest of a deposit. */
 export function dailyRow(item: Asset, preferences: CardPreferences): ProfitRow | undefined {
   if (!showsRow(item, preferences, item.holding_pnl) || (item.is_custom && !item.interest_enabled))
     return undefined
@@ -244,7 +244,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
       ? positionMoney(item)
       : { text: isFull ? '未维护成本' : '--', tone: 'neutral' as const }),
     rate: rateOf(item.position_pnl_rate),
-    // A calibrated cost speaks through its rate.
+    // For a calibrated cost, the rate is shown instead.
     status:
       status && status !== 'estimated' && !(status === 'calibrated' && isGiven(item.position_pnl_rate))
         ? statusTag(status, item.cost_price_last_anchor_date)
@@ -252,7 +252,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
   }
 }
 
-/** Profit on what was paid in; a holding that earned its price back has no rate any more. */
+/** The total profit relative to the amount invested. Undefined if the investment has been paid back completely. */
 function cumulativeRate(item: Asset): { text: string; tone: SignClass } | undefined {
   if (!['calibrated', 'estimated'].includes(item.cumulative_pnl_status ?? '')) return undefined
   const takesOwn = isForeign(item) && isGiven(item.cumulative_pnl_original)
@@ -312,7 +312,7 @@ export function xirrText(
   return { text: item.xirr_enabled ? '暂不可算' : '--', tone: 'neutral' }
 }
 
-/** Profits of the day that the title names; listed holdings always have the section. */
+/** The profit rows, with their date in the title. Listed holdings always have this section. */
 export function profitSection(item: Asset, preferences: CardPreferences) {
   const rows = profitRows(item, preferences)
   const isListed = !item.is_custom && !isMoneyMarketFund(item)
@@ -328,7 +328,7 @@ export function profitSection(item: Asset, preferences: CardPreferences) {
 
 export type Guide = { kind: 'calibrate' | 'enable'; text: string }
 
-/** The one line of profits on a compact card. */
+/** The single line with profits on a compact card. */
 export function profitStrip(item: Asset, preferences: CardPreferences) {
   const daily = showsRow(item, preferences, item.holding_pnl)
     ? {
@@ -378,7 +378,7 @@ export function planBadge(item: Asset): string {
   return states.includes('paused') ? '定投暂停' : ''
 }
 
-/** What stands beside the code. */
+/** The texts beside the code. */
 export function codeFacts(item: Asset, isCompact: boolean): string[] {
   const days = isCompact ? '' : formatHoldingDays(item.holding_days)
   const facts = days ? [`持有 ${days}`] : []

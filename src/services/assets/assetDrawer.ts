@@ -19,17 +19,17 @@ import { statusTag } from './assetCardView'
 import { getCustomAssetFormLabel } from './customAssetForms'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
-/** What the drawer of one holding says of its figures; the drawer only draws and masks it. */
+/** The texts in a holding's detail drawer. The component only draws and masks them. */
 
 export type HelpTopic = 'position' | 'cumulative' | 'cost' | 'days' | 'price'
 
 export interface Figure {
   text: string
   tone?: SignClass | AnchorStatus['className']
-  /** Hidden together with amounts. */
+  /** Masked if the user hides amounts. */
   masked?: boolean
   quiet?: boolean
-  /** What it is missing for is explained. */
+  /** A help icon explains why the figure is missing. */
   help?: 'cost'
 }
 
@@ -38,13 +38,13 @@ export interface DrawerRow {
   label: string
   help?: HelpTopic
   figures: Figure[]
-  /** How far the figure can be relied on; one that can be acted on leads to the calibration. */
+  /** The reliability of the figure. If `leads` is set, tapping it opens the calibration. */
   tag?: { text: string; tone: string; leads: boolean }
-  /** What the figure is made of. */
+  /** The parts of the figure. */
   parts?: { label: string; figure: Figure }[]
-  /** A longer text of the user's own, below the label. */
+  /** A longer text that the user wrote, below the label. */
   note?: string
-  /** Where a tap on the figure leads: to a choice, or to the settings that make it known. */
+  /** What tapping the figure opens: a choice, or the settings that make it available. */
   leadsTo?: 'form' | 'settings'
 }
 
@@ -65,10 +65,10 @@ const present = (rows: (DrawerRow | false | undefined)[]) =>
 
 const cleared = (item: Asset) => item.is_cleared === true
 
-/** A profit in the display currency, split into what the price did and what the exchange rate did. */
+/** Splits a profit into the parts caused by the price and by the exchange rate, in the display currency. */
 function currencySplit(item: Asset, key: string, asset?: number | null, fx?: number | null) {
   if (!isGiven(asset) || !isGiven(fx)) return undefined
-  // What rounds to nothing is neither a gain nor a loss.
+  // An amount that rounds to 0 is neither a gain nor a loss.
   const money = (value: number) => ({
     ...signed(value, item.display_currency),
     tone: signClass(round(value, 2)),
@@ -137,11 +137,11 @@ function cumulativeTag(item: Asset): DrawerRow['tag'] {
   return { text, tone: tagTones[status] ?? 'plain', leads: status !== 'pending' && status !== 'running' }
 }
 
-/** Of a cumulative profit, what has been sold or paid out already. */
+/** The part of the cumulative profit that comes from sales and dividends. */
 function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['parts'] {
   const sum = readFigure(total)
   if (sum === undefined || item.cumulative_pnl_status !== 'estimated') return undefined
-  // Dividends come in the currency of the position, which may be the one shown already.
+  // Dividends are in the currency of the position, which may be the displayed one already.
   const isForeign = item.is_hk_connect && item.position_currency !== 'CNY'
   const toShown = isForeign ? readFigure(item.exchange_rate) || 1 : 1
   const dividend = (readFigure(item.cumulative_cash_dividend) ?? 0) * toShown
@@ -161,7 +161,7 @@ function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['pa
   return [{ label: '含已卖出落袋', figure: signed(sum - position, currency) }]
 }
 
-/** The position's profit in the currency that the cumulative one is shown in, so that the two compare. */
+/** The position profit in the currency of the cumulative profit, so that they can be compared. */
 function positionInShownCurrency(item: Asset): number | undefined {
   const isShownInCny = getAssetDisplayCurrency(item) === 'CNY'
   const cny = readFigure(item.position_pnl_cny)
@@ -190,7 +190,7 @@ function xirrRow(item: Asset): DrawerRow {
   }
 }
 
-/** The parts that exchange rates brought are told to who wants to know them. */
+/** `showsExchangeParts`: also shows the parts caused by exchange rates. */
 export function profitSection(item: Asset, { showsExchangeParts = true } = {}): DrawerRow[] {
   const isFundOfMoney = isMoneyMarketFund(item)
   const split = (...parts: Parameters<typeof currencySplit>) => showsExchangeParts && currencySplit(...parts)
@@ -250,7 +250,7 @@ export function anchorSection(item: Asset, anchors: PriceAnchor[]): DrawerRow[] 
   })
 }
 
-/** "还有 1 个月 15 天" until a date; empty for what is no date. */
+/** The time until a date, e.g. "还有 1 个月 15 天"; empty for an invalid date. */
 export function countdownText(date: string | null | undefined, today: string): string {
   const left = daysBetween(today, date ?? '')
   if (Number.isNaN(left)) return ''
@@ -339,7 +339,7 @@ export const sectionTitles = {
   holdings: (item: Asset) => (cleared(item) ? '清仓信息' : item.is_custom ? '资产信息' : '持仓信息'),
 }
 
-/** The dialogs behind the help marks. */
+/** The texts behind the help icons. */
 export function helpText(
   topic: Exclude<HelpTopic, 'price'>,
   item: Asset,

@@ -5,7 +5,7 @@ import { signClass } from '@/utils/figures'
 import { formatAmount, formatSignedMoney, formatYearlyRate } from '@/utils/format'
 import type { DrawerRow } from './assetDrawer'
 
-/** What a deposit earns, by which terms, and how its principal came about. */
+/** The interest of a deposit, its terms, and the history of its principal. */
 
 const earns = (item: Asset) => Boolean(item.is_custom && item.interest_enabled)
 

@@ -9,7 +9,7 @@ import type { DrawerRow } from './assetDrawer'
 import { hkConnectValueToCny } from './hkConnect'
 import { getAssetUnit } from './holdingUnits'
 
-/** A holding's recurring plans, as its drawer tells them. */
+/** The texts for a holding's recurring plans in its detail drawer. */
 
 const statusLabels: Record<string, string> = {
   active: '进行中',

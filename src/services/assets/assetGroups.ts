@@ -1,13 +1,13 @@
 import type { Asset } from '@/api/assets'
 
-/** What one portfolio has of the holdings that a page lists. */
+/** A portfolio with those of its holdings that a page lists. */
 export interface AssetGroup<Item = Asset> {
   id: string
   name: string
   assets: Item[]
 }
 
-/** In the order in which the portfolios first occur. */
+/** In the order in which the portfolios occur in the list. */
 export function groupByPortfolio<Item extends Pick<Asset, 'portfolio_id' | 'portfolio_name'>>(
   assets: Item[],
   unnamed = '未分组',

@@ -9,7 +9,7 @@ import { getAssetDisplayCurrency, pickMoney } from './holdingMoney'
 import { getAssetAliasOrName } from './holdingNames'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
-/** What the top of an asset's own page says. */
+/** The texts at the top of an asset's page. */
 
 export function assetNames(asset: Asset): { name: string; second?: string } {
   const name = getAssetAliasOrName(asset)
@@ -27,11 +27,11 @@ export function clearedHint({ cleared_date }: Asset, lastDay: string | undefined
 
 export interface OverviewFigure {
   label: string
-  /** Masked while amounts are hidden. */
+  /** Masked if the user hides amounts. */
   text: string
   tone: SignClass
   sub?: { text: string; tone: SignClass }
-  /** There is no figure: the text tells why, and leads to the profit settings. */
+  /** The figure is missing: the text says why, and opens the profit settings. */
   leads?: boolean
 }
 
@@ -42,7 +42,7 @@ const plain = (label: string, text: string, sub = ''): OverviewFigure => ({
   sub: sub ? { text: sub, tone: 'neutral' } : undefined,
 })
 
-/** A price that comes a day later tells of the day that it belongs to. */
+/** Names the day of the profit if it isn't today, as some prices are published a day late. */
 const dayLabel = ({ effective_date: day }: Asset) =>
   !day || day === getTodayString() ? '今日收益' : `${monthDayOf(day)} 收益`
 
@@ -94,7 +94,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
 
 export interface ExchangeRow {
   label: string
-  /** The whole, what the price brought and what the exchange rate did. */
+  /** The total, and the parts caused by the price and by the exchange rate. */
   figures: { text: string; tone: SignClass }[]
 }
 

@@ -15,17 +15,17 @@ import { hkConnectValueToCny } from './hkConnect'
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { getAssetUnit } from './holdingUnits'
 
-/** What an asset's own page tells of its transactions and plans. */
+/** The texts for transactions and plans on an asset's page. */
 
-/** Where the day of the trade and that of the entry differ, `as_of_date` is the trade's. */
+/** `as_of_date` is the date of the trade, if it differs from that of the entry. */
 export type Trade = Transaction & { as_of_date?: string | null }
 
 export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date || date || '').slice(0, 10)
 export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
 export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
-/** The holding as it stood when it was added. */
+/** Whether the entry is the state in which the holding was added. */
 const isBeginning = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_type === 'initial'
-/** Baselines set figures; nothing was bought or paid with them. */
+/** Excludes baselines, which are no trades. */
 export const withoutBaselines = (trades: Trade[]) => trades.filter(({ type }) => !isBaselineType(type))
 
 export function assetTradeLabel(trade: Trade): string {
@@ -34,7 +34,7 @@ export function assetTradeLabel(trade: Trade): string {
   return trade.type === 'calibration' ? '份额校准' : getTransactionTypeLabel(trade.type) || '--'
 }
 
-/** In the currency that the holding is shown in by now, so that all its trades add up. */
+/** In the holding's current display currency, so that all trades can be added up. */
 export const amountOfTrade = (trade: Trade) => tradeAmountIn(trade, getAssetDisplayCurrency(trade))
 
 export const newestTrades = (trades: Trade[], count = 3): Trade[] =>
@@ -79,8 +79,8 @@ export function dividendSums(trades: Trade[], today: string): TradeSum[] {
 }
 
 /**
- * The money that went in less what came out, after each day that moved it. A holding that was added as it stood begins
- * with its cost, unless earlier buys tell how it came about.
+ * Net investment after each day with cash flows. If the holding was added with its current state, it starts with the
+ * cost, unless earlier purchases are recorded.
  */
 export function investedSteps(
   trades: Trade[],
@@ -111,7 +111,7 @@ export const shownPlans = (plans: RecurringPlan[]) =>
     .sort(oldestFirst(({ next_execute_date }) => next_execute_date ?? ''))
     .slice(0, 3)
 
-/** Through Hong Kong Connect one pays in CNY what is kept in HKD. */
+/** For Hong Kong Connect, the amount is stored in HKD but paid in CNY. */
 export function planLine(plan: RecurringPlan, asset: Asset | undefined) {
   const isConnect = asset?.is_hk_connect
   const isByQuantity = plan.invest_mode === 'fixed_quantity'

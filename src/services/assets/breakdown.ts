@@ -5,7 +5,7 @@ import { isGiven, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatGroupedPrice, formatPrice, formatSignedMoney } from '@/utils/format'
 import { formatQuantity } from './holdingUnits'
 
-/** How the breakdown of an asset's profit words the backend's figures. Nothing here works out a total. */
+/** The texts for the breakdown of an asset's profit. All figures come from the backend. */
 
 type Figure = number | string | null | undefined
 const orNone = (format: (value: number | string) => string) => (value: Figure) =>
@@ -18,7 +18,7 @@ export const signedText = (value: Figure, symbol = '') => formatSignedMoney(read
 export const quantityText = (value: Figure, type?: string | null) =>
   isGiven(value) ? formatQuantity(value, { type }) : '--'
 
-/** Of a fraction. */
+/** Formats a fraction as a percentage. */
 export function percentText(value: Figure): string {
   const number = readFigure(value)
   if (number === undefined) return '--'
@@ -31,7 +31,7 @@ export const quoteCurrency = (analysis: FlowAnalysis) =>
 export const bookSymbol = (analysis: FlowAnalysis) => getCurrencySymbol(bookCurrency(analysis))
 export const currencyName = (code: string) => (currencyNames as Record<string, string>)[code] ?? code
 
-/** Both sides are rounded before and after, as they stand on the screen. */
+/** The difference of the rounded values, so that it matches what is shown. */
 export function diffRounded(one: Figure, other: Figure, decimals = 2): number | null {
   const first = readFigure(one)
   const second = readFigure(other)
@@ -46,7 +46,10 @@ export interface DifferenceRow {
   difference: number
 }
 
-/** Where the calibrated figures, which the rest of the app shows, and those of the transactions part. */
+/**
+ * The differences between the figures with calibrations, shown in the rest of the app, and those from transactions
+ * alone.
+ */
 export function differencesOf({ before_drop: before, after_drop: after }: FlowAnalysis) {
   return {
     position: diffRounded(before?.position_pnl, after?.position_pnl),
@@ -72,7 +75,7 @@ export interface DropRow {
   delta: string
 }
 
-/** What taking the calibrations away does to each figure. */
+/** How deleting the calibrations changes each figure. */
 export function dropPreview(analysis: FlowAnalysis): DropRow[] {
   const { before_drop: before, after_drop: after, asset } = analysis
   const symbol = bookSymbol(analysis)
@@ -92,7 +95,7 @@ export function dropPreview(analysis: FlowAnalysis): DropRow[] {
     const from = before?.[key]
     const to = after?.[key]
     const difference = diffRounded(to, from, decimals)
-    // A figure that comes or goes is a change, too.
+    // A figure that becomes available or unavailable also counts as a change.
     const appears = (readFigure(from) === undefined) !== (readFigure(to) === undefined)
     const words = appears ? (readFigure(to) === undefined ? '不再可算' : '变为可算') : '--'
     return {
@@ -116,11 +119,11 @@ export function dropPreview(analysis: FlowAnalysis): DropRow[] {
 export interface RateShown {
   text: string
   tone?: SignClass
-  /** The principal has come back: there is nothing left that a rate could be measured by. */
+  /** The investment has been paid back completely, so there is no basis for a rate. */
   returned?: boolean
 }
 
-/** Of what was sold out nothing is invested any more: its loss is no −100 %. */
+/** Without any remaining investment there is no rate: the loss of a closed position isn't −100 %. */
 export function cumulativeRate({ conclusion, composition }: FlowAnalysis): RateShown {
   const invested = readFigure(conclusion?.net_invested)
   const returned = invested !== undefined && invested <= 0
@@ -145,7 +148,7 @@ export function rateCase(rate: Figure): (typeof rateCases)[number]['key'] | unde
   return shown < 1 ? 'under' : shown === 1 ? 'equal' : 'over'
 }
 
-/** The word for a profit is that of the profit shown beside it, dividends included. */
+/** The text for a gain, a loss or neither, by the profit shown beside it, dividends included. */
 export function verdict(profit: Figure, [gain, loss, even]: [string, string, string]) {
   const number = readFigure(profit)
   if (number === undefined) return { text: '暂无法比较', tone: undefined }

@@ -3,15 +3,15 @@ import { signClass, type SignClass } from '@/utils/figures'
 import { monthDayOf } from '@/utils/format'
 import { amountText, countText, priceText, quantityText, signedText, unitCostText } from './breakdown'
 
-/** One line of a sum: what is added or taken away, or with `sum` what comes out. */
+/** One line of a calculation: an addend, or with `sum` the result. */
 export interface CalculationRow {
   label: string
-  /** Of transactions that it sums up. */
+  /** The number of transactions included. */
   count?: string
   text: string
   tone?: SignClass
   sum?: boolean
-  /** No amount of the user's: it stays in sight while amounts are hidden. */
+  /** Not an amount of the user, so it isn't masked. */
   plain?: boolean
 }
 
@@ -25,7 +25,7 @@ const signed = (sign: '+' | '−', value: Parameters<typeof amountText>[0]) => {
   return text === '--' ? text : `${sign} ${text}`
 }
 
-/** How each figure of an asset's profit is worked out from the transactions, line by line. */
+/** The calculation of each profit figure from the transactions, line by line. */
 export function calculations({ asset, conclusion, composition, cost_methods }: FlowAnalysis) {
   const parts = composition ?? {}
   const average = cost_methods?.average_buy ?? {}
@@ -65,7 +65,7 @@ export function calculations({ asset, conclusion, composition, cost_methods }: F
         tone: signClass(average.position_pnl),
       }),
     ],
-    /** The same word stands above for all that was ever paid. */
+    /** Explains why this line differs from the line with the same label above. */
     dividendNote:
       average.cash_dividend === parts.cash_dividend ? undefined : '这里的现金分红只算仍持有的份额分到的。',
     diluted: [

@@ -4,7 +4,7 @@ import { startOfRange } from '@/services/charts/chartRange'
 import type { TimeRangeOption } from '@/services/charts/timeRange'
 import { getTodayString } from '@/utils/format'
 
-/** Which part of an asset's history a chart shows. Dates are texts "YYYY-MM-DD" and compared as such. */
+/** Selects the part of an asset's history that a chart shows. Dates are texts in the form YYYY-MM-DD. */
 
 export const assetRangeOptions: TimeRangeOption[] = [
   { label: '近1月', value: '1m' },
@@ -23,7 +23,7 @@ export const assetRanges = assetRangeOptions.map(({ value }) => value)
 const rangeMonths: Partial<Record<TimeRange, number>> = { '1m': 1, '3m': 3, '6m': 6 }
 const rangeYears: Partial<Record<TimeRange, number>> = { '1y': 1, '2y': 2, '3y': 3, '5y': 5, '10y': 10 }
 
-/** The first day of a range that goes by the calendar: a month back from 31 March is the last of February. */
+/** The first day of a range in calendar months: one month before 31 March is the last day of February. */
 export function getCalendarRangeStart(range: TimeRange, endDate: string): string | undefined {
   if (!isDate(endDate)) return undefined
   if (range === 'ytd') return startOfRange(range, endDate)
@@ -31,7 +31,7 @@ export function getCalendarRangeStart(range: TimeRange, endDate: string): string
   return back ? shiftMonths(endDate, -back) : undefined
 }
 
-/** The first day of a range that counts days, back from today unless a day is given. */
+/** The first day of a range in days, counted back from `baseDate` or today. */
 export const getDayRangeStart = (range: TimeRange, baseDate?: string | null): string | undefined =>
   startOfRange(range, isDate(baseDate) ? baseDate : getTodayString()) || undefined
 
@@ -39,7 +39,7 @@ interface Dated {
   date?: string | null
 }
 
-/** By the calendar, with one point before the start, so that the line reaches the edge. */
+/** Uses calendar months, and includes one point before the start, so that the line reaches the edge. */
 export function sliceSeriesByRange<Row extends Dated>(
   series: Row[],
   range: TimeRange,
@@ -52,7 +52,7 @@ export function sliceSeriesByRange<Row extends Dated>(
   return series.slice(first > 0 && series[first]!.date! > start ? first - 1 : first)
 }
 
-/** By days, both ends included; without an end it reaches as far as there are rows. */
+/** Uses days, both ends included. Without an end, all later rows are included. */
 export function filterByRange<Row extends Dated>(
   rows: Row[],
   range: TimeRange,

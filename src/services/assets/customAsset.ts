@@ -7,21 +7,21 @@ import { withDecimals } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
 
-/** What stands in the form of a custom holding; texts as typed. */
+/** The form of a custom asset; numbers are texts as typed. */
 export interface CustomAssetForm {
   name: string
   description: string
-  /** Quantity, amount and currency are asked only for a new holding; later they change by entries. */
+  /** Only for a new asset; later, they change by transactions. */
   quantity: string
   amount: string
   original_currency: string
-  /** Without their sign, which the two switches give. */
+  /** Without a sign, which `holding_is_loss` and `cumulative_is_loss` determine. */
   holding_pnl: string
   holding_is_loss: boolean
   cumulative_pnl: string
   cumulative_is_loss: boolean
   interest_enabled: boolean
-  /** Per cent, as typed. */
+  /** In percent, as typed. */
   annual_rate_display: string
   interest_days_basis: number
   form: string
@@ -30,7 +30,7 @@ export interface CustomAssetForm {
   category: string
   market: string
   risk: string
-  /** From then on a class no longer brings its usual risk. */
+  /** The user chose a risk level, so a new asset class doesn't change it. */
   risk_picked: boolean
 }
 
@@ -84,7 +84,7 @@ export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
     form: asset.custom_asset_form ?? '',
     start_date: asset.custom_start_date ?? '',
     maturity_date: asset.custom_maturity_date ?? '',
-    // A class that the app doesn't know stays what it is.
+    // An unknown class is kept.
     category: assetClassLabel(category),
     market: asset.custom_invest_market ?? '',
     risk: asset.custom_risk_level ?? '',
@@ -92,7 +92,7 @@ export function editCustomAssetForm(asset: Partial<Asset>): CustomAssetForm {
   }
 }
 
-/** A class brings its usual risk until the user chose one. */
+/** Also sets the default risk of the class, unless the user has chosen one. */
 export function chooseAssetClass(form: CustomAssetForm, category: string): void {
   form.category = category
   if (!form.risk_picked) form.risk = assetClasses[category]?.risk ?? ''
@@ -103,7 +103,7 @@ export function switchInterest(form: CustomAssetForm, enabled: boolean, today: s
   if (enabled) form.start_date ||= today
 }
 
-/** Says what is wrong in a toast, the first thing first. */
+/** Validates the form, and shows the first error in a toast. */
 export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean {
   const refuse = (title: string) => {
     showToast({ title })
@@ -135,8 +135,8 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
 }
 
 /**
- * What a checked form says of any holding; a new one has an amount besides. Profits that stand as they did `before`
- * are left out: they keep the day on which the user last looked after them.
+ * The changes to send; `newCustomAsset` adds the amount. Unchanged profits are omitted, so that they keep the date on
+ * which the user entered them.
  */
 export function customAssetChange(form: CustomAssetForm, portfolioId: string, before?: CustomAssetForm) {
   const rate = form.interest_enabled ? readNumber(form.annual_rate_display) : undefined
@@ -163,7 +163,7 @@ export function customAssetChange(form: CustomAssetForm, portfolioId: string, be
   } satisfies AssetChange
 }
 
-/** `exchangeRate` is CNY for one unit of the form's currency. */
+/** `exchangeRate`: CNY per unit of the form's currency. */
 export function newCustomAsset(
   form: CustomAssetForm,
   portfolioId: string,

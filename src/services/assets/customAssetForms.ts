@@ -1,4 +1,4 @@
-/** The forms that a custom holding can take, in the order of every picker. */
+/** The forms of custom assets, in display order. */
 export const customAssetForms = [
   { value: 'deposit', label: '存款' },
   { value: 'wealth', label: '理财' },

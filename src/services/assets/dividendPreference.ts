@@ -1,12 +1,12 @@
 import type { Asset, DividendMode, DividendPreferenceBatch } from '@/api/assets'
 import type { Portfolio } from '@/api/portfolios'
 
-/** Setting the dividend preference of many listed holdings at once. */
+/** Sets the dividend preference of many listed holdings at once. */
 
 export interface PreferenceRow {
   id: string
   name: string
-  /** Of its listed holdings; the others pay no dividends that are known. */
+  /** The number of listed holdings. Dividends of others are unknown. */
   count: number
 }
 
@@ -27,7 +27,7 @@ export interface PreferenceForm {
   overwrites: boolean
 }
 
-/** One request for the whole account, else one for each portfolio. */
+/** One request for all portfolios, or else one per selected portfolio. */
 export function preferenceBatches(
   chosen: PreferenceRow[],
   isAll: boolean,

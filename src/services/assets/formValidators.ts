@@ -9,7 +9,7 @@ interface AmountVerdict {
 
 const refuse = (message: string): AmountVerdict => ({ isValid: false, message })
 
-/** Checks that the app's forms share. None of them throws. */
+/** Validators for several forms. They never throw. */
 export const formValidators = {
   validateAmount(
     input: unknown,
@@ -25,7 +25,7 @@ export const formValidators = {
     return { isValid: true, message: '', value }
   },
 
-  /** Tells the user what is wrong where the field has a name. */
+  /** Shows a message if `fieldName` is given. */
   checkLength(text: string | null | undefined, min = 0, max = 500, fieldName = ''): boolean {
     const length = (text ?? '').trim().length
     if (length >= min && length <= max) return true

@@ -22,17 +22,17 @@ import { getAssetDisplayCurrency } from './holdingMoney'
 import { formatYield7d } from './moneyMarketFund'
 import { buildTradeMarkers, tradesByDay, type ChartDisplayPrefs, type TradeMarker } from './tradeMarkers'
 
-/** The charts of what a holding was worth, earned and yielded on each day. */
+/** The charts of a holding's value, profit and yield over time. */
 
 export interface DrawnChart {
   data: AxisChartData
   options: ChartOptions
 }
 
-/** How the user wants to see it. */
+/** The user's display settings. */
 export interface ChartLook {
   isDark: boolean
-  /** Hides the figure in a text while amounts are hidden. */
+  /** Masks the figure in a text if the user hides amounts. */
   mask: (text: string) => string
 }
 
@@ -62,7 +62,7 @@ const investedLine = {
 }
 export const lineKeys = { cost: costLine.itemStyle.color, invest: investedLine.itemStyle.color }
 
-/** Across a chart, at what something has cost. */
+/** A horizontal line at the cost. */
 export const costLineAt = (height: number, text: string) => ({
   silent: true,
   animation: false,
@@ -70,7 +70,7 @@ export const costLineAt = (height: number, text: string) => ({
   lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
   label: {
     formatter: `成本 ${text}`,
-    // Words in that colour would be too pale on a light card.
+    // Text in this colour would have too little contrast on a light card.
     color: '#3D2C0C',
     backgroundColor: '#FAAD14',
     borderRadius: 3,
@@ -82,7 +82,7 @@ export const costLineAt = (height: number, text: string) => ({
   data: [{ yAxis: height }],
 })
 
-/** An axis that leaves some room above and below what it shows. */
+/** The bounds of an axis, with some space above and below the values. */
 export function boundsAround(heights: number[]): { min: number; max: number } {
   const low = Math.min(...heights)
   const high = Math.max(...heights)
@@ -90,10 +90,10 @@ export function boundsAround(heights: number[]): { min: number; max: number } {
   return { min: low - room, max: high + room }
 }
 
-/** Ten years have more days than a phone has points across. */
+/** Ten years have more days than the chart has pixels. */
 export const longLine = (count: number) => (count > 800 ? { sampling: 'minmax' } : {})
 
-/** A text under the finger: the day, and below it one line for each thing to tell. */
+/** The tooltip of a chart: the date, followed by one line per value. */
 export function readingTooltip(dates: string[], lines: (index: number, entries: TooltipEntry[]) => string[]) {
   return {
     trigger: 'axis',
@@ -108,7 +108,7 @@ export function readingTooltip(dates: string[], lines: (index: number, entries: 
   }
 }
 
-/** What a day's transactions came to, by kind; what set figures right moved no money. */
+/** The totals of a day's transactions by type. Baselines are omitted, as they move no money. */
 export function tradeNotes(trades: Trade[] | undefined, currency: string, mask: ChartLook['mask']): string[] {
   const sums = new Map<string, number>()
   for (const trade of trades ?? []) {
@@ -121,7 +121,7 @@ export function tradeNotes(trades: Trade[] | undefined, currency: string, mask: 
   })
 }
 
-/** The last day on which a closed holding was held, and the day on which it was sold. */
+/** The last day on which a closed position was held, and the day of the final sale. */
 export function closingDays(
   asset: Asset | undefined,
   series: HistoryDay[],
@@ -153,7 +153,7 @@ function collapseSamePriceDate(rows: HistoryDay[]): HistoryDay[] {
   })
 }
 
-/** From the first day on that has something to show. */
+/** Starts with the first day that has a value. */
 function rowsWith(rows: HistoryDay[], valueOf: (day: HistoryDay) => unknown): HistoryDay[] {
   const first = rows.findIndex((day) => valueOf(day) !== undefined)
   return first < 0 ? [] : collapseSamePriceDate(rows.slice(first))
@@ -161,7 +161,7 @@ function rowsWith(rows: HistoryDay[], valueOf: (day: HistoryDay) => unknown): Hi
 
 const cents = (value: number | undefined) => (value === undefined ? null : round(value, 2))
 
-/** Of trades, corrections and dividends, on the line of these values. */
+/** Markers for trades, corrections and dividends on a line. */
 function tradeMarks(found: TradeMarker[], values: (number | null)[], isDark: boolean) {
   const border = { borderColor: markColors.ground(isDark), borderWidth: 1 }
   const looks = {
@@ -206,7 +206,7 @@ export function marketValueChart(
   const shown: AxisSeries[] = [
     { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint },
   ]
-  // Who doesn't want to see what a holding has cost sees it nowhere.
+  // The cost line is hidden if the user has switched the cost off.
   if (lines.cost && asset.enable_cost_pnl) {
     const costOf = (day: HistoryDay) =>
       isHeld(day) ? readFigure(isConnect ? day.cost_amount : day.cost_amount_original) : undefined
@@ -243,7 +243,7 @@ export function marketValueChart(
 export type ProfitMetric = 'cumulative' | 'holding'
 export const profitMetrics = { cumulative: '累计收益', holding: '持仓收益' }
 
-/** "disabled": its switch is off; "uncomputable": no day has it. */
+/** "disabled": switched off in the settings; "uncomputable": no day has a value. */
 export type TrendState = 'pending' | 'disabled' | 'uncomputable' | 'empty-range' | 'normal'
 
 export interface Extreme {
@@ -260,7 +260,7 @@ export function profitTrend(
   const { asset, series, metric } = given
   const field = `${metric}_pnl${asset.is_hk_connect ? '' : '_original'}` as const
   const valueOf = (day: HistoryDay) => readFigure(day[field])
-  // What the sale brought belongs to the story.
+  // For a closed position, includes the day of the final sale.
   const rows = rowsWith(filterByRange(series, given.range, closingDays(asset, series).sold), valueOf)
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(asset))
   const known = rows.flatMap((day) => {
@@ -318,7 +318,7 @@ export function profitTrend(
   }
 }
 
-/** The first of equal ones. */
+/** The maximum and the minimum; the first one if there are several. */
 export function extremesOf(known: { value: number; date: string }[]) {
   const [first] = known
   if (!first) return []

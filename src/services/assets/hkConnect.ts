@@ -1,6 +1,6 @@
 /**
- * A Hong Kong Connect holding is priced in HKD and paid in CNY: its recurring plans are entered in CNY and
- * stored in HKD. Nothing is rounded on the way.
+ * Holdings of Hong Kong Connect are priced in HKD and paid in CNY. Their recurring plans are typed in CNY and stored
+ * in HKD, without rounding.
  */
 
 import type { Asset } from '@/api/assets'
@@ -11,10 +11,10 @@ type Value = number | string | null | undefined
 export interface PlanAmounts {
   amount?: Value
   feeValue?: Value
-  /** A "percent" fee is a rate and is never converted. */
+  /** A fee with the mode "percent" is a rate, so it isn't converted. */
   feeMode?: 'fixed' | 'percent' | string | null
   isHkConnect?: boolean | null
-  /** CNY for one unit of the own currency. */
+  /** CNY per unit of the asset's currency. */
   exchangeRate?: Value
 }
 
@@ -47,7 +47,7 @@ export function hkConnectAmountsToCny(plan: PlanAmounts): { amount: Value; feeVa
   }
 }
 
-/** What is stored; null while the rate isn't known, for then nothing may be saved. */
+/** The amounts to store. Null if the exchange rate is unknown; the plan can't be saved then. */
 export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; feeValue: Value } | null {
   const feeValue = plan.feeValue || 0
   if (!plan.isHkConnect) return { amount: plan.amount, feeValue }
@@ -62,7 +62,10 @@ export function hkConnectAmountsFromCny(plan: PlanAmounts): { amount: Value; fee
 
 type Paid = Pick<Asset, 'linked_asset_id' | 'recurring_plans'>
 
-/** What switching it changes, asked before it does: money of the former currency can't pay any more. */
+/**
+ * The question before switching Hong Kong Connect on or off. It mentions payment accounts that can't be used any
+ * more, because of their currency.
+ */
 export function hkConnectQuestion(on: boolean, { linked_asset_id, recurring_plans = [] }: Paid = {}) {
   const plans = recurring_plans.filter((plan) => plan.linked_asset_id && plan.status !== 'terminated')
   const paid = [

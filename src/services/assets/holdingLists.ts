@@ -3,7 +3,7 @@ import { readFigure, shareOf, sumOfPositive } from '@/api/numbers'
 import type { AssetSort } from '@/api/portfolios'
 import { formatShare, parseServerDate } from '@/utils/format'
 
-/** The orders that a list of holdings can take, as the picker lists them. */
+/** The sort orders for holdings, in display order. */
 export const assetSorts: { value: AssetSort; label: string }[] = [
   { value: 'custom', label: '自定义' },
   { value: 'amount_desc', label: '金额降序' },
@@ -26,18 +26,18 @@ export function compareNames(a: string | null | undefined, b: string | null | un
   return collator.compare(a ?? '', b ?? '')
 }
 
-/** Splits holdings into what is held, in the chosen order and with its share, and what was sold off. */
+/** Splits holdings into current ones, sorted and with their percentages, and closed positions. */
 export function arrangeHoldings(holdings: Asset[], sort: AssetSort): { active: Asset[]; closed: Asset[] } {
   const closed = holdings.filter(isClosed)
   const active = holdings.filter((holding) => !isClosed(holding))
   return { active: withShares(sortHoldings(active, sort)), closed: closed.sort(byClosingDay) }
 }
 
-/** A running plan keeps a holding open: it buys again. */
+/** A holding with a running plan doesn't count as sold out, as the plan will buy again. */
 export const isSoldOut = ({ is_cleared, has_recurring_plan }: Asset) =>
   is_cleared === true && has_recurring_plan !== true
 
-/** The backend's word decides; without one, the value does. */
+/** Uses `is_cleared` from the backend; if missing, whether the value is 0. */
 export function isClosed(holding: Asset): boolean {
   if (holding.has_recurring_plan === true) return false
   return holding.is_cleared ?? valueOf(holding) === 0
@@ -47,7 +47,7 @@ const amountOf = (holding: Asset) => readFigure(holding.amount) ?? 0
 
 function valueOf(holding: Asset): number {
   const isForeign = Boolean(holding.original_currency) && holding.original_currency !== 'CNY'
-  // A holding abroad whose own value is unknown counts by its value in CNY.
+  // For a foreign holding without a value in its own currency, uses the value in CNY.
   return (isForeign && readFigure(holding.original_amount)) || amountOf(holding)
 }
 
@@ -75,7 +75,7 @@ function withShares(holdings: Asset[]): Asset[] {
   return holdings.map((holding) => ({ ...holding, ratioStr: shareText(shareOf(amountOf(holding), owned)) }))
 }
 
-/** A part of a whole in per cent; a small part never reads as nothing. */
+/** A percentage; small ones are shown as "<0.1%" instead of "0.0%". */
 export function shareText(share: number): string {
   if (!(share > 0)) return '0.0%'
   return share < 0.1 ? '<0.1%' : `${formatShare(share)}%`

@@ -1,7 +1,7 @@
 type Code = string | null | undefined
 type Maybe<T> = T | null | undefined
 
-/** The members that tell in which currency a holding or a trade is counted. */
+/** The fields that determine the currency of a holding or a trade. */
 export interface Valued {
   original_currency?: Code
   is_hk_connect?: boolean | null
@@ -14,7 +14,7 @@ export function getOriginalCurrency(record: Maybe<Valued>): string {
   return (record?.original_currency || '').trim().toUpperCase() || 'CNY'
 }
 
-/** The currency in which a holding's own amounts are shown. */
+/** The currency in which a holding's amounts are shown. */
 export function getAssetDisplayCurrency(record: Maybe<Valued>): string {
   return record?.is_hk_connect ? 'CNY' : getOriginalCurrency(record)
 }
@@ -31,7 +31,7 @@ export function getSettlementAmount(record: Maybe<Valued>): number | string {
 
 type Figure = number | string | null | undefined
 
-/** An amount with the currency that it is in: a figure in CNY never stands behind a foreign symbol. */
+/** An amount with its currency: the own one, or else CNY. */
 export function pickMoney(
   record: Maybe<Valued>,
   own: Figure,

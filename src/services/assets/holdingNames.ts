@@ -1,6 +1,6 @@
 import type { MarketCode } from '@/api/market'
 
-/** What a holding is called, and the badge of its market beside the name. */
+/** The names of holdings, and the badges with their market. */
 
 type Code = string | null | undefined
 type Maybe<T> = T | null | undefined
@@ -28,7 +28,7 @@ const domesticBadges: Record<string, MarketBadge> = {
   gold: { label: '金', className: 'gold' },
 }
 
-/** The members that tell a holding's market and kind. */
+/** The fields that determine a holding's market and type. */
 export interface Marketed {
   market?: MarketCode | (string & {}) | null
   type?: Code
@@ -65,7 +65,7 @@ const currencyTags: Record<string, string> = {
   CHF: '瑞',
 }
 
-/** Beside a holding's code: whose money it is kept in, else the market it is bought on. */
+/** The badge beside a holding's code: its currency if foreign, or else its market. */
 export function holdingTag(
   asset: Maybe<Marketed & { original_currency?: string | null }>,
 ): MarketBadge | undefined {
@@ -77,14 +77,14 @@ export function holdingTag(
   return badge === customBadge ? undefined : badge
 }
 
-/** The members that a holding's name is picked from. */
+/** The fields from which a holding's name is chosen. */
 export interface Named {
   name?: string | null
   alias?: string | null
   display_name?: string | null
 }
 
-/** Whether common names of the market go before stored ones; the user store tells. */
+/** Whether to prefer common names of foreign companies; set by the user store. */
 let prefersDisplayName = () => true
 export function setDisplayNamePreference(preference: () => boolean): void {
   prefersDisplayName = preference
@@ -95,7 +95,7 @@ export function getAssetDisplayName(asset: Maybe<Named>, fallback = '--'): strin
   return common || asset?.name || fallback
 }
 
-/** The user's own name for a holding, else the one it is known by. */
+/** The name that the user gave the holding, or else its usual one. */
 export function getAssetAliasOrName(asset: Maybe<Named>, fallback = '--'): string {
   return asset?.alias?.trim() || getAssetDisplayName(asset, fallback)
 }

@@ -1,6 +1,6 @@
 import { formatTrimmedNumber, type Figure } from '@/utils/format'
 
-/** What a holding is counted in. */
+/** The units of holdings, e.g. shares or grams. */
 
 type Code = string | null | undefined
 
@@ -42,7 +42,7 @@ export function getAssetUnit(type: Code, unitKey?: Code) {
   return assetUnits[(unitKey || getUnitKey(type)) as UnitKey] ?? assetUnits.share
 }
 
-/** With what it is counted in: "12.5 克". */
+/** A quantity with its unit, e.g. "12.5 克". */
 export const unitsText = (value: Figure, type: Code) =>
   `${formatQuantity(value, { type })} ${getAssetUnit(type).per}`
 

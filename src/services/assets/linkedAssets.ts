@@ -6,7 +6,7 @@ function isLinkable(asset: Asset, currentAssetId: string, currency: string): boo
   return asset.id !== currentAssetId && sameCurrency && Boolean(asset.is_custom || asset.can_be_linked_asset)
 }
 
-/** The holdings that can pay for a trade or take its money; the current portfolio comes first. */
+/** The holdings that can pay for a trade or receive its proceeds, the current portfolio first. */
 export function groupLinkedAssets(
   assets: Asset[],
   current: { assetId: string; currency: string; portfolioId: string },
@@ -19,7 +19,7 @@ export function groupLinkedAssets(
 const comingFrom = ['buy', 'deposit', 'initial']
 const goingTo = ['sell', 'withdraw', 'dividend']
 
-/** What the row is called; empty for what moves no money. */
+/** The label of the payment account; empty for entries that move no money. */
 export function fundSourceLabel(type: string): string {
   if (comingFrom.includes(type)) return '资金来源'
   return goingTo.includes(type) ? '资金去向' : ''

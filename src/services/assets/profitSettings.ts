@@ -6,7 +6,7 @@ import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
 import { formatSignedMoney, formatTrimmedNumber } from '@/utils/format'
 import { getAssetDisplayCurrency, pickMoney } from './holdingMoney'
 
-/** What the settings page says of each profit figure of an asset. */
+/** The texts for each profit figure on the settings page of an asset. */
 
 export type ProfitKind = 'cost' | 'cumulative'
 
@@ -15,7 +15,7 @@ export const profitNames = {
   cumulative: { name: '累计收益', basis: '累计收益基准' },
 }
 
-/** Why a figure can't be worked out, and what to do about it. */
+/** Why a figure can't be calculated, and what the user can do. */
 export function profitGapMessage(
   kind: ProfitKind,
   { tx_reason, tx_missing_qty: missing }: ProfitConfig,
@@ -79,7 +79,7 @@ export interface ShownProfit {
   rate?: string
 }
 
-/** The colour is that of the profit shown, whatever its rate says. */
+/** The colour depends on the profit, not on the rate. */
 export function shownProfit(kind: ProfitKind, asset: Asset): ShownProfit {
   if (kind === 'cost') {
     const currency = asset.position_currency || getAssetDisplayCurrency(asset)

@@ -24,12 +24,12 @@ import {
 import { getAssetDisplayCurrency } from './holdingMoney'
 import { priceMark, tradesByDay } from './tradeMarkers'
 
-/** The chart of an asset's price or net value, with what the user paid beside it. */
+/** The chart of an asset's price, with the user's trades and cost. */
 
 interface PriceBasis {
   title: string
   options: { value: Caliber; label: string }[]
-  /** The options together. */
+  /** The label for the group of options. */
   name: string
 }
 
@@ -62,12 +62,12 @@ export const standardCaliber = (history: QuoteHistory): Caliber => history.calib
 const isAdjusted = (caliber: Caliber) => caliber !== 'nav'
 
 export interface QuoteChart {
-  /** What the range did, and over which time. */
+  /** The change within the range. */
   change?: { range: string; text: string; tone: SignClass }
   extremes: { label: string; date: string; text: string }[]
-  /** What one unit has cost; masked while amounts are hidden. */
+  /** The unit cost, masked if the user hides amounts. */
   cost?: string
-  /** Beside these prices the cost can stand. */
+  /** Whether the cost can be compared with this type of price. */
   takesCost: boolean
   chart?: DrawnChart
   truncated?: string
@@ -96,7 +96,7 @@ interface ShownQuotes {
   showsTrades: boolean
 }
 
-/** The line of the chart; a day of one price alone may lack the other. */
+/** The values of the chart's line. A day may lack one of the two prices. */
 interface Course {
   dates: string[]
   values: (number | null)[]
@@ -146,7 +146,7 @@ export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
   }
 }
 
-/** A range that reaches back before the first price is all there is. */
+/** If the range starts before the first price, everything is shown. */
 function spanName(range: TimeRange, quotes: QuoteDay[]): string {
   const start = getCalendarRangeStart(range, quotes.at(-1)?.date ?? '')
   if (!start || (quotes[0]?.date ?? '') > start) return '全部区间'
@@ -159,7 +159,7 @@ function changeText(slice: QuoteDay[], course: Course): { text: string; tone: Si
   return { text, tone: signClass(change) }
 }
 
-/** In percent, by the prices that compare over the years where they are known. */
+/** The change in percent, by adjusted prices if available. */
 function changeWithin(slice: QuoteDay[], { known }: Course): number | undefined {
   if (slice.every(({ perf_price }) => perf_price === null)) return undefined
   const between = (from: number | undefined, to: number | undefined) =>
@@ -205,7 +205,7 @@ function drawQuotes(
           markPoint: {
             ...extremes,
             animation: false,
-            // What was paid compares with no other prices than those of their day.
+            // Trades can only be compared with actual prices, not with adjusted ones.
             data: [...extremes.data, ...(showsTrades && !isAdjusted(caliber) ? marks : [])],
           },
           ...(cost && { markLine: costLineAt(cost.value, mask(cost.text)) }),
@@ -223,7 +223,7 @@ function drawQuotes(
   }
 }
 
-/** Units that a dividend bought have a ring. */
+/** Reinvested dividends are marked with a ring. */
 function markAt(coord: [number, number], mark: 'buy' | 'sell' | 'reinvest', isDark: boolean) {
   const itemStyle =
     mark === 'reinvest'

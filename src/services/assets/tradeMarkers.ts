@@ -3,14 +3,14 @@ import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { storage } from '@/utils/storage'
 import { amountOfTrade, dayOfTrade, isReinvested, isTrade, type Trade } from './assetTrades'
 
-/** The marks of transactions on an asset's charts: at most one a day. */
+/** The markers for transactions in an asset's charts, at most one per day. */
 
 export interface TradeMarker {
-  /** Of the chart's row that carries it. */
+  /** The index of the chart's row. */
   idx: number
   date: string
   kind: 'trade' | 'calibration' | 'dividend'
-  /** Of a trade: what the day came to, where both buys and sales were made. */
+  /** If there were purchases and sales on a day, the larger total counts. */
   direction?: 'buy' | 'sell'
   txs: Trade[]
 }
@@ -34,7 +34,7 @@ function netDirection(trades: Trade[], amountOf = amountOfTrade): 'buy' | 'sell'
   return sum('buy') >= sum('sell') ? 'buy' : 'sell'
 }
 
-/** A calibration stands before trades, trades before cash dividends. A day on which nothing is held has no mark. */
+/** Calibrations take precedence over trades, and trades over cash dividends. Days without holdings have no marker. */
 export function buildTradeMarkers<Row extends { date: string }>({
   rows,
   txs,
@@ -62,14 +62,14 @@ export function buildTradeMarkers<Row extends { date: string }>({
   })
 }
 
-/** The mark of a day beside the prices: a trade, else income paid in units. */
+/** The marker of a day in the price chart: a trade, or else a reinvested dividend. */
 export function priceMark(group: Trade[] | undefined): 'buy' | 'sell' | 'reinvest' | undefined {
   const trades = group?.filter(isTrade) ?? []
   if (trades.length) return netDirection(trades)
   return group?.some(isReinvested) ? 'reinvest' : undefined
 }
 
-/** Which marks the user wants to see, on every asset. */
+/** The markers that the user wants to see, for all assets. */
 export interface ChartDisplayPrefs {
   mvTrade: boolean
   mvDividend: boolean

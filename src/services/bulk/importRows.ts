@@ -12,7 +12,9 @@ import { automaticFeeRate, figureText } from '@/services/trades/trade'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
-/** A trade read from a picture or a statement, to be looked through. What was printed or typed stands as it is. */
+/**
+ * A trade read from a picture or a statement, for the user to check. Figures that were read or typed aren't changed.
+ */
 export interface ImportRow {
   key: number
   assetId: string
@@ -22,26 +24,26 @@ export interface ImportRow {
   rawDirection: string
   date: string
   time?: string
-  /** Nothing until somebody says which. */
+  /** Empty until the type is known. */
   choice: DirectionChoice | ''
   amount: string
   price: string
   quantity: string
   fee: string
-  /** The price of its day, where none was printed. */
+  /** The market price of the day, if none was read. */
   found?: { date: string; price: string }
   isInvalid: boolean
   error: string
   isDuplicate: boolean
   duplicateDate: string
   duplicate?: DuplicateHint
-  /** Another trade than its equals of that day. */
+  /** Not a duplicate of an equal trade on the same day. */
   isSeparate?: boolean
-  /** It may belong to another asset. */
+  /** The trade may belong to another asset. */
   isDoubtful: boolean
   isIncome: boolean
   remark: string
-  /** Units may be worked out as if the trade had cost no fee. */
+  /** Calculate the quantity without a fee. */
   isFeeless?: boolean
   isSelected: boolean
   isEdited: boolean
@@ -109,7 +111,7 @@ export interface ImportFigures {
   price: number
   quantity: number
   fee: number
-  /** What it came to in yuan: Hong Kong Connect settles in them, whatever the prices are in. */
+  /** The amount paid in CNY through Hong Kong Connect. */
   settled?: number
 }
 
@@ -119,8 +121,8 @@ const priceOf = ({ price, date, found }: ImportRow) =>
   numberOrZero(price || (found?.date === date ? found.price : ''))
 
 /**
- * The fee within what was paid for a fund, where units have to be worked out from it: undefined where nobody knows it.
- * Prices on an exchange differ within a day, so nothing follows from them.
+ * The fee included in the amount paid for a fund, for calculating the quantity; undefined if unknown. For
+ * exchange-traded assets, the quantity can't be calculated, as the price changes during the day.
  */
 function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
   if (row.choice !== 'buy' || !isOffExchangeFund(asset)) return undefined
@@ -131,9 +133,8 @@ function feeWithin(row: ImportRow, asset: Partial<Asset>): number | undefined {
 }
 
 /**
- * What a row comes to: printed figures as they are, missing ones worked out. A fee that isn't printed is what was paid
- * beyond the units, and only where one of the two is missing the one by the fund's rate. Brokers print what was traded
- * beside the fee.
+ * The figures of a row. Missing ones are calculated: the fee from the amount and the quantity, or by the fund's rate
+ * if one of these is missing. Brokers often list the amount without the fee.
  */
 export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): ImportFigures {
   const price = priceOf(row)
@@ -143,7 +144,7 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     const isSettled = asset.is_hk_connect && row.choice === 'cash'
     return { amount, price, quantity: units, fee: 0, ...(isSettled && { settled: amount }) }
   }
-  // Hong Kong Connect charges in yuan, too.
+  // Fees of Hong Kong Connect are in CNY, too.
   if (asset.is_hk_connect && isInYuan(amount, price * units))
     return { amount, price, quantity: units, fee: numberOrZero(row.fee), settled: amount }
   const within = units ? undefined : feeWithin(row, asset)
@@ -153,13 +154,13 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
   const rate = automaticFeeRate({ type: row.choice === 'sell' ? 'sell' : 'buy', asset })
   const onTop = amount ? null : calcFeeFromAmount(worth, rate)
   const fee = row.fee.trim() ? numberOrZero(row.fee) : (within ?? onTop ?? Math.max(beyond, 0))
-  // A sale is told without its fee; for a buy stands what was paid.
+  // The amount of a sale excludes the fee, that of a purchase includes it.
   if (row.choice === 'sell') return { amount: worth || amount, price, quantity, fee }
   const lacksFee = worth !== 0 && Math.abs(beyond) < 0.01
   return { amount: lacksFee ? round(worth + fee, 2) : amount, price, quantity, fee }
 }
 
-/** By what the units of a row were worked out; nothing where they are printed or missing. */
+/** How the quantity was calculated; empty if it was read or is missing. */
 export function unitsBasis(row: ImportRow, asset: Partial<Asset>): string {
   if (row.quantity || isDividend(row) || !importFigures(row, asset).quantity) return ''
   if (row.fee.trim()) return '已按净值+手续费推算'
@@ -167,11 +168,11 @@ export function unitsBasis(row: ImportRow, asset: Partial<Asset>): string {
   return rate === null ? '已按净值推算（未计手续费）' : `已按净值+费率(${rate}%)推算`
 }
 
-/** Units could be worked out if only the fee were known. */
+/** Whether the quantity could be calculated if the fee were known. */
 export const lacksOnlyFee = (row: ImportRow, asset: Partial<Asset>) =>
   !importFigures(row, asset).quantity && importFigures({ ...row, isFeeless: true }, asset).quantity > 0
 
-/** Its day, or some figure that counts, is still missing. */
+/** Whether the date or a required figure is missing. */
 function lacksDetails(row: ImportRow, asset?: Partial<Asset>): boolean {
   if (!row.date) return true
   const { amount, price, quantity } = importFigures(row, asset)
@@ -182,7 +183,7 @@ export const isIncomplete = (row: ImportRow, asset?: Partial<Asset>) =>
   !row.isInvalid && Boolean(row.choice) && lacksDetails(row, asset)
 export const isImportable = (row: ImportRow, asset?: Partial<Asset>) =>
   !row.isInvalid && Boolean(row.choice) && !lacksDetails(row, asset)
-/** Ticked together with the others; what may be there already only by hand. */
+/** Whether "select all" includes the row. Possible duplicates must be selected one by one. */
 export const canSelectAll = (row: ImportRow, asset?: Partial<Asset>) =>
   isImportable(row, asset) && !row.isDuplicate && !row.isIncome
 
@@ -192,7 +193,7 @@ export function missingText({ choice, date }: ImportRow): string {
   return choice === 'cash' ? '这行「现金分红」缺少分红金额。' : '这行缺少净值或份额。'
 }
 
-/** What an edit leaves of the row's troubles: it is judged anew. */
+/** Applies an edit, and clears the errors that it may have fixed. */
 export function editRow(row: ImportRow, change: Partial<ImportRow>): ImportRow {
   const edited = { ...row, ...change, isEdited: true }
   if (change.choice && change.choice !== row.choice) {
@@ -205,7 +206,7 @@ export function editRow(row: ImportRow, change: Partial<ImportRow>): ImportRow {
   return { ...edited, isInvalid: !isReadable, error: isReadable ? '' : '有数字无法识别' }
 }
 
-/** What stands in the way of importing a ticked row. */
+/** Why a selected row can't be imported; empty if it can. */
 export function importProblem(row: ImportRow, today: string, asset?: Partial<Asset>): string {
   if (!row.choice) return '请选择方向'
   if (!row.date) return '请选择交易日期'
@@ -222,7 +223,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
     ...(row.time && { tx_time: row.time }),
     ...(remark && { remark }),
     ...(settled && { settled_amount: settled }),
-    // Only what the user or its time took for another trade is saved beside its like.
+    // Allows a duplicate only if the user selected it, or if its time shows that it is another trade.
     ...((row.isDuplicate || row.isSeparate) && { allow_duplicate: true }),
   }
   if (row.choice === 'cash') return { direction: 'dividend', sub_type: 'cash', amount, ...common }
@@ -233,7 +234,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   return { direction, amount, price, quantity, fee, ...common }
 }
 
-/** In "auto" mode the service works out what price, units and fee come to; an amount is sent only if it is another. */
+/** In "auto" mode, the backend calculates the amount, so it is only sent if it differs. */
 export function leaveAmountOut(item: BackfillItem): BackfillItem {
   const { direction, price = 0, quantity = 0, fee = 0, amount } = item
   const worth = round(price * quantity, 2)
@@ -241,6 +242,6 @@ export function leaveAmountOut(item: BackfillItem): BackfillItem {
   return follows ? { ...item, amount: 0 } : item
 }
 
-/** "12.00": the fee of a row, where it says one. */
+/** The fee of a row, e.g. "12.00"; empty if unknown. */
 export const feeText = (row: ImportRow, asset?: Partial<Asset>) =>
   figureText(importFigures(row, asset).fee, 2)

@@ -4,21 +4,21 @@ import { monthDays, tradingWeekdays } from '@/services/plans/plans'
 import { calcFeeFromInclusiveAmount } from '@/services/trades/feeMath'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
-/** The rule by which a regular buy or sale is laid out afterwards. */
+/** The settings for generating past transactions of a regular purchase or sale. */
 export interface RecurringForm {
   direction: 'buy' | 'sell'
   frequency: RecurringHistoryRule['frequency']
   dayOfWeek: number
   dayOfMonth: number
   amount: string
-  /** Nothing while it follows from the fund's rate. */
+  /** Undefined while it is calculated by the fund's rate. */
   fee?: string
   mode: 'full' | 'simple'
   start: string
   end: string
 }
 
-/** What the device remembers of the last rule: direction and dates belong to one time. */
+/** The settings that the device remembers. Type and dates aren't included. */
 export interface RememberedRule {
   frequency?: RecurringForm['frequency']
   day_of_week?: number
@@ -41,7 +41,7 @@ export function executionLabel({ frequency, dayOfWeek, dayOfMonth }: RecurringFo
   return (days.find(({ value }) => value === day) ?? days[0]!).label
 }
 
-/** The day after the same day three months ago; one that the month lacks runs over into the next. */
+/** The day after the same date three months ago. If that month is too short, a day in the following month. */
 export function proposedStart(today: string): string {
   const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
   return new Date(Date.UTC(year, month - 1 - 3, day + 1)).toISOString().slice(0, 10)
@@ -70,14 +70,14 @@ export const rememberRule = (form: RecurringForm): RememberedRule => ({
   mode: form.mode,
 })
 
-/** The typed fee, else the one by the fund's rate. */
+/** The typed fee, or else the one calculated by the fund's rate. */
 export function feeOfRule({ direction, amount, fee }: RecurringForm, rate: number | null): string {
   if (fee !== undefined) return fee
   if (direction === 'sell' || rate === null) return ''
   return calcFeeFromInclusiveAmount(numberOrZero(amount), rate)?.toFixed(2) ?? ''
 }
 
-/** A known fee makes full transactions; without one the user says what the amounts are for. */
+/** With a typed fee, complete transactions are generated; otherwise, the user chooses. */
 function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
   const isTyped = form.fee !== undefined || form.direction === 'sell' || rate === null
   return isTyped && numberOrZero(feeOfRule(form, rate)) > 0 ? 'full' : form.mode
@@ -114,7 +114,7 @@ export function toRule(form: RecurringForm, assetId: string, rate: number | null
   }
 }
 
-/** How often the rule runs in its range, holidays aside. */
+/** The approximate number of transactions, ignoring holidays. */
 export function estimatedCount({ frequency, dayOfWeek, dayOfMonth, start, end }: RecurringForm): number {
   const length = start && end ? daysBetween(start, end) : -1
   if (!(length >= 0 && length <= 366)) return 0

@@ -3,7 +3,7 @@ import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 
 export const statementName = (asset: SimpleAsset) => getAssetAliasOrName(asset, asset.code || '未命名资产')
 
-/** Ids as they travel between the steps. */
+/** Reads the selected ids from a page's query. */
 export const readIds = (query: Record<string, string | undefined>) =>
   (query.assetIds ?? query.asset_ids ?? '').split(',').filter(Boolean)
 
@@ -14,7 +14,7 @@ export interface AssetGroup {
   isCurrent: boolean
 }
 
-/** What a statement can be about, by portfolio; the one of the current holding first. */
+/** The assets that a statement can contain, by portfolio; that of the current holding first. */
 export function statementGroups(all: SimpleAsset[], currentId: string): AssetGroup[] {
   const offered = all.filter(({ is_custom, code }) => !is_custom && code)
   const current = offered.find(({ id }) => id === currentId)
@@ -30,7 +30,7 @@ export function statementGroups(all: SimpleAsset[], currentId: string): AssetGro
   return [...groups.values()]
 }
 
-/** A fund that is held twice has one statement for both: the chosen holding that stands in the way. */
+/** If another holding of the same fund is selected already, returns it: a statement can't distinguish them. */
 export function sameFundChosen(asset: SimpleAsset, chosen: SimpleAsset[]): SimpleAsset | undefined {
   if (!asset.system_asset_id || chosen.some(({ id }) => id === asset.id)) return undefined
   return chosen.find(({ system_asset_id }) => system_asset_id === asset.system_asset_id)

@@ -1,7 +1,7 @@
 import type { StatementParseResult } from '@/api/imports'
 import type { ImportRow } from './importRows'
 
-/** `mask` hides the amounts in it, where the user wants that. */
+/** The result of comparing the statement's rows with its summary. `mask` hides amounts. */
 export function summaryCheckText(
   { rows, summary_check: check }: StatementParseResult,
   mask: (text: string) => string,
@@ -14,7 +14,7 @@ export function summaryCheckText(
   return `⚠ ${told.join('；')}`
 }
 
-/** What the user should know before the import. */
+/** Notes for the user before the import. */
 export function statementNotices(
   { unmatched_codes: others = [], stats }: StatementParseResult,
   rows: ImportRow[],

@@ -1,4 +1,4 @@
-/** What an AI chat is asked to make of a statement: a table that can be read, of the chosen funds only. */
+/** The prompt that users give to an AI chat, to convert a statement to a table of the selected funds. */
 const statementPromptTemplate = `请你担任数据整理助手。我会给你一份投资平台的对账单（可能是 PDF 文字、表格、截图或复制的文本），请从中提取交易记录，整理成标准表格。
 
 ## 一、只提取以下基金

@@ -2,7 +2,7 @@ import { PICTURES_URL } from '@/config'
 import { readPublicFile } from '@/utils/publicFile'
 import { storage } from '@/utils/storage'
 
-/** A sample of a kind of screen that can, or can't, be read. */
+/** An example of a screenshot that can or can't be read. */
 export interface VisionExample {
   id: string
   level: string
@@ -52,7 +52,7 @@ export const tradeScreenshotExamples: VisionExample[] = [
   tradeExample('trade-exchange-account', '历史成交', '场内 · 账户级多标的', 'tonghuashun'),
 ]
 
-/** Why the service refused a picture of holdings. */
+/** Why the backend rejected a screenshot of holdings. */
 export const visionRejectReasonLabels: Record<string, string> = {
   trade_record: '交易记录',
   watchlist: '自选 / 行情',
@@ -62,7 +62,7 @@ export const visionRejectReasonLabels: Record<string, string> = {
   empty: '持仓为空',
 }
 
-/** The examples of a list that the picture host publishes; anything that isn't one is left out. */
+/** Reads the published list of examples. Invalid entries are skipped. */
 function readExamples(value: unknown): VisionExample[] {
   const found: unknown = Array.isArray(value) ? value : (value as { items?: unknown } | null)?.items
   if (!Array.isArray(found)) return []
@@ -80,7 +80,7 @@ function readExamples(value: unknown): VisionExample[] {
 
 const staleTime = 6 * 60 * 60_000
 
-/** The published examples of holdings, else the app's own; never fails, and never waits long. */
+/** The published examples, or else those in the app. Never rejects, and times out quickly. */
 export async function loadVisionExamples(): Promise<VisionExample[]> {
   const kept = storage.get('vision_examples_manifest_v1')
   if (kept?.items?.length && kept.at && Date.now() - kept.at <= staleTime)

@@ -2,15 +2,15 @@ import type { CashAccount, CashEntryRequest, CashEntryType, CashInterestSettings
 import { round } from '@/api/numbers'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
-/** What cash accounts, their forms and their interest say. */
+/** The texts and forms for cash accounts and their interest. */
 
-/** The account that is shown: the one chosen while it is in use, else the first in use. */
+/** The account to show: the selected one if it is enabled, or else the first enabled one. */
 export function shownAccount(accounts: CashAccount[], currency: string): CashAccount | undefined {
   const inUse = accounts.filter(({ enabled }) => enabled)
   return inUse.find((account) => account.currency === currency) ?? inUse[0]
 }
 
-/** A fraction in percent, with two decimals. */
+/** Formats a fraction as a percentage with two decimals. */
 export const rateText = (rate: number | null | undefined) => round((rate ?? 0) * 100, 2).toFixed(2)
 
 export const basisText = (basis: number | undefined) =>
@@ -28,7 +28,7 @@ export interface CashEntryForm {
   remark: string
 }
 
-/** Nothing when the amount is none that can be booked. A correction may set the balance to zero. */
+/** Undefined if the amount is invalid. Only a correction can be 0. */
 export function toCashEntry(form: CashEntryForm, currency: string): CashEntryRequest | undefined {
   const typed = readNumber(form.amount)
   const amount = typed === undefined ? -1 : round(typed, 2)
@@ -37,7 +37,7 @@ export function toCashEntry(form: CashEntryForm, currency: string): CashEntryReq
   return { currency, entry_type: form.type, ...money, remark: form.remark.trim() }
 }
 
-/** What an entry does to the balance. */
+/** How an entry changes the balance. */
 export function changeBy({ entry_type, amount = 0, target_balance = 0 }: CashEntryRequest, balance: number) {
   if (entry_type === 'adjust') return round(target_balance - balance, 2)
   return entry_type === 'deposit' ? amount : -amount
@@ -50,7 +50,7 @@ export interface CashInterestForm {
   basis: number
 }
 
-/** The rate stands as it was saved, with all its decimals: opening and saving changes nothing. */
+/** Keeps all decimals of the rate, so that saving the unchanged form changes nothing. */
 export function interestForm(account: CashAccount | undefined): CashInterestForm {
   const percent = round((account?.annual_rate ?? 0) * 100, 4)
   const decimals = Math.max(2, String(percent).split('.')[1]?.length ?? 0)
@@ -61,7 +61,7 @@ export function interestForm(account: CashAccount | undefined): CashInterestForm
   }
 }
 
-/** Nothing when interest is to be reckoned without a rate. */
+/** Undefined if interest is enabled without a rate. */
 export function toCashInterest({ enabled, rate, basis }: CashInterestForm): CashInterestSettings | undefined {
   const settings = { interest_enabled: enabled, interest_days_basis: basis }
   if (!enabled) return { ...settings, annual_rate: null }

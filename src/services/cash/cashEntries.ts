@@ -11,11 +11,11 @@ import { round, sum } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, shortenAmount } from '@/utils/format'
 
-/** What the list of cash entries says, and what of it is shown. Masks hide figures in texts that are formatted. */
+/** The texts and filters for the list of cash entries. `Mask` functions hide amounts in formatted texts. */
 
 type Mask = (text: string) => string
 
-/** "1.5万" and "15万", not "15.00万". */
+/** E.g. "1.5万" or "15万", not "15.00万". */
 function compactAmount(amount: number): string {
   return shortenAmount(Math.abs(amount), { wan: 2, plain: formatAmount }).replace(/\.?0+(?=[万亿])/, '')
 }
@@ -25,7 +25,7 @@ export const flowsText = (received: number | undefined, spent: number | undefine
 
 export const monthName = (month: string) => `${Number(month.slice(5, 7))}月`
 
-/** Of a year or month, or of all time. */
+/** Formats a year, a month or all time. */
 export const timeText = (time: string) =>
   time ? `${time.slice(0, 4)}年${time.length > 4 ? monthName(time) : ''}` : '全部时间'
 
@@ -57,7 +57,7 @@ export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntry
   const [label, glyph] = kindOf(entry)
   const isIncoming = entry.direction === 'in'
   const amount = mask(formatAmount(entry.amount)).replace(/\.00$/, '')
-  // A later day's money isn't in the balance yet.
+  // A future entry isn't part of the balance yet.
   const notYet = entry.entry_date > today && '尚未计入余额'
   return {
     id: entry.id,
@@ -68,7 +68,7 @@ export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntry
   }
 }
 
-/** What a deletion does to the balance, said before it happens. */
+/** Explains how deleting the entry changes the balance. */
 export function deletionText(entry: CashEntry, balance: number): string {
   const money = (amount: number) => getCurrencySymbol(entry.currency) + formatAmount(amount)
   const left = round(entry.direction === 'in' ? balance - entry.amount : balance + entry.amount, 2)
@@ -81,7 +81,7 @@ export function deletionText(entry: CashEntry, balance: number): string {
   ].join('\n')
 }
 
-/** The years and months within a year ("2024") or month ("2024-05"); all of them without one. */
+/** The years and months within a year ("2024") or a month ("2024-05"); all if `time` is empty. */
 export const yearsWithin = (years: CashEntryYear[], time: string): CashEntryYear[] =>
   years
     .filter(({ year }) => time.startsWith(year) || !time)
@@ -104,10 +104,10 @@ export const categoryOptions: { value: CashEntryCategory; label: string }[] = [
   { value: 'dividend', label: '分红' },
 ]
 
-/** What the user filters by, besides the time. */
+/** The filters apart from the time. */
 export interface CashFilter {
   types: CashEntryCategory[]
-  /** "ungrouped" stands for holdings of no portfolio. */
+  /** "ungrouped" means holdings without a portfolio. */
   portfolio: string
   assets: string[]
 }
@@ -123,7 +123,7 @@ export const filterQuery = ({ types, portfolio, assets }: CashFilter): CashEntry
   ...(assets.length && { asset_ids: assets.join(',') }),
 })
 
-/** The holdings whose name or code holds what was searched for, by portfolio; those of none come last. */
+/** Searches holdings by name or code, and groups them by portfolio. Those without one come last. */
 export function candidateGroups(candidates: CashLinkCandidate[], search: string) {
   const wanted = search.trim().toLowerCase()
   const groups = new Map<string, CashLinkCandidate[]>()

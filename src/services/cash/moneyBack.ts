@@ -1,7 +1,7 @@
 import type { MoneyBack } from '@/api/cash'
 import { formatMoney } from '@/utils/format'
 
-/** What a question before a deletion says of the money that its trades moved elsewhere. */
+/** Explains before a deletion which money returns to other accounts. */
 export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text): string {
   const listed = (sign: number) =>
     sums

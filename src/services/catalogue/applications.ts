@@ -1,11 +1,11 @@
 import type { FeedbackSubmission } from '@/api/feedback'
 
-/** What users ask the operators to take into the catalogue; it travels as feedback. */
+/** Requests to add an asset to the catalogue. They are sent as feedback. */
 
 export const applyMarkets = ['A股', '港股', '美股', '其它']
 export const applyTypes = ['股票', '基金', '可转债', '黄金', '其它']
 
-/** An asset that the catalogue lacks, and that the user would like to find there. */
+/** A requested asset. */
 export interface AssetApplication {
   assetCode: string
   market: string
@@ -32,7 +32,7 @@ export function assetApplication(form: AssetApplication, device: object | null):
   return { type: 'asset_apply', content, device_info: device }
 }
 
-/** An index that the cost pages don't know yet. */
+/** A request for an index that isn't supported yet. */
 export const indexApplication = (name: string, code: string, device: object | null): FeedbackSubmission => ({
   type: 'index_apply',
   content: ['【指数申请】', `指数名称：${name}`, `指数代码：${code || '未填写'}`].join('\n'),

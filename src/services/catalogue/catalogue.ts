@@ -2,7 +2,7 @@ import type { Asset } from '@/api/assets'
 import type { SystemAsset } from '@/api/catalogue'
 import type { Portfolio } from '@/api/portfolios'
 
-/** The catalogue of listed funds, shares and other instruments. */
+/** The catalogue of listed assets. */
 
 export const searchLimit = 100
 
@@ -23,7 +23,7 @@ export const systemAssetTypeLabels: Record<string, string> = {
   custom: '自定义',
 }
 
-/** Gold has no market of its own, and "港股" beside "港股" is once too often. */
+/** Whether to show the market beside the type. Gold has none, and it may be the same text as the type. */
 export const hasMarketTag = ({ type, market }: Pick<SystemAsset, 'type' | 'market'>) =>
   type !== 'gold' && Boolean(market) && market !== systemAssetTypeLabels[type]
 
@@ -39,7 +39,7 @@ export const quickAddItems = [
 ]
 export type QuickAddItem = (typeof quickAddItems)[number]
 
-/** One or two digits would find half the catalogue; one letter or character is worth a search. */
+/** One or two digits match too many codes; a single letter or Chinese character is enough. */
 export function isShortNumericKeyword(keyword: string): boolean {
   return /^\d{1,2}$/.test(keyword.trim())
 }
@@ -48,7 +48,7 @@ export const isSearchable = (keyword: string) => keyword.trim() !== '' && !isSho
 
 export type CatalogueEntry = SystemAsset & { isAdded: boolean; addedCount: number }
 
-/** How often, and where, the user holds a catalogue entry. */
+/** How many times and in which portfolios the user holds an asset. */
 export interface AddedEntry {
   count: number
   portfolios: { id: string; name: string; count: number }[]
@@ -81,12 +81,12 @@ export function toCatalogueEntry(asset: SystemAsset, added: AddedAssetIndex): Ca
   return { ...asset, id: String(asset.id), isAdded: addedCount > 0, addedCount }
 }
 
-/** On or off the exchange, for a fund that exists in both forms. */
+/** "场内" or "场外", for a fund that exists on and off the exchange. */
 export function formLabel(asset: SystemAsset): string {
   return asset.fund_form === 'otc' || !asset.is_exchange_traded ? '场外' : '场内'
 }
 
-/** What a user is asked who starts a plan for something already held. */
+/** The question before starting a plan for an asset that the user already holds. */
 export function heldAlreadyText(name: string, added: AddedEntry, hasPortfolio: boolean): string {
   const places = added.portfolios.map((portfolio) => `「${portfolio.name}」×${portfolio.count}`).join('、')
   const found = hasPortfolio

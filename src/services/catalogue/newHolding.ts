@@ -9,11 +9,11 @@ import { figureText } from '@/services/trades/trade'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
-/** The catalogue entry that is being added. */
+/** The asset that the user is adding. */
 export interface ChosenAsset {
   id: string
   name: string
-  /** The name that it is commonly known by. */
+  /** Its common name. */
   display_name?: string
   code: string
   type: string
@@ -23,11 +23,11 @@ export interface ChosenAsset {
   is_exchange_traded: boolean
   is_dual_form: boolean
   is_hk_connect_target: boolean
-  /** The user holds it already. */
+  /** The user already holds it. */
   isAdded: boolean
 }
 
-/** As the page for adding it is told of it. */
+/** Reads the asset from the page's query. */
 export const chosenAsset = (query: Query): ChosenAsset => ({
   id: query.systemAssetId ?? '',
   name: query.name ?? '',
@@ -42,7 +42,7 @@ export const chosenAsset = (query: Query): ChosenAsset => ({
   isAdded: query.isAdded === 'true',
 })
 
-/** As the market knows it. */
+/** The parameters for requests about the asset's prices. */
 export const instrumentOf = ({ code, type, market, is_exchange_traded }: ChosenAsset) => ({
   code,
   type,
@@ -62,24 +62,24 @@ export function marketPriceOf(
 
 export type AddMode = 'snapshot' | 'transaction'
 
-/** Everything that the page for adding a listed holding takes; typed values are texts. */
+/** The form for adding a listed holding. Typed values are texts. */
 export interface NewHoldingForm {
   portfolioId: string
   asset: ChosenAsset
   mode: AddMode
   alias: string
-  /** Bought through Hong Kong Connect: prices in HKD, amounts and fees in CNY. */
+  /** Bought through Hong Kong Connect: prices are in HKD, amounts and fees in CNY. */
   hkConnect: boolean
-  /** Of the prices. */
+  /** The currency of the prices. */
   quoteCurrency: string
-  /** CNY for one unit of the quote currency; null while it isn't known. */
+  /** CNY per unit of the quote currency; null if unknown. */
   exchangeRate: number | null
   market: Partial<Pick<MarketPriceEntry, 'price' | 'original_price' | 'date'>>
 
   price: string
   quantity: string
   amount: string
-  /** The one of quantity and amount that follows the other. */
+  /** Which of quantity and amount is calculated from the other. */
   derived: 'amount' | 'quantity'
   costPrice: string
   cumulativePnl: string
@@ -93,7 +93,7 @@ export interface NewHoldingForm {
   entryMode: BuyEntryMode
   hkTradeAmount: string
   hkFee: string
-  /** What was paid in all. */
+  /** The total amount paid. */
   hkSettleAmount: string
   hkFeeDetail: FeeDetail | null
   defaultFeeRate: number | null
@@ -107,16 +107,14 @@ export interface NewHoldingForm {
 export const isAbove = (value: number | null | undefined): value is number =>
   value !== undefined && value !== null && value > 0
 
-/** Nothing counts as 0. */
-
-/** A rate of exactly 1 for a foreign currency is the answer of a service that has none. */
+/** A rate of exactly 1 for a foreign currency means that the backend has none. */
 export function usableRate(currency: string, rate: unknown): number | null {
   if (currency === 'CNY') return 1
   const number = readFigure(rate)
   return isAbove(number) && number !== 1 ? number : null
 }
 
-/** The market's latest price in the quote currency. */
+/** The latest market price in the quote currency. */
 export function resolveQuotePrice({
   market,
   exchangeRate,
@@ -132,14 +130,14 @@ export function isOwnPrice(form: NewHoldingForm): boolean {
   return typed !== undefined && isAbove(quoted) && Math.abs(typed - quoted) > 1e-9
 }
 
-/** What one unit of price counts in the currency of the amounts; null while that can't be told. */
+/** Converts prices to the currency of the amounts; null if the exchange rate is unknown. */
 const amountFactor = (form: NewHoldingForm) => (form.hkConnect ? form.exchangeRate : 1)
 
-/** No market moves this much in a day: a digit too many, or the price of something else. */
+/** Whether a typed price differs so much from the market price that it is probably wrong. */
 export const isFarOff = (typed: number | undefined, known: number | null) =>
   isAbove(typed) && isAbove(known) && Math.max(typed / known, known / typed) > 1.5
 
-/** Keeps price, quantity and amount of a holding consistent: the one typed last decides. */
+/** Calculates quantity or amount from the other one and the price. */
 export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
   const price = readNumber(form.price)
   const factor = amountFactor(form)
@@ -152,15 +150,15 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
   return isAbove(quantity) ? { amount: figureText(quantity * price * factor, 2) } : {}
 }
 
-/** The fee that counts: the one in sight. */
+/** The fee, if the form shows it. */
 const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberOrZero(form.buyFee))
 
-/** The user says what was paid; the quantity follows. */
+/** Whether the user types the amount, and the quantity is calculated. */
 export const buysByAmount = ({ entryMode, hkConnect }: NewHoldingForm) => entryMode === 'amount' && !hkConnect
 
 /**
- * Turning Hong Kong Connect on or off changes what typed amounts mean, HKD or CNY: they are converted,
- * and emptied while the rate isn't known.
+ * Switching Hong Kong Connect changes the currency of the amounts: they are converted, or cleared if the exchange
+ * rate is unknown.
  */
 export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Partial<NewHoldingForm> {
   const { exchangeRate: rate } = form
@@ -172,7 +170,7 @@ export function switchHkConnect(form: NewHoldingForm, hkConnect: boolean): Parti
   return { hkConnect, amount: convert(form.amount), cumulativePnl: convert(form.cumulativePnl) }
 }
 
-/** CNY paid for one unit of the quote currency in this very trade. */
+/** The exchange rate of this trade: CNY paid per unit of the quote currency. */
 export function impliedRate(form: NewHoldingForm): number | null {
   const [price, quantity, trade] = [form.buyPrice, form.buyQuantity, form.hkTradeAmount].map(
     numberOrZero,
@@ -223,7 +221,7 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
   }
 }
 
-/** The holding as it stands on this day. */
+/** The request for adding a holding with its current state. */
 export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPayload {
   const rate = form.exchangeRate ?? 1
   const typed = numberOrZero(form.amount)
@@ -253,7 +251,7 @@ export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPa
   }
 }
 
-/** Whether a holding of the books is what was sent: the same instrument, quantity and first day. */
+/** Whether an existing holding is the one that was sent: same asset, quantity and date. */
 export function isSameHolding(
   holding: Asset,
   sent: FirstBuyPayload | SnapshotPayload,
@@ -269,14 +267,14 @@ export function isSameHolding(
   )
 }
 
-/** What the chosen cash account pays, in its own currency. */
+/** The amount that the cash account pays, in its currency. */
 export function spendingOf(form: NewHoldingForm): number {
   if (form.mode === 'snapshot') return numberOrZero(form.amount)
   if (form.hkConnect) return numberOrZero(form.hkTradeAmount) + numberOrZero(form.hkFee)
   return numberOrZero(form.buyPrice) * numberOrZero(form.buyQuantity) + numberOrZero(form.buyFee)
 }
 
-/** Which fields of the form in sight are filled in, for telemetry. */
+/** Which visible fields are filled in, for telemetry. */
 export function collectFilledFields(form: NewHoldingForm): {
   filled_fields: string[]
   empty_fields: string[]

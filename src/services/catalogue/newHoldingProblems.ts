@@ -6,19 +6,19 @@ import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHo
 
 export interface Problem {
   message: string
-  /** The field that it stands at. */
+  /** The field that shows the message. */
   at?: keyof NewHoldingForm
-  /** For telemetry; some slips of the pen aren't counted. */
+  /** The name for telemetry. Some errors aren't reported. */
   field?: string
-  /** Something else than a passing message tells of it. */
+  /** Shown in another way than by a toast. */
   kind?: 'format' | 'rate' | 'negative-cost'
 }
 
-/** What stands at the field itself. */
+/** The message below the field. */
 export const wordAtField = ({ kind, message }: Problem) =>
   kind === 'format' ? '数字格式有误，请修改' : message
 
-/** The first thing that has to be put right before the holding can be added. */
+/** The first error in the form. */
 export function findProblem(form: NewHoldingForm, today: string): Problem | undefined {
   return (
     findMalformed(form) ?? (form.mode === 'transaction' ? buyProblem(form, today) : snapshotProblem(form))
@@ -30,7 +30,7 @@ type Typed = [at: keyof NewHoldingForm, label: string, text: string]
 const plainNumber = /^(\d+\.?\d*|\.\d+)$/
 const largest = 1e12
 
-/** A figure that can't be read whole, or that nobody owns. */
+/** A number that is malformed or unrealistically large. */
 export function findMalformed(form: NewHoldingForm): Problem | undefined {
   const buy: Typed[] = [
     ['buyPrice', '买入单价', form.buyPrice],
@@ -41,7 +41,7 @@ export function findMalformed(form: NewHoldingForm): Problem | undefined {
     ['hkFee', '费用', form.hkConnect ? form.hkFee : ''],
     ['hkSettleAmount', '实际支出', form.hkConnect ? form.hkSettleAmount : ''],
   ]
-  // A minus sign is readable: it has words of its own.
+  // A minus sign is allowed here, as another check has its own message for it.
   const snapshot: Typed[] = [
     ['price', '价格/净值', form.price],
     ['quantity', '持有份额', form.quantity],

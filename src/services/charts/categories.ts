@@ -1,10 +1,10 @@
 import type { TagValue } from '@/api/tags'
 
-/** The categories of charts while they are edited together. */
+/** A category in the form for all categories of charts. */
 export interface CategoryRow {
-  /** Stays the same while the page lives. */
+  /** Constant while the page is open. */
   key: string
-  /** None yet for a new one. */
+  /** Null for a new category. */
   id: string | null
   value: string
   color: string
@@ -20,7 +20,7 @@ export function categoryRows(values: TagValue[]): CategoryRow[] {
     .map(({ id, value, color }) => ({ key: id, id, value, color: color || defaultColor }))
 }
 
-/** In a colour that no other has, as long as there is one. */
+/** Chooses a colour that no other category has, if possible. */
 export function newCategory(rows: CategoryRow[], key: string, random = Math.random()): CategoryRow {
   const free = newCategoryColors.filter((color) => rows.every((row) => row.color !== color))
   const colors = free.length ? free : newCategoryColors
@@ -40,7 +40,7 @@ export function categoryProblem(rows: CategoryRow[]): string | undefined {
   return new Set(names).size < names.length ? '分类名称不能重复' : undefined
 }
 
-/** How many differ from what was stored, in name, colour or place. */
+/** The number of categories whose name, colour or position has changed. */
 export function countChanges(rows: CategoryRow[], before: CategoryRow[]): number {
   const changed = rows.filter((row, place) => {
     const former = before[place]

@@ -1,6 +1,6 @@
 import type { ChartData, ChartDataAnswer, ChartDefinition, ChartSlice } from '@/api/charts'
 
-/** A chart of the months of one year. */
+/** Whether the chart has one bar per month for each year. */
 export const isMonthlyBars = ({
   scenario,
   chart_type,
@@ -8,7 +8,7 @@ export const isMonthlyBars = ({
 }: Pick<ChartDefinition, 'scenario' | 'chart_type' | 'advanced_config'>) =>
   scenario === 'trend' && chart_type === 'bar' && advanced_config?.aggregation === 'monthly'
 
-/** Begins one point before the first value: years without any say nothing. */
+/** Starts one point before the first value, to omit empty years. */
 export function fromFirstValue(data: ChartData): ChartData {
   const { xAxis, series } = data
   if (!xAxis || !series?.length) return data
@@ -26,15 +26,18 @@ export function fromFirstValue(data: ChartData): ChartData {
   }
 }
 
-/** What is drawn of an answer; without data there is only a hint. */
+/** The data to draw; without data, only a message. */
 export interface DrawnData {
   data?: ChartData | ChartSlice[]
   currency: string
-  /** Why nothing is drawn. */
+  /** Why the chart is empty. */
   hint: string
 }
 
-/** The data of a chart lie below a member of the answer, or are the answer; a flat composition may be its slices alone. */
+/**
+ * The data is in the response's field `data`, or is the response itself. For a flat composition, it may be only the
+ * list of slices.
+ */
 export function readChartData(
   answer: ChartDataAnswer | ChartData | { display_currency?: string; data: ChartData },
   emptyHint: string,

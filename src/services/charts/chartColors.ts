@@ -1,4 +1,7 @@
-/** The colours of charts. A canvas knows no style variables, and none of these follows the profit colours. */
+/**
+ * The colours of charts, as a canvas can't use CSS variables. They don't depend on the user's colours for gains and
+ * losses.
+ */
 export const chartThemeColors = {
   light: {
     axisLine: '#E0E0E0',
@@ -9,7 +12,7 @@ export const chartThemeColors = {
     tooltipText: '#ffffff',
     labelText: '#333333',
     areaGradient: verticalGradient('rgba(24, 144, 255, 0.3)', 'rgba(24, 144, 255, 0.05)'),
-    /** The card that charts lie on; it parts neighbouring shares. */
+    /** The colour of the card, used for gaps between slices. */
     ground: '#ffffff',
   },
   dark: {
@@ -31,7 +34,7 @@ export function getChartTheme(theme: string): ChartTheme {
   return theme === 'dark' ? chartThemeColors.dark : chartThemeColors.light
 }
 
-/** A fill from top to bottom, in the form that the chart library reads. */
+/** A vertical gradient in the format of the chart library. */
 export function verticalGradient(top: string, bottom: string) {
   return {
     type: 'linear' as const,
@@ -46,7 +49,7 @@ export function verticalGradient(top: string, bottom: string) {
   }
 }
 
-/** The items of pies and rings, in order. */
+/** The colours of pie and ring charts, in order. */
 export const chartPalette = [
   '#5B8FF9',
   '#5AD8A6',
@@ -90,7 +93,7 @@ export interface ColorFamily {
   lighter: string
 }
 
-/** Each branch of a layered chart keeps to one family, paler with every level. */
+/** Colours for layered charts: each branch has one family, lighter on deeper levels. */
 export const chartColorFamilies: ColorFamily[] = [
   { main: '#1890FF', light: '#69C0FF', lighter: '#BAE7FF' },
   { main: '#52C41A', light: '#95DE64', lighter: '#D9F7BE' },
@@ -114,7 +117,7 @@ export const chartColorFamilies: ColorFamily[] = [
   { main: '#1D39C4', light: '#7C9CFF', lighter: '#D6E4FF' },
 ]
 
-/** The colour of an item of a family: strong at the top level, paler at each one below. */
+/** The colour of an item: darkest on the top level. */
 export function familyColor(family: number, level: number): string {
   const colors = chartColorFamilies[family % chartColorFamilies.length]
   if (!colors) return '#ccc'

@@ -9,7 +9,7 @@ import { everything, isScopeComplete, readScope } from './scope'
 
 type Level = Required<Pick<HierarchyLevel, 'tag_type_id' | 'name'>>
 
-/** A chart while its user defines it; what isn't chosen yet is empty. */
+/** The form for a chart. Fields are empty until the user chooses. */
 export interface ChartForm {
   name: string
   scenario: ChartScenario | ''
@@ -19,7 +19,7 @@ export interface ChartForm {
   selected_tag_value_ids: string[]
   advanced_config: ChartDraft['advanced_config']
   scope: AssetScope
-  /** Top level first; a place without a type is left out. */
+  /** From the top level down. Levels without a tag type are omitted. */
   levels: Level[]
 }
 
@@ -28,7 +28,7 @@ export const mostLines = 5
 const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
 
-/** What a chart draws is one choice; its name and whose money it counts are others. */
+/** Groups of fields that `mergeEdits` merges together: the chart's content, apart from its name and scope. */
 export const chartChoices: LinkedFields<ChartForm> = [
   [
     'scenario',
@@ -73,7 +73,7 @@ export function readChart(chart: ChartDefinition): ChartForm {
   }
 }
 
-/** Types by which charts may group what they count. */
+/** The tag types by which a chart can group its data. */
 export const groupingTypes = (types: TagType[], target: ChartForm['target_type']): TagType[] =>
   types.filter((type) => {
     const scopes = scopesOf(type)
@@ -84,14 +84,14 @@ export const groupingTypes = (types: TagType[], target: ChartForm['target_type']
 export const portfolioTypes = (types: TagType[]): TagType[] =>
   types.filter((type) => type.is_enabled !== false && scopesOf(type).includes('portfolio'))
 
-/** Another look at the same data. */
+/** Changes the style of the chart, but not its data. */
 export function chooseStyle(form: ChartForm, { chart_type, style }: ChartKind): ChartForm {
   const { style: _former, ...config } = form.advanced_config ?? {}
   const advanced_config = style ? { ...config, style } : Object.keys(config).length ? config : null
   return { ...form, chart_type, advanced_config }
 }
 
-/** Another kind of chart: what it groups by must be chosen anew where that is of another form. */
+/** Changes the type of the chart. The grouping is reset if it doesn't fit the new type. */
 export function chooseKind(form: ChartForm, scenario: ChartScenario, kind: ChartKind): ChartForm {
   const chosen = { ...chooseStyle(form, kind), scenario }
   return levelsOf(kind.chart_type)
@@ -107,7 +107,7 @@ export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'
   levels: noLevels,
 })
 
-/** The values of one type say nothing of another. */
+/** Tags of the former type are deselected. */
 export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
   tag_type_id === form.tag_type_id ? form : { ...form, tag_type_id, selected_tag_value_ids: [] }
 
@@ -116,7 +116,7 @@ export const chooseLevel = (form: ChartForm, place: number, level: Level): Chart
   levels: form.levels.toSpliced(place, 1, level),
 })
 
-/** Undefined when there are as many lines as can be told apart. */
+/** Undefined if the maximum number of lines is selected. */
 export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
   const chosen = form.selected_tag_value_ids
   if (chosen.includes(id)) {
@@ -127,7 +127,7 @@ export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
 
 const shownLevels = ({ chart_type, levels }: ChartForm) => levels.slice(0, levelsOf(chart_type))
 
-/** What a chart counts must be said, and what it groups that by. */
+/** Whether the chart's target and grouping have been chosen. */
 export function isGrouped(form: ChartForm): boolean {
   const { chart_type, scenario, tag_type_id, selected_tag_value_ids: lines, target_type } = form
   if (!chart_type || !target_type) return false
@@ -141,7 +141,7 @@ export function isGrouped(form: ChartForm): boolean {
 
 export const isFormComplete = (form: ChartForm) => isScopeComplete(form.scope) && isGrouped(form)
 
-/** What is sent: levels without gaps, the first of which also stands for the whole. */
+/** The request to send, without gaps between the levels. The first level is also sent as the chart's grouping. */
 export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
   const { scenario, chart_type, target_type, levels: _levels, ...kept } = form
   if (!scenario || !chart_type || !target_type) return undefined
@@ -159,7 +159,7 @@ export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
 
 const longestSubject = 40
 
-/** A name for a chart whose user gives it none. */
+/** The name of a chart if the user enters none. */
 export function defaultChartName(form: ChartForm, types: TagType[]): string {
   const isLayered = levelsOf(form.chart_type) > 0
   const levels = shownLevels(form).flatMap(({ name }) => name || [])

@@ -1,8 +1,8 @@
-/** What the help popup of a chart says. */
+/** The content of a chart's help dialog. */
 export interface ChartHelpContent {
   title: string
   sections: {
-    /** One emoji. */
+    /** An emoji. */
     icon: string
     name: string
     items: string[]

@@ -2,9 +2,9 @@ import type { TimeRange } from '@/api/charts'
 import { shiftDays } from '@/api/days'
 import { timeRangeOptions } from './timeRange'
 
-/** The time that the trends of one's own charts show. */
+/** The period that the user's trend charts show. */
 export type ChartRange =
-  | { key: TimeRange; /** Chosen since the view was opened. */ isNew?: boolean }
+  | { key: TimeRange; /** The user chose it since opening the page. */ isNew?: boolean }
   | { key: 'custom'; from: string; to: string }
 
 const days: Partial<Record<TimeRange, number>> = {
@@ -19,14 +19,14 @@ const days: Partial<Record<TimeRange, number>> = {
   '10y': 3650,
 }
 
-/** The first day of a range that ends today; none for all time. */
+/** The first day of a period that ends today; "" for all time. */
 export function startOfRange(key: TimeRange, today: string): string {
   if (key === 'ytd') return `${today.slice(0, 4)}-01-01`
   const length = days[key]
   return length ? shiftDays(today, -length) : ''
 }
 
-/** As the backend takes it: two dates for what was just chosen, the name of a range for what was remembered. */
+/** The parameter for the backend: two dates if the period was just chosen, the period's name if it was remembered. */
 export function rangeQuery(range: ChartRange, today: string): string {
   if (range.key === 'custom') return `${range.from},${range.to}`
   const start = range.isNew && startOfRange(range.key, today)

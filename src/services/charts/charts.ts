@@ -1,13 +1,13 @@
-/** A line or a set of bars; whatever else the chart library knows of a series may stand in it too. */
+/** A line or a set of bars. It may contain any other options of the chart library. */
 export interface AxisSeries {
   name: string
   data: (number | null)[]
-  /** Colours of single bars, one entry per value. */
+  /** The colours of single bars, one entry per value. */
   itemStyles?: ({ color?: string } | null)[]
   [member: string]: unknown
 }
 
-/** What line, area and bar charts draw. */
+/** The data of line, area and bar charts. */
 export interface AxisChartData {
   categories: string[]
   series: AxisSeries[]
@@ -17,11 +17,11 @@ export interface Slice {
   name: string
   value: number
   color?: string
-  /** In percent of more than the chart shows; it is told in place of the part of the circle. */
+  /** In percent of a larger total than the chart shows. Shown instead of the percentage of the circle. */
   share?: number
 }
 
-/** What pies and rings draw. */
+/** The data of pie and ring charts. */
 export interface SliceChartData {
   data?: Slice[]
   series?: Slice[]
@@ -45,11 +45,11 @@ export interface SankeyChartData {
 
 export type ChartViewData = AxisChartData | SliceChartData | SunburstChartData | SankeyChartData
 
-/** One item under the finger, as tooltip texts get it. */
+/** The item under the finger, passed to tooltip formatters. */
 export interface TooltipEntry {
-  /** HTML of the dot in the item's colour. */
+  /** The HTML of the dot in the item's colour. */
   marker: string
-  /** The category or the slice. */
+  /** The category or slice. */
   name: string
   seriesName: string
   seriesIndex: number
@@ -57,20 +57,20 @@ export interface TooltipEntry {
   value: number | null
   color?: string
   percent?: number
-  /** The item as the chart draws it. */
+  /** The item's data. */
   data?: { share?: number }
   axisValue?: string
 }
 
 /**
- * What a screen may say about a chart beyond its data. The axes are built anew: of `xAxis` only its type and
- * its label settings count, of `yAxis` its scaling, bounds and label formatter.
+ * Options of a single chart. The axes are created by the component: of `xAxis`, only the type and the label settings
+ * are used, of `yAxis`, its scale, bounds and label formatter.
  */
 export interface ChartOptions {
   color?: string[]
   tooltip?: {
     show?: boolean
-    /** Gives HTML: names go through `escapeHtml`. Charts with axes pass a list, others one entry. */
+    /** Returns HTML: escape names with `escapeHtml`. Charts with axes pass a list, others a single entry. */
     formatter?(entries: TooltipEntry | TooltipEntry[]): string
     [member: string]: unknown
   }
@@ -88,7 +88,7 @@ export interface ChartOptions {
 const tenThousand = 10_000
 const hundredMillion = 100_000_000
 
-/** A label of a value axis that runs from `min` to `max`: as many decimals as tell its steps apart. */
+/** Formats a label of a value axis from `min` to `max`, with enough decimals to distinguish the steps. */
 export function formatAxisValue(value: unknown, min?: number, max?: number): string {
   if (value == null || value === '') return ''
   const number = Number(value)
@@ -107,13 +107,13 @@ export function formatAxisValue(value: unknown, min?: number, max?: number): str
   return inUnit(1, 2, 0, 4, 10)
 }
 
-/** An amount beside a marked point: in "万" once that says anything. */
+/** An amount beside a marked point; in 万 unless it rounds to 0. */
 export function markAmount(value: number): string {
   const text = (value / 10_000).toFixed(1)
   return Number(text) ? `${text}万` : String(Number(value.toFixed(0)) || 0)
 }
 
-/** Funds of one family differ at the end of their names: a long one loses its middle. */
+/** Shortens a long name in its middle, as similar funds differ at the end. */
 export function shortName(name: string, most: number): string {
   const characters = [...name]
   if (characters.length <= most) return name
@@ -126,7 +126,7 @@ function getAxisDecimals(span: number, lowest: number, highest: number, base = 1
   return Number.isFinite(decimals) ? Math.min(highest, Math.max(lowest, decimals)) : lowest
 }
 
-/** Long lines stay straight: smoothing costs time and shows nothing there. */
+/** Smoothing is only used for short lines: it is slow for long ones, and not visible. */
 export function getLineSmooth(pointCount: number): number | false {
   const count = Number(pointCount) || 0
   return count > 0 && count <= 300 ? 0.3 : false
@@ -149,7 +149,7 @@ function cutToDate(text: string): string {
   return /^\d{4}-\d{2}-\d{2}/.test(text) ? text.slice(0, 10) : text
 }
 
-/** Triangles at the highest and the lowest point of a line, for its `markPoint`. */
+/** Markers at the maximum and the minimum of a line, for `markPoint`. */
 export function buildExtremeMarkPoint(dark = false) {
   const border = { borderColor: dark ? '#1E1E1E' : '#FFFFFF', borderWidth: 1.5 }
   return {

@@ -1,6 +1,6 @@
 import type { ChartAdvancedConfig, ChartDefinition, ChartScenario, ChartType } from '@/api/charts'
 
-/** Kinds of charts that a saved one may be switched between; it never changes its family. */
+/** Chart types between which a saved chart can be switched. Its family never changes. */
 export type ChartFamily = 'composition_flat' | 'composition_layered' | 'trend'
 
 export interface ChartKind {
@@ -39,7 +39,7 @@ export const isKind = (
   { chart_type: type, advanced_config }: Drawn,
 ) => chart_type === type && style === (advanced_config?.style ?? undefined)
 
-/** None for what isn't in the table, such as a sunburst that doesn't say how it is drawn. */
+/** Undefined for unknown types, e.g. a sunburst chart without a style. */
 export function getChartFamily(chart: Drawn): ChartFamily | undefined {
   const families = Object.keys(chartFamilies) as ChartFamily[]
   return families.find((family) => chartFamilies[family].some((kind) => isKind(kind, chart)))
@@ -51,7 +51,7 @@ export const getFamilyChartTypes = (family: ChartFamily | undefined): ChartKind[
 export const chartLabel = (chart: Drawn): string =>
   getFamilyChartTypes(getChartFamily(chart)).find((kind) => isKind(kind, chart))?.label ?? chart.chart_type
 
-/** What a new chart may be. */
+/** The types for new charts. */
 export const offeredKinds: {
   scenario: ChartScenario
   title: string
@@ -83,14 +83,14 @@ export const offeredKinds: {
 
 const mostLevels: Partial<Record<string, number>> = { sunburst: 3, sankey: 3, allocation_tree: 6 }
 
-/** How deep a chart may go; 0 where it has no levels. */
+/** The maximum number of levels; 0 for charts without levels. */
 export const levelsOf = (type: string): number => mostLevels[type] ?? 0
 
-/** Of a level counted from 1. */
+/** Levels start at 1. */
 export const isLevelOptional = (type: string, level: number): boolean =>
   level > (type === 'allocation_tree' ? 1 : 2)
 
-/** Of a chart that is looked at by itself, in layout units. */
+/** The height of a chart on its own page, in layout units. */
 export function previewHeight(type: string): string {
   const heights: Partial<Record<string, number>> = {
     sunburst: 800,

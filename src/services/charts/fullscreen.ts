@@ -1,11 +1,11 @@
-/** How a chart uses a whole screen. Sizes are in pixels. */
+/** The layout of a full-screen chart. Sizes are in pixels. */
 
 export type ChartLabel = 'value' | 'percent'
 
-/** Time and flow run from left to right. */
+/** Trends and Sankey charts open in landscape. */
 export const opensWide = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
 
-/** Of the switches below a wide chart. */
+/** The height of the switches below a landscape chart. */
 const choicesHeight = 60
 
 export function fullscreenSize(type: string, window: { width: number; height: number }, isWide: boolean) {
@@ -18,12 +18,12 @@ export function fullscreenSize(type: string, window: { width: number; height: nu
   const most = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
   const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), most)
   const width = Math.floor(Math.min(base, height - 140))
-  // The names of its slices stand beside a pie.
+  // The legend is beside a pie chart.
   if (type === 'pie' || type === 'ring') return { width: Math.floor(base), height: width }
   return { width, height: type === 'sunburst' ? width : Math.floor(height * 0.8) }
 }
 
-/** What can be written on the chart itself. */
+/** The labels that can be shown in the chart. */
 export function labelChoices(type: string, isWide: boolean): { value: ChartLabel; label: string }[] {
   if (type === 'sankey') {
     return isWide

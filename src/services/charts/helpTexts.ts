@@ -1,4 +1,4 @@
-/** Short explanations beside the titles of chart and plan pages. Each text is a line; what stands in ** is bold. */
+/** The help texts for chart and plan pages, one element per line. Text between ** is bold. */
 export interface HelpText {
   title?: string
   lines: string[]

@@ -2,7 +2,7 @@ import type { AssetScope } from '@/api/scope'
 import type { TagType } from '@/api/tags'
 import { toggled } from '@/utils/toggled'
 
-/** Which portfolios a chart or a plan counts: how the choice changes, and what is said of it. */
+/** The selection of portfolios for a chart or a plan, and its texts. */
 
 interface Named {
   id: string
@@ -35,19 +35,19 @@ export function toggleTagValue({ filters }: AssetScope, id: string): AssetScope 
   return byTag(tagTypeId, toggled(tagValueIds, id))
 }
 
-/** Tells which portfolios it means. */
+/** Whether at least one portfolio or tag is selected. */
 export function isScopeComplete({ mode, portfolioIds, filters }: AssetScope): boolean {
   if (mode === 'portfolio_tag') return Boolean(filters?.[0]?.tagTypeId && filters[0].tagValueIds.length)
   return mode === 'all' || (portfolioIds?.length ?? 0) > 0
 }
 
-/** What is still to be chosen. */
+/** The message if nothing is selected; otherwise empty. */
 export function scopeProblem(scope: AssetScope): string {
   if (isScopeComplete(scope)) return ''
   return scope.mode === 'portfolio_tag' ? '请至少选择一个标签值' : '请至少选择一个组合'
 }
 
-/** As it is kept: an object or its JSON text, in older charts without a mode. */
+/** Reads a stored scope: an object or its JSON text. Old charts have no mode. */
 export function readScope(kept: unknown): AssetScope {
   const { mode, portfolioIds, filters, isAll } = (parse(kept) ?? {}) as Partial<AssetScope> & {
     isAll?: boolean
@@ -70,7 +70,7 @@ function parse(kept: unknown): unknown {
   }
 }
 
-/** Every portfolio, those that count first. */
+/** All portfolios, the included ones first. */
 export function scopeRows(
   { mode, portfolioIds = [] }: AssetScope,
   portfolios: Named[],
@@ -94,7 +94,7 @@ const modeNames: Record<string, string> = {
 const listNames = (ids: string[], nameOf: (id: string) => string | undefined) =>
   ids.map((id) => nameOf(id) ?? id).join('、')
 
-/** What a stored scope says, in lines of a label and a text. */
+/** Describes a scope in lines with a label and a text. */
 export function scopeLines(
   { mode, portfolioIds = [], filters }: AssetScope,
   portfolios: Named[],

@@ -2,19 +2,19 @@ import type { ChartNode } from '@/api/charts'
 import { targetKey } from '@/api/chartTargets'
 import { round, sum } from '@/api/numbers'
 
-/** The groups of an allocation, to each of the last level of which a target can be given. */
+/** A row in the list of targets. Targets can be set on the lowest level. */
 export interface TargetRow {
-  /** Of the target; also what opens and closes a group. */
+  /** The key of the target; also identifies the row when expanding a group. */
   key: string
   name: string
-  /** 0 at the top. */
+  /** 0 for the top level. */
   level: number
-  /** Keys of the groups that it lies in. */
+  /** The keys of the groups above it. */
   above: string[]
   isGroup: boolean
 }
 
-/** Depth first. What has a target and isn't in the tree any more follows under its whole name. */
+/** Depth first. Targets whose group is no longer in the tree come last, with their full path. */
 export function targetRows(tree: ChartNode[], targets: Record<string, number>): TargetRow[] {
   const rows: TargetRow[] = []
   const list = (nodes: ChartNode[], names: string[], above: string[]) => {
@@ -32,7 +32,7 @@ export function targetRows(tree: ChartNode[], targets: Record<string, number>): 
   return [...rows, ...gone.map((key) => ({ key, name: key, level: 0, above: [], isGroup: false }))]
 }
 
-/** The rows in sight: of open groups, or found by the name of a last group. */
+/** The visible rows: those in expanded groups, or those that match the search. */
 export function shownRows(rows: TargetRow[], open: ReadonlySet<string>, search: string): TargetRow[] {
   const wanted = search.trim().toLowerCase()
   if (!wanted) return rows.filter(({ above }) => above.every((key) => open.has(key)))
@@ -41,7 +41,7 @@ export function shownRows(rows: TargetRow[], open: ReadonlySet<string>, search: 
   return rows.filter((row) => found.includes(row) || (row.isGroup && around.has(row.key)))
 }
 
-/** One decimal, as targets have. */
+/** Rounded to one decimal, like targets. */
 export const sumOfTargets = (targets: (number | undefined)[]): number => sum(targets, 1)
 
 export const sumBelow = (rows: TargetRow[], { key }: TargetRow, targets: Record<string, number>): number =>
@@ -49,7 +49,7 @@ export const sumBelow = (rows: TargetRow[], { key }: TargetRow, targets: Record<
     rows.flatMap((row) => (!row.isGroup && row.above.includes(key) ? targets[row.key] : undefined)),
   )
 
-/** A typed share as it is kept; undefined leaves the group without a target. */
+/** Rounds a typed target and limits it to 0 to 100. Undefined removes the target. */
 export function tidyTarget(value: number | undefined): number | undefined {
   return value === undefined ? undefined : round(Math.min(100, Math.max(0, value)), 1)
 }

@@ -1,6 +1,6 @@
 import type { ChartData, ChartSlice, ChartTemplate } from '@/api/charts'
 
-/** The made-up figures of a template, as its kind of chart draws them. */
+/** The sample data of a template, in the format of its chart type. */
 export function templateSample(template: ChartTemplate): ChartData | ChartSlice[] {
   const { preview_mock_data: sample, chart_config } = template
   const type = chart_config.chart_type ?? template.chart_type

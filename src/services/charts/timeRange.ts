@@ -20,7 +20,7 @@ export const timeRangeOptions: TimeRangeOption[] = [
   { label: '全部', value: 'all' },
 ]
 
-/** The charts that remember the range last chosen for them. */
+/** The charts that remember their range. */
 export type TimeRangeScope =
   | 'profit_trend'
   | 'analysis_custom'
@@ -35,7 +35,7 @@ function readMemory(): Partial<Record<string, string>> {
   return memory && typeof memory === 'object' && !Array.isArray(memory) ? { ...memory } : {}
 }
 
-/** The range last chosen for a chart, as long as its screen still offers it. */
+/** The remembered range, if the page still offers it. */
 export function readRememberedTimeRange(
   scope: TimeRangeScope,
   allowed: readonly TimeRange[],
@@ -54,6 +54,6 @@ export function rememberTimeRange(scope: TimeRangeScope, value: TimeRange): void
     const memory = readMemory()
     if (memory[scope] !== value) storage.set('time_range_memory', { ...memory, [scope]: value })
   } catch {
-    // A forgotten range costs one tap.
+    // Not important enough for an error message.
   }
 }

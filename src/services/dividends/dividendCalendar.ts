@@ -8,7 +8,7 @@ import type {
 } from '@/api/dividends'
 import { getCurrencySymbol } from '@/utils/currency'
 
-/** Dividends by month, quarter and year. */
+/** The dividend calendar by month, quarter and year. */
 
 export const calendarViews = [
   { value: 'month', label: '按月' },
@@ -16,7 +16,7 @@ export const calendarViews = [
   { value: 'year', label: '按年' },
 ] as const
 
-/** Where the user's dividends begin; without any the calendar still offers some years. */
+/** The year of the user's first dividend; 2020 if there is none. */
 export const earliestYear = (firstDate: string | undefined): number =>
   Number(/^\d{4}/.exec(firstDate ?? '')?.[0] ?? 2020)
 
@@ -39,7 +39,7 @@ const labels = {
   year: (year: number) => ({ label: `${year}年`, note: '' }),
 }
 
-/** The cells of a view; nothing where the answer is one of another view. */
+/** The cells of a view; undefined if the data belongs to another view. */
 export function calendarCells(
   calendar: DividendCalendar | undefined,
   view: DividendCalendarView,
@@ -57,7 +57,7 @@ export interface CalendarTotal {
   count: number
 }
 
-/** Nothing without dividends. */
+/** Undefined without dividends. */
 export function calendarTotal(
   calendar: DividendCalendar,
   view: DividendCalendarView,
@@ -79,7 +79,7 @@ export function calendarTotal(
   return total.amount ? total : undefined
 }
 
-/** Short enough for a cell: from ten thousand on in 万, without a symbol in CNY. */
+/** A short amount for a cell: in 万 from 10,000 on, and without a symbol in CNY. */
 export function compactMoney({ total, display_total }: DividendPeriod, currency: string): string {
   const hasTwin = currency !== 'CNY' && typeof display_total === 'number'
   const amount = hasTwin ? display_total : total
@@ -87,6 +87,6 @@ export function compactMoney({ total, display_total }: DividendPeriod, currency:
   return symbol + (Math.abs(amount) >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(2))
 }
 
-/** Earliest first. */
+/** Oldest first. */
 export const periodRecords = ({ records = [] }: DividendPeriod): DividendEvent[] =>
   records.toSorted(oldestFirst(({ ex_date }) => ex_date))

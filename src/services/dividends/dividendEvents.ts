@@ -12,25 +12,25 @@ export const dividendStatus = (status: string) =>
 
 type Amount = number | null | undefined
 
-/** An amount in the user's currency; without that in CNY. */
+/** Formats an amount in the user's currency, or in CNY if it couldn't be converted. */
 export function dividendMoney({ amount, display }: { amount: Amount; display: Amount }, currency: string) {
   const hasTwin = currency !== 'CNY' && display !== null && display !== undefined
   return hasTwin ? formatMoney(display, currency) : formatMoney(amount ?? 0, 'CNY')
 }
 
-/** What all portfolios get of one dividend. */
+/** The total of a dividend in all portfolios. */
 export const eventMoney = (
   { amount, display_amount, earned, display_earned }: DividendEvent,
   currency: string,
 ): string => dividendMoney({ amount: earned ?? amount, display: display_earned ?? display_amount }, currency)
 
-/** What one portfolio gets. */
+/** The part of one portfolio. */
 export const shareMoney = (
   { earned, display_earned }: Pick<DividendShare, 'earned' | 'display_earned'>,
   currency: string,
 ): string => dividendMoney({ amount: earned, display: display_earned }, currency)
 
-/** Two dividends of one day are told apart by what they are called in a holding. */
+/** A unique key. It contains the dividend's id, as an asset can have two on one day. */
 export const dividendKey = ({
   asset_id,
   ex_date,
@@ -38,25 +38,25 @@ export const dividendKey = ({
 }: Pick<DividendEvent, 'ex_date' | 'sub_holdings'> & { asset_id?: string }) =>
   [ex_date, asset_id, share?.dividend_id].join()
 
-/** An asset is one, whichever holdings of it paid; what the catalogue doesn't have is a holding alone. */
+/** A key that all holdings of an asset share. A custom asset has only one holding. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
   system_asset_id || asset_id
 
-/** Until its day it counts in no total: the units may still be sold. */
+/** Announced dividends aren't part of any total, as the units may be sold before the ex-dividend date. */
 export const isAnnounced = ({ ex_date }: DividendEvent) => ex_date > getTodayString()
 
-/** "共 174 笔，另有 2 笔未除权": how many there are, of which some are only announced. */
+/** The number of dividends, with announced ones separately: "共 174 笔，另有 2 笔未除权". */
 export const dividendCount = (all: number, announced: number) =>
   `共 ${all - announced} 笔${announced ? `，另有 ${announced} 笔未除权` : ''}`
 
-/** What one unit brings: four decimals, where anything is known of it. */
+/** The dividend per unit with four decimals; "--" if unknown. */
 export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
 
 export const shareText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`
 
 export const portfolioName = ({ portfolio_name }: { portfolio_name?: string }) => portfolio_name || '默认组合'
 
-/** What the sheet of one dividend shows: all of it, or one portfolio's part. */
+/** The data for the details of a dividend, in total or for one portfolio. */
 export function dividendEntry(event: DividendEvent, currency: string, share?: DividendShare) {
   return {
     ...event,
@@ -66,7 +66,7 @@ export function dividendEntry(event: DividendEvent, currency: string, share?: Di
   }
 }
 
-/** What the record page begins with: the amount in the currency in which the holding is settled. */
+/** The query for the page that records a dividend. The amount is in the currency in which the holding is settled. */
 export const dividendRecordQuery = (
   { ex_date, cash_div_tax }: DividendEvent,
   { asset_id, dividend_id, settled_earned, quantity }: DividendShare,

@@ -5,9 +5,9 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'
 import { dividendMoney, perUnitText } from './dividendEvents'
 
-/** All dividends of one asset, of all portfolios or of one. */
+/** The dividends of one asset, in all portfolios or in one. */
 
-/** In the order in which they first occur. */
+/** In the order in which they occur. */
 export const portfoliosOf = ({ yearly_groups }: DividendHistory): string[] =>
   [
     ...new Set(
@@ -17,7 +17,7 @@ export const portfoliosOf = ({ yearly_groups }: DividendHistory): string[] =>
     ),
   ].filter(Boolean)
 
-/** One portfolio's part of a dividend; nothing when it got none. */
+/** One portfolio's part of a dividend; undefined if it got none. */
 function partOf(record: PastDividend, portfolio: string): PastDividend | undefined {
   const shares = record.sub_holdings.filter((share) => share.portfolio_name === portfolio)
   if (!shares.length) return undefined
@@ -36,7 +36,7 @@ function partOf(record: PastDividend, portfolio: string): PastDividend | undefin
   }
 }
 
-/** The years in which a portfolio got dividends. Without a portfolio all of them, as the service told them. */
+/** A portfolio's dividends by year. Without a portfolio, those of all. */
 export function yearsOf({ yearly_groups }: DividendHistory, portfolio: string): DividendYear[] {
   if (!portfolio) return yearly_groups
   return yearly_groups
