@@ -67,8 +67,8 @@ export function totalsOf(history: DividendHistory, portfolio: string, thisYear: 
 }
 
 /**
- * How a dividend came about: what one unit brought, the units, and what they make in the same currency. What that was
- * worth in the user's currency stands beside it where it is another one.
+ * The calculation of a dividend: amount per unit times units. Also shows the total in the user's currency, if that is
+ * another one.
  */
 export function dividendSum(
   { cash_div_tax, quantity, amount, display_amount, original_currency }: PastDividend,

@@ -1,6 +1,6 @@
 import type { RankedDividends, RankedShare } from '@/api/dividends'
 
-/** What a ranking counts: this year's dividends, or those of all years. */
+/** Whether the ranking counts the dividends of this year or of all years. */
 export type RankingMode = 'this_year' | 'cumulative'
 
 export const rankingModes = [
@@ -15,7 +15,7 @@ interface Counted {
   ratio: number
 }
 
-/** Where there is no figure of this year, the one of all years holds; a year without a dividend has 0. */
+/** If this year's figure is missing, it equals the one for all years; a year without dividends has 0. */
 export function countedDividends(asset: RankedDividends, mode: RankingMode): Counted {
   const { total_earned, display_total_earned, ratio, this_year_earned, display_this_year_earned } = asset
   const isOfYear = mode === 'this_year'
@@ -27,7 +27,7 @@ export function countedDividends(asset: RankedDividends, mode: RankingMode): Cou
   }
 }
 
-/** One portfolio's part, by the same count. */
+/** One portfolio's part, counted in the same way. */
 export const countedShare = (share: RankedShare, mode: RankingMode): Counted =>
   mode === 'this_year' && typeof share.this_year_earned === 'number'
     ? {
@@ -37,7 +37,7 @@ export const countedShare = (share: RankedShare, mode: RankingMode): Counted =>
       }
     : { amount: share.earned, display: share.display_earned, ratio: share.ratio }
 
-/** The first ones; equal amounts stay in the order in which they came. */
+/** The top entries. Equal amounts keep their order. */
 export const firstRanked = (assets: RankedDividends[], mode: RankingMode, count: number): RankedDividends[] =>
   [...assets]
     .sort((one, other) => countedDividends(other, mode).amount - countedDividends(one, mode).amount)

@@ -10,11 +10,11 @@ export interface RecordTexts {
   perUnit: string
   quantity: string
   amount: string
-  /** The amount is what arrived, not what was due. */
+  /** The amount is what was received, not what was due. */
   isReceived: boolean
 }
 
-/** One dividend in the list of its holding: what arrived, where that is known, else what was due. */
+/** The texts of a dividend in its holding's list: the amount received if known, otherwise the amount due. */
 export function recordTexts(record: DividendRecord): RecordTexts {
   const {
     currency,

@@ -1,13 +1,17 @@
 import { daysBetween } from '@/api/days'
 import type { DividendEvent, DividendShare } from '@/api/dividends'
 
-/** So far from what was due a typed dividend is still likely to be that one, and so close to it surely. */
+/**
+ * The relative difference from the due amount up to which a typed dividend is probably (`likely`) or certainly
+ * (`sure`) the same one.
+ */
 const likely = 0.5
 const sure = 0.01
 
 /**
- * The dividend that the typed one may be: one that isn't recorded yet, unless the service knows it by its amount, or else one
- * of the market that is on record already. What the user typed before is another one.
+ * Finds a dividend that may be the typed one, so that the user can be asked: a missing one, unless the backend
+ * recognises it by its amount; or else a recorded one from the market data. Dividends that the user typed before are
+ * ignored.
  */
 export function likelyDividend(
   events: DividendEvent[],

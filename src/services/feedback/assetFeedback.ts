@@ -2,7 +2,7 @@ import type { Asset } from '@/api/assets'
 import { assetClassLabel, investMarketLabel, riskLevelLabel } from '@/services/assets/assetAttributes'
 import { formatDateTag } from '@/utils/format'
 
-/** Telling the operators that something about a catalogue holding is wrong. */
+/** Reports of wrong data about a listed asset. */
 
 export type FeedbackKind = 'price' | 'basic'
 

@@ -3,7 +3,7 @@ import { withoutLinks } from '@/services/messages/messageText'
 import { parseServerDate } from '@/utils/format'
 import { serviceNow } from '@/utils/serviceDay'
 
-/** How users and operators read a feedback. */
+/** The texts of feedback for users and operators. */
 
 export const feedbackTypeLabels: Record<FeedbackType, string> = {
   suggestion: '功能建议',
@@ -17,13 +17,13 @@ export const feedbackTypeLabels: Record<FeedbackType, string> = {
   asset_attribute_issue: '基础信息',
 }
 
-/** A kind that this app doesn't know yet stands as it came. */
+/** An unknown type is shown unchanged. */
 export const feedbackTypeLabel = (type: string): string =>
   Object.hasOwn(feedbackTypeLabels, type) ? feedbackTypeLabels[type as FeedbackType] : type
 
 const longestPreview = 80
 
-/** One line for a list. A report's heading says what its tag says already, and is left out. */
+/** A preview in one line. The heading of a report is omitted, as the tag says the same. */
 export function feedbackPreview(content = ''): string {
   const [first = '', ...rest] = content.split('\n')
   const hasHeading = rest.length > 0 && /^【.*】$/.test(first.trim())
@@ -40,7 +40,7 @@ export function replyPreview(reply: string): string {
 const day = 24 * 60 * 60 * 1000
 const mostReplies = 100
 
-/** Why a feedback takes no more words of its user; "" when it does. */
+/** Why the user can't reply any more; "" if they can. */
 export function replyObstacle(
   { create_time, status, replies }: Pick<FeedbackThread, 'create_time' | 'status' | 'replies'>,
   now = serviceNow(),

@@ -2,13 +2,13 @@ import type { Asset } from '@/api/assets'
 import type { GoalLink } from '@/api/goals'
 import type { Portfolio } from '@/api/portfolios'
 
-/** What is chosen to count towards a goal, by ids in the order of choosing. */
+/** The ids of what counts towards a goal, in the order of selection. */
 export interface ChosenMembers {
   portfolios: ReadonlySet<string>
   assets: ReadonlySet<string>
 }
 
-/** As they are linked. */
+/** Converts links to a selection. */
 export const membersOf = (links: GoalLink[]) => {
   const idsOf = (type: GoalLink['target_type']) =>
     links.filter(({ target_type }) => target_type === type).map(({ target_id }) => target_id)
@@ -17,11 +17,11 @@ export const membersOf = (links: GoalLink[]) => {
 
 type Offered = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
 
-/** By itself, or with its whole portfolio. */
+/** Whether an asset is selected, or its whole portfolio. */
 export const isCounted = ({ id, portfolio_id }: Offered, { portfolios, assets }: ChosenMembers) =>
   assets.has(id) || portfolios.has(portfolio_id)
 
-/** The assets to choose from, portfolio by portfolio; of those whose name or code has the keyword. */
+/** The selectable assets by portfolio, optionally only those whose name or code contains the keyword. */
 export function offeredGroups<One extends Offered>(
   portfolios: Pick<Portfolio, 'id' | 'name'>[],
   assets: One[],
@@ -37,7 +37,10 @@ export function offeredGroups<One extends Offered>(
     .filter(({ assets: own }) => own.length)
 }
 
-/** An asset whose portfolio is chosen counts with that. What isn't offered any more stays linked. */
+/**
+ * Converts a selection to links. Assets in a selected portfolio need no link of their own. Links to assets that
+ * aren't in the list are kept.
+ */
 export function linksOf(chosen: ChosenMembers, offered: Offered[]): GoalLink[] {
   const withPortfolio = new Set(
     offered.filter(({ portfolio_id }) => chosen.portfolios.has(portfolio_id)).map(({ id }) => id),

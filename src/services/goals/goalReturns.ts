@@ -1,7 +1,7 @@
 import type { GoalMember, GoalReturns } from '@/api/goals'
 import { goalMoney } from './goals'
 
-/** A profit as it is shown, with its rate. */
+/** A formatted profit with its rate. */
 export interface GoalFigure {
   label: string
   figure: string
@@ -33,14 +33,14 @@ export const returnFigures = (returns: GoalReturns, currency: string): GoalFigur
   { label: '年化收益', figure: '', rate: rateText(returns.xirr) || '--', tone: toneOf(returns.xirr) },
 ]
 
-/** The cumulative profit, only where it says more than that of what is held now. */
+/** The cumulative profit, if it differs from the position profit. */
 export function memberTotal({ returns }: GoalMember, currency: string): GoalFigure | undefined {
   const { holding_pnl: held, cumulative_pnl: all } = returns
   const saysMore = all !== null && (held === null || Math.abs(all - held) >= 0.005)
   return saysMore ? profit('累计', all, currency) : undefined
 }
 
-/** What is held now; nothing of it while its owner has that switched off. */
+/** The profits of the current units; omitted if the user has switched them off. */
 export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
   const { holding_pnl: held, annual_rate: interest, holding_enabled: isOn } = returns
   return [

@@ -22,13 +22,13 @@ const comparisons: Record<GoalOrder, (one: Goal, other: Goal) => number> = {
 }
 export const inOrder = (goals: Goal[], order: GoalOrder) => goals.toSorted(comparisons[order])
 
-/** An amount without its sign: words say its direction. */
+/** An amount without a sign, as the text around it says whether it is missing or exceeded. */
 export function goalMoney(amount: number, currency: string): string {
   const short = shortenAmount(Math.abs(amount), { yi: false, plain: (small) => formatAmount(small) })
   return getCurrencySymbol(currency) + short
 }
 
-/** What misses a little doesn't read as if the target were reached. */
+/** Uses more decimals if rounding would make a missed target look reached. */
 export function savedMoney(goal: Goal): string {
   const { current_amount: saved, target_amount: target, target_currency: currency, achieved } = goal
   const text = goalMoney(saved, currency)
@@ -36,14 +36,14 @@ export function savedMoney(goal: Goal): string {
   return goalMoney(Math.floor(saved / 1000) * 1000, currency)
 }
 
-/** A share of the target, with one decimal where there is one; only what is reached reads as whole. */
+/** A percentage with up to one decimal. 100 is only shown if the target is reached. */
 export function goalShare(percent: number): string {
   if (percent > 0 && percent < 0.1) return '<0.1%'
   const share = round(percent, 1)
   return `${percent < 100 ? Math.min(share, 99.9) : share}%`
 }
 
-/** As short as it must be within a ring. */
+/** A short percentage that fits into a ring. */
 export function ringText(percent: number): string {
   if (percent > 0 && percent < 1) return '<1%'
   return `${percent < 100 ? Math.min(Math.round(percent), 99) : Math.round(percent)}%`
@@ -53,7 +53,7 @@ export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percen
 
 export const restText = ({ achieved }: Goal) => (achieved ? '超出' : '还差')
 
-/** How long there is until the target date. */
+/** The time until the target date. */
 export function timeLeft({ days_left: days }: Goal): string {
   if (days === null) return '未设目标日期'
   if (days === 0) return '今天到期'

@@ -5,7 +5,7 @@ export interface HelpArticle {
   sort?: number
 }
 
-/** The articles of the help site's list, in its order; anything else is no list, not even an empty one. */
+/** Reads the help site's list of articles; undefined if the response is something else. */
 export function readArticles(value: unknown): HelpArticle[] | undefined {
   const { articles } = (value ?? {}) as { articles?: unknown }
   if (!Array.isArray(articles)) return undefined
@@ -14,7 +14,7 @@ export function readArticles(value: unknown): HelpArticle[] | undefined {
     .sort((one, other) => (Number(one.sort) || 0) - (Number(other.sort) || 0))
 }
 
-/** Of the app's own help pages. */
+/** The help articles in the app itself. */
 export const ownArticles: HelpArticle[] = [
   { path: '/docs/guide/quick-start', title: '快速上手', summary: '把分散的资产记到一本账里' },
   {

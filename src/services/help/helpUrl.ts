@@ -2,7 +2,7 @@ import { HAS_HELP_SITE, HELP_SITE_URL } from '@/config'
 import { navigateTo } from '@/platform/pages'
 import { useThemeStore } from '@/stores/theme'
 
-/** Articles of the help site that pages lead to. */
+/** The articles of the help site to which pages link. */
 const helpArticlePaths = {
   ABOUT: '/docs/guide/about',
   QUICK_START: '/docs/guide/quick-start',
@@ -19,14 +19,14 @@ const helpArticlePaths = {
   PROFIT_FX_PNL: '/docs/guide/profit/fx-pnl',
 } as const
 
-/** The path of an article; the help site's index stands for every key that it doesn't know. */
+/** The path of an article; for an unknown key, the site's start page. */
 export function helpArticlePath(key: string): string {
   return Object.hasOwn(helpArticlePaths, key)
     ? helpArticlePaths[key as keyof typeof helpArticlePaths]
     : '/docs/'
 }
 
-/** The address of a page on the help site, which is told to look light or dark like the app. */
+/** The URL of a page on the help site, in the app's theme. */
 export function buildHelpUrl(base: string, path = ''): string {
   const site = String(base ?? '').replace(/\/+$/, '')
   const address = path ? `${site}/${path.replace(/^\//, '')}` : site
@@ -39,7 +39,7 @@ export function buildHelpUrl(base: string, path = ''): string {
   }
 }
 
-/** Opens a page of the help site inside the app; without a site, the app's own page on that topic. */
+/** Opens a page of the help site in the app. If no site is configured, opens the app's own page about the topic. */
 export function openHelp(path: string, title: string): void {
   if (HAS_HELP_SITE)
     void navigateTo('/subpages/common/webview/webview', { url: buildHelpUrl(HELP_SITE_URL, path), title })

@@ -3,7 +3,7 @@ import { storage } from '@/utils/storage'
 
 export type AnalysisView = 'profit' | 'industry' | 'dividend' | 'custom'
 
-/** Opens the analysis tab on one of its views, which the tab takes from the device once. */
+/** Opens a view of the analysis tab. The tab reads it from the device's storage, and deletes it. */
 export function openAnalysis(view: AnalysisView): void {
   storage.keep('analysis_pending_tab', view)
   void switchTab('pages/analysis/index')

@@ -1,7 +1,7 @@
 import type { HomeStats, RankedAsset } from '@/api/home'
 import { chartPalette } from '@/services/charts/chartColors'
 
-/** What people see who look around before they record anything: made up, and marked as a demo. */
+/** Sample figures for users who haven't recorded anything, marked as a demo. */
 
 const ranked: [name: string, code: string, market: string, amount: number, portfolio: string][] = [
   ['澜石大盘300指数联接A', '980101', 'a', 98_400, '养老定投'],
@@ -30,7 +30,7 @@ const topAssets = ranked.map(([name, code, market, amount, portfolioNames], inde
   is_custom: !code,
 }))
 
-/** What the cards of dividends, liabilities and price anchors draw for a guest. */
+/** The sample data for the cards with dividends, debts and target prices. */
 interface DemoCards {
   dividend_events: {
     asset_name: string

@@ -12,7 +12,7 @@ interface Masks {
   maskFormatted(text: string): string
 }
 
-/** All holdings as the ranking lists them, the largest first. */
+/** All holdings for the ranking, the largest first. */
 export function holdingRanking(stats: HomeStats, withCustom: boolean, masks: Masks): RankLine[] {
   return (stats.allRankAssets ?? []).flatMap((asset, place) => {
     const isCustom = isCustomAsset(asset)

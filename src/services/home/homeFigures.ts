@@ -1,18 +1,18 @@
 import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/api/home'
 import { formatShare } from '@/utils/format'
 
-/** What the home tab makes of the backend's answers. */
+/** Converts the backend's responses for home. */
 
 /**
- * Nothing is recorded yet; without an answer nobody knows. Who has sold everything keeps the slices of what was
- * begun, and figures of their own; who has debts alone has a net worth.
+ * Whether the user hasn't recorded anything. False while unknown, after selling everything, and for users with only
+ * debts.
  */
 export function isEmptyStats(stats: HomeStats | undefined): boolean {
   if (!stats || stats.totalAssets || stats.net_worth != null) return false
   return !stats.topAssets?.length && !stats.distribution?.length
 }
 
-/** So many days make a line. */
+/** The minimum number of days for a line. */
 const fewestDays = 3
 
 export function toTrendData(answer: HomeTrendAnswer): HomeTrendData {
@@ -59,14 +59,14 @@ const sliceColors = [
 
 export interface HomeSlice {
   name: string
-  /** In CNY; `displayValue` in the user's display currency. */
+  /** In CNY; `displayValue` is in the user's display currency. */
   value: number
   displayValue?: number | null
   percentage: string
   color: string
 }
 
-/** How total assets split over the portfolios, the largest first; what is worth nothing has no part in it. */
+/** The distribution of total assets over the portfolios, the largest first. Portfolios without value are omitted. */
 export function distributionOf({ distribution = [] }: HomeStats): HomeSlice[] {
   return distribution
     .filter(({ value }) => value !== 0)

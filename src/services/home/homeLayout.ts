@@ -1,4 +1,4 @@
-/** The modules of the home tab, its settings, and what older versions of the app left behind. */
+/** The cards and settings of home, and how to convert layouts of former versions. */
 
 export const homeModuleKeys = {
   PRICE_ANCHOR: 'price_anchor',
@@ -18,12 +18,12 @@ export type HomeModuleKey = (typeof homeModuleKeys)[keyof typeof homeModuleKeys]
 export interface HomeModule {
   key: HomeModuleKey
   name: string
-  /** Sorts the modules that a stored order doesn't mention. */
+  /** The position of cards that a stored order doesn't contain. */
   defaultOrder: number
   defaultVisible: boolean
-  /** "first": moves to the front when an older layout is brought up to date. */
+  /** "first": moves to the front when the layout of a former version is converted. */
   insertPolicy?: 'first'
-  /** Offered for arranging only while the user has something to show in it. */
+  /** Only listed in the settings if the user has data for it. */
   conditionalDisplay?: boolean
 }
 
@@ -66,7 +66,7 @@ export const defaultHomeModuleVisibility: Record<string, boolean> = Object.fromE
   homeModules.map((module) => [module.key, module.defaultVisible]),
 )
 
-/** What a visitor without an account sees. */
+/** The cards for signed-out users. */
 export const recommendedHomeModuleOrder: string[] = [
   key.HOME_TOOLS,
   key.TREND,
@@ -82,7 +82,7 @@ export const recommendedHomeModuleOrder: string[] = [
 
 export const currentHomeLayoutVersion = 3
 
-/** The modules in a stored order; one that it doesn't mention comes where it belongs by default. */
+/** Sorts the cards by a stored order. Missing ones are inserted at their default position. */
 export function sortHomeModules(order: string[]): HomeModule[] {
   const rank = (module: HomeModule) => {
     const place = order.indexOf(module.key)
@@ -96,7 +96,7 @@ export function isHomeModuleVisible(module: HomeModule, visibility: Record<strin
   return typeof chosen === 'boolean' ? chosen : module.defaultVisible
 }
 
-/** An order that was stored by an older version, with the modules that came since. */
+/** Adds cards that are missing in an order stored by a former version. */
 export function insertMissingHomeModules(order: string[]): string[] {
   if (order.length === 0) return [...defaultHomeModuleOrder]
   const complete = [...order]
@@ -106,7 +106,7 @@ export function insertMissingHomeModules(order: string[]): string[] {
   return complete.filter((module) => defaultHomeModuleOrder.includes(module))
 }
 
-/** Some modules in a new order; those that aren't among them keep their places. */
+/** Changes the order of some cards. All others keep their positions. */
 export function rearrangeModules(order: string[], rearranged: string[]): string[] {
   const next = [...rearranged]
   return insertMissingHomeModules(order).map((module) =>
@@ -114,11 +114,11 @@ export function rearrangeModules(order: string[], rearranged: string[]): string[
   )
 }
 
-/** A newer app on another device of the user may have stored a later version still. */
+/** Another device may have stored the layout of an even newer version. */
 export const isHomeLayoutCurrent = (storedVersion: unknown) =>
   Number(storedVersion) >= currentHomeLayoutVersion
 
-/** Once for each layout of an older version: what became important moves to the front. */
+/** Converts the layout of a former version once: moves important new cards to the front. */
 export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown): string[] {
   if (isHomeLayoutCurrent(storedVersion)) return order
   const first = homeModules.filter((module) => module.insertPolicy === 'first').map((module) => module.key)
@@ -126,7 +126,7 @@ export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown
   return [...moved, ...order.filter((module) => !moved.includes(module))]
 }
 
-/** The server settings of the home tab, each with the field of `pickHomeSettings` that carries it. */
+/** The keys of home's settings in the backend, by their field in `pickHomeSettings`. */
 export const homeSettingKeys = {
   moduleOrder: 'home_module_order',
   moduleVisibility: 'home_module_visibility',
@@ -146,14 +146,14 @@ export const homeSettingKeys = {
 
 export type HomeSettings = Record<keyof typeof homeSettingKeys, unknown>
 
-/** Takes the home tab's settings out of all of a user's settings; null stands for one that isn't set. */
+/** Picks home's settings from all settings of the user; null if never set. */
 export function pickHomeSettings(settings: Record<string, unknown> | null | undefined): HomeSettings {
   return Object.fromEntries(
     Object.entries(homeSettingKeys).map(([field, settingKey]) => [field, settings?.[settingKey] ?? null]),
   ) as HomeSettings
 }
 
-/** One module of older versions; three modules took its place. */
+/** A card of former versions, which was replaced by three. */
 const legacyAnalysis = 'analysis_overview'
 const analysisModules: string[] = [key.CONFIGURATION, key.PROFIT, key.DIVIDEND_BRIEF]
 
@@ -187,7 +187,7 @@ function asRecord(value: unknown): Record<string, unknown> {
     : {}
 }
 
-/** The looks of the total-assets card, from light to deep. */
+/** The backgrounds of the total-assets card, from light to dark. */
 export const assetCardSkins = [
   { value: 'brand', name: '品牌蓝' },
   { value: 'mist', name: '雾蓝' },
@@ -199,7 +199,7 @@ export const assetCardSkins = [
 export type AssetCardSkin = (typeof assetCardSkins)[number]['value']
 
 export function normalizeAssetCardSkin(value: unknown): AssetCardSkin {
-  // "frost" is what "lake" was called before.
+  // "frost" is the former name of "lake".
   if (value === 'frost') return 'lake'
   return assetCardSkins.find((skin) => skin.value === value)?.value ?? 'brand'
 }

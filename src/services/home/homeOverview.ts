@@ -7,7 +7,7 @@ import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 import { wealthName, type WealthKind } from './wealthKinds'
 
-/** What the total-assets card says. Its texts go through the user's masks before they show. */
+/** The texts of the total-assets card. They are masked before they are shown. */
 
 type Figure = number | null | undefined
 
@@ -16,7 +16,7 @@ interface Money {
   currency: string
 }
 
-/** The figure in the display currency, else in CNY: an amount never stands behind another's symbol. */
+/** An amount in the display currency, or else in CNY, with its currency. */
 function moneyOf({ displayCurrency }: HomeStats, display: Figure, cny: Figure): Money | undefined {
   const shown = readFigure(display)
   if (displayCurrency && displayCurrency !== 'CNY' && shown !== undefined) {
@@ -30,7 +30,7 @@ const written = (money: Money | undefined) => (money ? formatMoney(money.amount,
 const signed = (money: Money | undefined) =>
   money ? formatSignedMoney(money.amount, getCurrencySymbol(money.currency)) : '--'
 
-/** Amounts of lists and legends: whole, in the display currency. */
+/** Amounts in lists and legends, without decimals, in the display currency. */
 export function wholeMoney(stats: HomeStats, display: Figure, cny: Figure): string {
   const money = moneyOf(stats, display, cny)
   return money ? formatMoney(money.amount, money.currency, 0) : '--'
@@ -46,9 +46,9 @@ interface CurrencyRow {
 export interface Overview {
   label: string
   total: string
-  /** The same wealth in the one foreign currency that it is all in. */
+  /** The total in the holdings' currency, if all have the same foreign one. */
   own?: Money & { text: string }
-  /** The other of total assets and net worth, with the debt ratio; only for users with debts. */
+  /** Net worth or total assets, whichever isn't the main figure, and the debt ratio. Only for users with debts. */
   worthLine?: string[]
   currencies: CurrencyRow[]
   day: {
@@ -57,9 +57,9 @@ export interface Overview {
     tone: SignClass
     percent: string
     progress: string
-    /** Prices are still coming in. */
+    /** Some prices of the day are missing. */
     incomplete: boolean
-    /** Some prices stay behind; the user can see which. */
+    /** Some prices are delayed; the user can see which. */
     hint: boolean
   }
   interest?: { label: string; amount: string; tone: SignClass; ownAmount?: string }
@@ -83,7 +83,7 @@ export function describeOverview(stats: HomeStats, mode: WealthKind): Overview {
       amount: foreign.original_amount,
       currency: foreign.currency,
     },
-    // Who owns nothing has no ratio, but a net worth all the same.
+    // Without assets, there is a net worth but no debt ratio.
     worthLine: hasDebts
       ? [beside, ...(debtRatio === undefined ? [] : [`资产负债率 ${debtRatio}%`])]
       : undefined,
@@ -103,7 +103,7 @@ function soleForeignCurrency({
   return held.length === 1 && only?.currency && only.currency !== 'CNY' ? only : undefined
 }
 
-/** Nothing when all is in one currency. */
+/** Empty if everything is in one currency. */
 function currencyRows(stats: HomeStats): CurrencyRow[] {
   const { currencySummaries = [] } = stats
   if (!currencySummaries.some(({ currency }) => currency !== 'CNY') || soleForeignCurrency(stats)) return []
@@ -148,8 +148,8 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
 }
 
 /**
- * The three lines of the note that explains a converted amount; the rate is no secret. It is the one at which all in
- * that currency is converted: a profit in CNY also has what the exchange rate did since.
+ * Three lines that explain a converted amount. The rate is the one at which all amounts in that currency are
+ * converted; a profit in CNY also contains the change of the rate since the purchase.
  */
 export function conversionNote(
   { currencySummaries = [] }: HomeStats,
@@ -174,7 +174,7 @@ export interface CashRow {
   accounts: number
 }
 
-/** The cash of all accounts in use; nothing while no money was ever in them. */
+/** The cash in all enabled accounts; undefined if they never contained any. */
 export function describeCash(summary: CashSummary | undefined): CashRow | undefined {
   const accounts = (summary?.accounts ?? []).filter((account) => account.enabled)
   const isActive = accounts.some(

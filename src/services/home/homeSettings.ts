@@ -15,7 +15,7 @@ import {
 } from './homeLayout'
 import { readWealthKind, type WealthKind } from './wealthKinds'
 
-/** How a user arranged the home tab: kept by the server, with a copy on the device that is read on every show. */
+/** Home's settings. The backend stores them, and the device has a copy for a fast start. */
 
 export type HomeSettingKey = (typeof homeSettingKeys)[keyof typeof homeSettingKeys]
 
@@ -30,7 +30,7 @@ export interface HomeCardSettings {
   cardSettingsBtn: boolean
   depositInterest: boolean
   cashAccount: boolean
-  /** Which figure leads. */
+  /** Whether total assets or net worth is the main figure. */
   assetDisplayMode: WealthKind
   assetCardSkin: AssetCardSkin
 }
@@ -45,7 +45,7 @@ function readSetting(key: HomeSettingKey, user: User): unknown {
   return value === '' ? null : value
 }
 
-/** A device that can't keep it asks the server again next time. */
+/** If the device's storage is full, they are requested again next time. */
 function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   try {
     storage.set(key, value as never, user)
@@ -56,12 +56,12 @@ function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void 
 
 type Choices = Record<string, unknown>
 
-/** What this device changed and the server hasn't taken yet. */
+/** Changes on this device that the backend hasn't stored yet. */
 export const unsentHomeSettings = (user: User) => choicesIn(storage.get('home_settings_unsent', user))
 const formerHomeSettings = (user: User) => choicesIn(storage.get('home_settings_before', user))
 const choicesIn = (kept: unknown): Choices => (isGroup(kept) ? { ...kept } : {})
 
-/** The user's choice: in force at once, and to be sent. */
+/** Applies the user's change at once, and marks it for sending. */
 export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   const unsent = unsentHomeSettings(user)
   const before = formerHomeSettings(user)
@@ -70,7 +70,9 @@ export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: Use
   keepUnsent({ ...unsent, [key]: value }, before, user)
 }
 
-/** What this device changed, done to what the server has by now: other devices have put something into a list, too. */
+/**
+ * Merges this device's changes into the backend's current settings, as other devices may have changed the same list.
+ */
 export function settleHomeSettings(unsent: Choices, server: Choices, user: User): Choices {
   const before = formerHomeSettings(user)
   return Object.fromEntries(
@@ -90,7 +92,7 @@ function settle(key: string, now: unknown, before: unknown, mine: unknown): unkn
 }
 const isGroup = (value: unknown): value is Choices => typeof value === 'object' && value !== null
 
-/** The server has what was chosen, as `stored`; what was chosen since is still to be sent. */
+/** Called when the backend has stored `chosen` as `stored`. Later changes still have to be sent. */
 export function markHomeSettingsSent(chosen: Choices, stored: Choices, user: User): void {
   const isSent = ([key, value]: [string, unknown]) => JSON.stringify(value) === JSON.stringify(chosen[key])
   const unsent = Object.entries(unsentHomeSettings(user))
@@ -115,7 +117,7 @@ export interface PinnedChart {
   sort_order?: number
 }
 
-/** The charts on the home tab in their order, from what was stored. */
+/** The ids of the charts on home, in their order. */
 export const pinnedIds = (stored: unknown): string[] =>
   (Array.isArray(stored) ? (stored as (PinnedChart | null)[]) : [])
     .filter((one) => one !== null)
@@ -125,7 +127,7 @@ export const pinnedIds = (stored: unknown): string[] =>
 export const asPinned = (ids: string[]): PinnedChart[] =>
   ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
 
-/** The device's copy takes over what the server knows, but for what is still to be sent. */
+/** Updates the device's copy from the backend, except for changes that haven't been sent yet. */
 export function takeServerSettings(answer: Record<string, unknown>, user: User): void {
   const fromServer = pickHomeSettings(answer)
   const unsent = unsentHomeSettings(user)
@@ -135,7 +137,7 @@ export function takeServerSettings(answer: Record<string, unknown>, user: User):
   }
 }
 
-/** What must change in an arrangement that an older version of the app has stored. */
+/** The settings to change if they were stored by a former version. */
 export function upgradeHomeSettings(stored: HomeSettings): Partial<Record<HomeSettingKey, unknown>> {
   if (stored.moduleOrder === null) return {}
   const { order, visibility, migrated } = readLayout(stored)

@@ -13,7 +13,7 @@ import {
   type HomeToolsConfig,
 } from './toolCatalogue'
 
-/** The tools as one user has them: arranged, hidden by the backend, marked as new, and opened. */
+/** The tools of one user: their order, which are hidden, new or already opened. */
 
 type User = UserProfile | null | undefined
 
@@ -36,7 +36,7 @@ export function getVisibleHomeTools(
   return orderVisibleTools(config, offered)
 }
 
-/** The tools that the user has opened. */
+/** The tools that the user has opened before. */
 function readSeenTools(user: User): string[] {
   try {
     const seen: unknown = storage.get('home_tools_seen', user)
@@ -57,7 +57,7 @@ export function hasNewTools(tools: FeatureTool[]): boolean {
   return tools.some((tool) => tool.isNew)
 }
 
-/** The one way a tool is opened. */
+/** Opens a tool, and remembers that it was opened. */
 export function openHomeTool(tool: FeatureTool | undefined, { from = '' }: { from?: string } = {}): void {
   if (!tool?.url || (tool.adminOnly && !isOperator(undefined))) return
   const user = useUserStore()
@@ -85,7 +85,7 @@ function go(url: string): void {
   void navigateTo(url)
 }
 
-/** By what the tools are for; a group without tools is left out. */
+/** Groups the tools by purpose. Empty groups are omitted. */
 export function groupFeatureTools(tools: FeatureTool[]) {
   const known = toolGroups.map((group) => group.key)
   const groupOf = (tool: FeatureTool) => (known.includes(tool.group) ? tool.group : 'other')

@@ -11,13 +11,13 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, shortenAmount } from '@/utils/format'
 import { readWealthKind, wealthName, type WealthKind } from './wealthKinds'
 
-/** What the trend card draws and says, from the trend and the user's choices. */
+/** The data and texts of the trend card. */
 
 export interface TrendLineConfig {
   showAsset: boolean
   showNetWorth: boolean
   showLiability: boolean
-  /** Highest and lowest in cards above the chart; else as marks on it. */
+  /** Whether maximum and minimum are shown above the chart instead of in it. */
   showExtremeCards: boolean
 }
 
@@ -28,7 +28,7 @@ export const defaultTrendLines: TrendLineConfig = {
   showExtremeCards: true,
 }
 
-/** The wealth that the user is heading for, in the currency that they chose for it; 0 without a goal. */
+/** The user's savings goal, in its own currency; 0 without a goal. */
 export interface AssetGoal {
   amount: number
   currency: string
@@ -53,7 +53,9 @@ interface TrendLine {
 
 const hasLine = (series: TrendSeries | null | undefined) => Boolean(series)
 
-/** All lines of one chart are in one currency: the display currency only when every line has its twin. */
+/**
+ * All lines of a chart have the same currency: the display currency if every line could be converted, otherwise CNY.
+ */
 function linesIn(trend: HomeTrendData) {
   const isForeign = (trend.displayCurrency || 'CNY') !== 'CNY'
   const twins = [
@@ -73,7 +75,7 @@ function linesIn(trend: HomeTrendData) {
 export const hasChart = (trend: HomeTrendData | undefined) =>
   Boolean(trend?.categories?.length && trend.series?.length)
 
-/** "¥" goes without saying, except in the goal. */
+/** "¥" is omitted, except for the goal. */
 export const trendPrefix = (trend: HomeTrendData) => {
   const { currency } = linesIn(trend)
   return currency === 'CNY' ? '' : getCurrencySymbol(currency)
@@ -83,7 +85,7 @@ const totalColor = '#1890FF'
 const netWorthColor = '#52C41A'
 const liabilityColor = '#FA8C16'
 
-/** Only users with debts choose between lines. */
+/** Only users with debts can choose the lines. */
 export function trendLines(trend: HomeTrendData, config: TrendLineConfig): TrendLine[] {
   const { total, netWorth, liability } = linesIn(trend)
   const asset = { name: '总资产', color: totalColor, values: total }
@@ -102,7 +104,7 @@ export interface Extremes {
   lowest: { value: number; index: number }
 }
 
-/** The first point wins a tie; nothing without a finite value. */
+/** The first point of equal ones; undefined without any value. */
 export function findExtremes(values: Values): Extremes | undefined {
   let found: Extremes | undefined
   values.forEach((value, index) => {
@@ -115,7 +117,7 @@ export function findExtremes(values: Values): Extremes | undefined {
   return found
 }
 
-/** How the two read: what differs by less than a tenth of 万 has as many decimals as tell it apart. */
+/** Formats both values with enough decimals to distinguish them, if they differ by less than 0.1 万. */
 function writerOf({ highest, lowest }: Extremes): (value: number) => string {
   const inWan = (decimals: number) => (value: number) => `${(value / 10_000).toFixed(decimals)}万`
   return (
@@ -207,7 +209,7 @@ export interface GoalProgress {
   achieved: boolean
 }
 
-/** How far the latest value is on its way to the goal, which is in the display currency. */
+/** The progress of the latest value towards the goal, which is in the display currency. */
 export function goalProgress(
   trend: HomeTrendData | undefined,
   goal: number,
@@ -215,7 +217,7 @@ export function goalProgress(
 ): GoalProgress | undefined {
   if (!trend || !hasChart(trend) || goal <= 0) return undefined
   const { currency, total, netWorth } = linesIn(trend)
-  // Without the figures in the goal's currency nothing can be compared.
+  // The goal has another currency than the trend, e.g. because the trend couldn't be converted.
   if (currency !== (trend.displayCurrency || 'CNY')) return undefined
   const latest = (type === 'net' && netWorth ? netWorth : total).at(-1) ?? 0
   const kind = trend.hasLiability ? `（${wealthName(type)}）` : ''
@@ -226,7 +228,7 @@ export function goalProgress(
   }
 }
 
-/** The tooltip's line on the goal. */
+/** The line about the goal in the tooltip. */
 export function goalDistance(goal: number, value: number, prefix: string): string {
   const left = Math.round(goal - Math.round(value))
   return left > 0 ? `距离目标: ${prefix}${formatAmount(left, 0)}` : '🎉 已达成目标!'

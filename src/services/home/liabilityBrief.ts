@@ -2,10 +2,10 @@ import type { LiabilitySummary } from '@/api/liabilities'
 import { readFigure } from '@/api/numbers'
 import { formatMoney } from '@/utils/format'
 
-/** The texts of the home tab's card of debts. */
+/** The texts of home's card with debts. */
 export function describeDebts(summary: LiabilitySummary) {
   const display = summary.display_currency || 'CNY'
-  /** An amount behind its own currency: without its twin the CNY figure stands. */
+  /** An amount in the display currency, or in CNY if it couldn't be converted. */
   const money = (cny: unknown, shown: unknown) => {
     const twin = display === 'CNY' ? undefined : readFigure(shown)
     return twin === undefined ? formatMoney(readFigure(cny) ?? 0, 'CNY') : formatMoney(twin, display)
@@ -24,7 +24,7 @@ export function describeDebts(summary: LiabilitySummary) {
   }
 }
 
-/** The same of made-up debts. */
+/** The texts for sample debts. */
 export const demoDebts = (demo: {
   used: boolean
   total_outstanding: number

@@ -10,9 +10,9 @@ export interface ProfitRow {
   amount: string
   sign: SignClass
   rate: string
-  /** The same in the holdings' own currency, where that is another one. */
+  /** The profit in the holdings' currency, if that is another one. */
   own: string
-  /** What exchange rates brought, in the user's currency. */
+  /** The part caused by exchange rates, in the user's currency. */
   fx?: { text: string; sign: SignClass }
 }
 
@@ -26,7 +26,7 @@ interface Source {
   fx: Figure
 }
 
-/** The profits of all holdings: of the day, of what is held, and since the beginning. Missing ones have no row. */
+/** The daily, position and cumulative profit of all holdings. Missing ones are omitted. */
 export function profitRows(stats: HomeStats): ProfitRow[] {
   const { updatedCount, totalCount, positionCoveragePercent, cumulativeCoveragePercent } = stats
   const covered = (percent: unknown) => {

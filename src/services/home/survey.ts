@@ -1,9 +1,9 @@
 import type { Survey, SurveyAnswer, SurveyQuestion } from '@/api/home'
 
-/** What a user has filled in, by question. */
+/** The user's answer to a question. */
 export interface SurveyEntry {
   optionIds: string[]
-  /** The answer to a question for words, or what was added to a choice. */
+  /** A free text, or a text added to an option. */
   text: string
 }
 export type SurveyEntries = Record<string, SurveyEntry>
@@ -17,11 +17,11 @@ export const questionsOf = (survey: Survey): SurveyQuestion[] =>
     .toSorted(bySortOrder)
     .map((question) => ({ ...question, options: question.options?.toSorted(bySortOrder) }))
 
-/** Whether a chosen option asks for some words. */
+/** Whether a selected option asks for a text. */
 export const asksForWords = ({ options = [] }: SurveyQuestion, { optionIds }: SurveyEntry) =>
   options.some(({ id, allow_custom }) => allow_custom && optionIds.includes(id))
 
-/** The first required question without an answer. One of a kind that this app doesn't know can't be answered. */
+/** The first required question without an answer. Questions of an unknown type are skipped. */
 export function missingAnswer(questions: SurveyQuestion[], entries: SurveyEntries): string {
   for (const { id, title, required, question_type } of questions) {
     if (!required || !known.includes(question_type)) continue

@@ -1,4 +1,4 @@
-/** The tools that the home tab, the me tab and the feature centre offer, and how they are laid out. */
+/** The tools on home, on the me tab and in the feature centre, and their order. */
 
 export type ToolGroupKey = 'analysis' | 'asset' | 'process' | 'other'
 
@@ -7,25 +7,25 @@ export interface FeatureTool {
   group: ToolGroupKey
   name: string
   desc: string
-  /** Name of the tool's picture in the icon set. */
+  /** The name of the icon. */
   icon: string
   url: string
-  /** False keeps the tool out of every list. */
+  /** If false, the tool isn't listed anywhere. */
   defaultVisible: boolean
-  /** The day the tool came to the app, for its "new" mark. */
+  /** When the tool was added, for the "new" mark. */
   since?: string
   adminOnly?: boolean
-  /** Added by `markNewTools`. */
+  /** Set by `markNewTools`. */
   isNew?: boolean
-  /** The tile that leads to the feature centre. */
+  /** The tile that opens the feature centre. */
   isMore?: boolean
 }
 
-/** How a user arranged the tools. */
+/** The user's order of tools. */
 export interface HomeToolsConfig {
-  /** Tool keys that lead the home card. */
+  /** The tools at the start of home's card. */
   visible?: string[]
-  /** Tool keys in the order of the lists. */
+  /** The order of all tools. */
   order?: string[]
   rowsPerPage?: number
 }
@@ -129,7 +129,7 @@ export const featureCatalogue: FeatureTool[] = toolRows.map(([key, group, name, 
 
 const mostHomeTools = 20
 
-/** The tool keys in home order: what the user put first, then the rest of the catalogue. */
+/** The tools for home: the user's selection, followed by all others. */
 export function resolveHomeToolKeys(
   config: HomeToolsConfig | null | undefined,
   tools: FeatureTool[] = featureCatalogue,
@@ -150,7 +150,7 @@ export function resolveHomeTools(
   return resolveHomeToolKeys(config, tools).flatMap((key) => tools.find((tool) => tool.key === key) ?? [])
 }
 
-/** The tools that may be shown at all, in the user's order. */
+/** The visible tools in the user's order. */
 export function orderVisibleTools(
   config: HomeToolsConfig | null | undefined,
   tools: FeatureTool[] = featureCatalogue,
@@ -165,7 +165,7 @@ export function orderVisibleTools(
 
 const fewestPerRow = 5
 
-/** Window widths in pixels from which a row holds more tiles. */
+/** The number of tools per row, by minimum window width in pixels. */
 const widerRows = [
   { width: 900, tools: 8 },
   { width: 700, tools: 6 },
@@ -177,7 +177,7 @@ export function getToolsPerRow(windowWidth: number, adaptive: boolean, minimum =
   return Math.max(row?.tools ?? minimum, minimum)
 }
 
-/** A wide layout shows every tool at once, without pages. */
+/** Whether the layout is wide enough to show all tools without pages. */
 export function isWideToolsLayout(enabled: boolean, perRow: number, defaultPerRow = fewestPerRow): boolean {
   return enabled && Number.isFinite(perRow) && perRow > defaultPerRow
 }

@@ -1,4 +1,4 @@
-/** What home's large figure tells, and what a goal is measured by. */
+/** The options for home's main figure and for the savings goal. */
 export const wealthKinds = [
   { value: 'total', label: '总资产' },
   { value: 'net', label: '净资产' },

@@ -1,13 +1,13 @@
 import { analytics } from '@/utils/analytics'
 import { messageOf } from '@/utils/toast'
 
-/** One user on the way through one import of holdings, as telemetry follows them. */
+/** The user's progress through one import of holdings, for telemetry. */
 export interface ImportAttempt {
   id: string
   channel: 'excel' | 'vision'
   entry: 'my_page' | 'other'
   startedAt: number
-  /** 1 chosen, 3 file or pictures, 4 read, 5 preview, 6 confirmed, 7 answered. */
+  /** 1 opened, 3 file or pictures selected, 4 parsed, 5 preview, 6 confirmed, 7 completed. */
   step: number
   recordId: string | null
 }
@@ -31,7 +31,7 @@ export function createImportAttempt(
   return { id, channel, entry, startedAt, step: 1, recordId: null }
 }
 
-/** That of an import page: it goes on with the id that the page before gave out. */
+/** Continues the attempt whose id the previous page passed on. */
 export function continueImportAttempt(channel: ImportAttempt['channel'], id?: string): ImportAttempt {
   const attempt = createImportAttempt(channel, 'my_page')
   return id ? { ...attempt, id } : attempt
@@ -92,7 +92,7 @@ export function normalizeImportFileName(name: unknown): string {
   return (typeof name === 'string' && name.trim()) || '未命名文件.xlsx'
 }
 
-/** What to say of a failed import; never the text of an object. */
+/** The message for a failed import. Objects are never converted to text. */
 export function getImportErrorMessage(failure: unknown, fallback = '导入失败，请重试'): string {
   const { data, message } = (failure ?? {}) as { data?: { detail?: unknown }; message?: unknown }
   const detail = data?.detail

@@ -9,7 +9,7 @@ import type { ImportResultRow } from './results'
 
 const largestImportFile = 10 * 1024 * 1024
 
-/** Why a chosen file can't be read; "" when it can. The size counts what was really read. */
+/** Why a file can't be imported; "" if it can. `size` is that of the content, in bytes. */
 export function importFileProblem(name: string, size: number): string {
   if (!/\.xlsx?$/i.test(name)) return '仅支持 .xlsx / .xls 格式的 Excel 文件'
   if (size > largestImportFile) return '文件大小不能超过 10MB'
@@ -20,7 +20,7 @@ export const isFailed = ({ match_status }: EAccountHolding) => match_status === 
 export const isHeldIn = ({ duplicate_portfolio_id: id }: EAccountHolding, portfolioId: string) =>
   Boolean(id) && id === portfolioId
 
-/** What the buttons for all rows touch; another one of what is held already takes a tick of its own. */
+/** Whether "select all" includes the row. Assets that the portfolio already has must be selected one by one. */
 export const isSelectable = (row: EAccountHolding, portfolioId: string) =>
   !isFailed(row) && !isHeldIn(row, portfolioId)
 
@@ -42,7 +42,7 @@ export const confirmedHoldings = (rows: EAccountHolding[], portfolio_id: string)
     duplicate_asset_id: row.duplicate_asset_id ?? null,
   }))
 
-/** What became of each row that was sent. Without answers by row nobody knows, and there is no list. */
+/** The result of each row. Empty if the backend didn't return results by row. */
 export function resultRows<Row extends { row_index: number }>(
   sent: Row[],
   { results, skipped_count = 0 }: Partial<ImportConfirmResult>,
@@ -63,7 +63,7 @@ export function resultRows<Row extends { row_index: number }>(
   })
 }
 
-/** Failed rows first: those of the file, then those of the books. */
+/** Failed rows first: those that couldn't be read, then those that couldn't be saved. */
 export function buildEAccountResultRows(
   { items }: Pick<EAccountParseResult, 'items'>,
   sent: EAccountHolding[],

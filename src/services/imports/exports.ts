@@ -22,7 +22,7 @@ export function emailProblem(email: string): string {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? '' : '邮箱格式不正确'
 }
 
-/** A day that the earlier month doesn't have runs over into the next. */
+/** If the earlier month is too short, the date is in the following month. */
 function monthsBefore(today: string, months: number): string {
   const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
   return formatDate(new Date(year, month - 1 - months, day))

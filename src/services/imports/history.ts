@@ -8,7 +8,7 @@ export const draftLasts = 12 * 60 * 60_000
 const sources: Record<string, string> = { e_account: '基金E账户', vision_screenshot: '持仓截图' }
 export const sourceLabel = (source?: string) => (source && sources[source]) || source || '未知'
 
-/** Times of the service are China's; what can't be read is shown as it came. */
+/** Formats a time from the backend. Unknown formats are shown unchanged. */
 export function importTime(value?: string | number | null): string {
   if (!value) return '--'
   const date = typeof value === 'number' ? new Date(value) : parseServerDate(value)
@@ -18,14 +18,14 @@ export function importTime(value?: string | number | null): string {
 const isOpenPicture = ({ status, source }: ImportRecord) =>
   status === 'parsing' && source === 'vision_screenshot'
 
-/** `savedAt` is when its draft on this device last changed. */
+/** `savedAt`: when the draft on this device was last changed. */
 export function isExpired(record: ImportRecord, savedAt = 0, now = Date.now()): boolean {
   const begun = parseServerDate(record.create_time)?.getTime()
   const last = Math.max(savedAt, begun ?? 0)
   return isOpenPicture(record) && last > 0 && now - last > draftLasts
 }
 
-/** Only the device that holds the draft can go on with it. */
+/** Only the device with the draft can continue the import. */
 export const isResumable = (record: ImportRecord, savedAt = 0, now = Date.now()) =>
   isOpenPicture(record) && savedAt > 0 && !isExpired(record, savedAt, now)
 
@@ -38,7 +38,7 @@ const statuses: Record<string, string> = {
 export const statusText = (record: ImportRecord, savedAt?: number) =>
   isExpired(record, savedAt) ? '已过期' : (statuses[record.status] ?? record.status)
 
-/** What is shown of one import: this device's own result, and the service's record beside it. */
+/** The details of an import, from this device's own result and the backend's record. */
 export function importDetail(local: ImportResult | undefined, record: ImportRecord | undefined) {
   const count = (key: 'total_count' | 'imported_count' | 'skipped_count' | 'failed_count') =>
     local?.[key] ?? record?.[key] ?? 0
@@ -70,7 +70,7 @@ function headline(imported: number, failed: number): string {
   return failed ? `导入完成，${imported} 项成功` : `已导入 ${imported} 项`
 }
 
-/** None while nobody has said how it ended. */
+/** Undefined if the result is unknown. */
 function badge(status: string | undefined, failed: number): { text: string; tone?: Tone } | undefined {
   if (!status) return undefined
   if (status === 'failed') return { text: '失败', tone: 'danger' }
@@ -79,7 +79,7 @@ function badge(status: string | undefined, failed: number): { text: string; tone
   return failed ? { text: '部分失败', tone: 'warning' } : { text: '已完成', tone: 'success' }
 }
 
-/** Units and worth of a row; each is masked by itself. */
+/** The quantity and value of a row, as separate texts for masking. */
 export function rowFigures({ quantity, amount, currency }: ImportResultRow): string[] {
   return [
     ...(quantity ? [`份额 ${toRoundedString(quantity)}`] : []),

@@ -1,13 +1,13 @@
 import { readItem, removeItem, storageKeys } from '@/platform/storage'
 import { storage, userScopedKey, type User } from '@/utils/storage'
 
-/** What became of each row of an import; only the device that ran it knows. */
+/** The result of one row of an import. Only stored on the device that ran the import. */
 export interface ImportResultRow {
   row_index: number
   code: string
   name: string
   success: boolean
-  /** Left out on purpose, such as a holding that was there already. */
+  /** Skipped on purpose, e.g. because the holding exists already. */
   skipped?: boolean
   error: string
   quantity?: number | null
@@ -44,7 +44,7 @@ export function readImportResult(recordId: string, user: User): ImportResult | u
   return result && typeof result === 'object' ? (result as ImportResult) : undefined
 }
 
-/** The newest twenty of this user stay, for a month. */
+/** Keeps the latest twenty results of the user, for a month. */
 export function pruneImportResults(user: User): void {
   const ending = userScopedKey('', user)
   const known = storageKeys()
@@ -57,7 +57,7 @@ export function pruneImportResults(user: User): void {
   })
 }
 
-/** The counts add up to all there were: what was not even sent is skipped, too. */
+/** The counts add up to the total: rows that weren't sent are counted as skipped. */
 export function countRows(rows: ImportResultRow[], total_count: number) {
   const imported_count = rows.filter(({ success }) => success).length
   const failed_count = rows.filter(({ success, skipped }) => !success && !skipped).length

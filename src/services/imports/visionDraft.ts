@@ -6,7 +6,7 @@ import { storage, userScopedKey, type User } from '@/utils/storage'
 import { draftLasts } from './history'
 import type { VisionImportItem } from './visionRows'
 
-/** An import from pictures that isn't confirmed yet; its pictures lie beside it, under the same name. */
+/** An unconfirmed import from pictures. The pictures are stored separately, under the same name. */
 export interface VisionImportDraft {
   items: VisionImportItem[]
   summary: VisionParseResult['summary']
@@ -17,7 +17,7 @@ export interface VisionImportDraft {
 
 const prefix = 'vision_import_draft_' as const
 const nameOf = (recordId: string, user: User) => userScopedKey(`${prefix}${recordId}`, user)
-/** Without its pictures a draft is still a draft. */
+/** The draft is also useful without its pictures. */
 const told = (error: unknown) => console.warn('[Import] 截图未能保存:', error)
 
 export function saveVisionDraft(
@@ -40,7 +40,7 @@ export function readVisionDraft(recordId: string, user: User): VisionImportDraft
   return isFresh && Array.isArray(draft.items) && draft.items.length ? draft : undefined
 }
 
-/** The newest one, for who begins another import of the same portfolio. */
+/** The latest draft for this portfolio, offered when a new import starts. */
 export function latestVisionDraft(portfolioId: string, user: User) {
   const owner = userScopedKey('', user)
   const drafts = storageKeys().flatMap((key) => {
@@ -54,7 +54,7 @@ export function latestVisionDraft(portfolioId: string, user: User) {
 
 export const draftSavedAt = (recordId: string, user: User) => readVisionDraft(recordId, user)?.savedAt ?? 0
 
-/** The pictures of a draft, to be shown again. */
+/** Loads the pictures of a draft. */
 export async function readDraftPictures(recordId: string, user: User): Promise<string[]> {
   const files = await readSavedFiles(nameOf(recordId, user)).catch(() => [])
   return files.map(storeFile)
@@ -66,7 +66,7 @@ const drop = (name: string) => {
 }
 export const dropVisionDraft = (recordId: string, user: User) => drop(nameOf(recordId, user))
 
-/** Nobody's pictures stay longer than they can be of use. */
+/** Deletes expired drafts with their pictures. */
 export function sweepVisionDrafts(): void {
   for (const key of storageKeys()) {
     if (!key.startsWith(prefix)) continue

@@ -12,18 +12,18 @@ const figures = [
 ] as const
 type Figures = Record<(typeof figures)[number], number | null>
 
-/** One holding on its way from a picture into the books. */
+/** A holding read from a picture, while the user checks it. */
 export interface VisionImportItem extends Omit<VisionHolding, keyof Figures>, Figures {
   currency: string
   row_state: RowState
-  /** The target portfolio holds the asset already. */
+  /** The portfolio already contains the asset. */
   blocked: boolean
   selected: boolean
-  /** The user wants another one beside it. */
+  /** The user wants to add it nevertheless. */
   blockedConfirmed?: boolean
 }
 
-/** A figure as it was typed or read, with grouping commas and blanks. */
+/** Parses a number with commas and spaces. */
 function parseImportNumber(value: unknown): number | null {
   if (value === null || value === undefined) return null
   const text = typeof value === 'number' ? value : String(value).replace(/[,\s]/g, '')
@@ -71,7 +71,10 @@ export const markDuplicateRows = (rows: VisionImportItem[], portfolioId: string)
     return { ...row, blocked }
   })
 
-/** Amount and unit value follow from the market value; without one the price of the day is asked for, never the cost. */
+/**
+ * Calculates amount and price from the market value. Without one, the price of the day is requested; the cost is
+ * never used.
+ */
 export function recomputeVisionRow(row: VisionImportItem): VisionImportItem {
   const { quantity, market_value: amount } = row
   const nav = isPositive(quantity) && amount !== null ? round(amount / quantity, 4) : null
@@ -82,7 +85,7 @@ export function recomputeVisionRow(row: VisionImportItem): VisionImportItem {
   return { ...next, match_status, row_state, confidence: getImportRowConfidence(next) }
 }
 
-/** Money of one currency in another, at `rate` of the new one for one of the old. */
+/** Converts the amounts of a row. `rate`: units of the new currency per unit of the old one. */
 const converted = (row: VisionImportItem, rate: number) => {
   const at = (value: number | null, decimals: number) => value && round(value * rate, decimals)
   return {
@@ -97,7 +100,10 @@ const converted = (row: VisionImportItem, rate: number) => {
 export const currencyOf = (entry: SystemAsset, row: VisionImportItem) =>
   (entry.currency || row.currency).toUpperCase()
 
-/** Nothing that was found out about the former asset stays. `heldIn` is the portfolio that has the new one already. */
+/**
+ * Assigns another asset, and clears what depended on the former one. `heldIn`: the portfolio that already contains
+ * the new asset.
+ */
 export function applyPickedAsset(
   row: VisionImportItem,
   entry: SystemAsset,
@@ -107,7 +113,7 @@ export function applyPickedAsset(
   const next = {
     ...row,
     ...(rate !== 1 && converted(row, rate)),
-    // What the former asset's price told is nothing of this one.
+    // These figures were calculated with the former asset's price.
     ...(row.derived_nav &&
       (row.quantity_derived ? { quantity: null } : { market_value: null, amount: null })),
     quantity_derived: false,
@@ -133,8 +139,8 @@ export function applyPickedAsset(
 }
 
 /**
- * What a price of the day can complete: the worth from the units, or a fund's units from the worth. On an exchange a day
- * has many prices, so no units follow from them.
+ * The figure that can be calculated with the price of the day: the value, or the quantity of a fund. Not the quantity
+ * of an exchange-traded asset, as its price changes during the day.
  */
 export function missingFigure(row: VisionImportItem): 'quantity' | 'market_value' | undefined {
   if (!row.system_asset_id) return undefined
@@ -154,7 +160,7 @@ export function fillByPrice(row: VisionImportItem, price: number, date?: string 
 
 const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.…]/g, '')
 
-/** What the picture calls an asset, unless that is the asset's own name, cut short or with its code beside it. */
+/** The asset's name in the picture, unless it is the official name, shortened or with the code. */
 function aliasOf(name: string, assetName: string): string | null {
   const read = bareName(name)
   const own = bareName(assetName)
@@ -206,7 +212,7 @@ export const buildVisionResultRows = (rows: VisionImportItem[], answer: Partial<
     currency: row.currency,
   })).sort((one, other) => Number(one.success) - Number(other.success))
 
-/** What a row says of itself, by the first that holds. */
+/** The badge of a row: the first status that applies. */
 export function rowBadge(row: VisionImportItem): { text: string; tone?: Tone } {
   if (row.blocked) return { text: '组合已有' }
   if (row.row_state === 'ready')

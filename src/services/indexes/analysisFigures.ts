@@ -4,7 +4,7 @@ import { signClass, type SignClass } from '@/utils/figures'
 import { formatShortDate } from '@/utils/format'
 import { levelText, moneyText, percentText } from './figures'
 
-/** What a user holds of one index, in a few figures. */
+/** The main figures of a user's investment in an index. */
 
 interface Figure {
   label: string

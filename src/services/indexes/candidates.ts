@@ -2,7 +2,7 @@ import type { IndexCandidate } from '@/api/indexes'
 import { shortIndexCode } from '@/services/allocation/contribution'
 import { matching } from './indexList'
 
-/** Which of the user's assets may count for an index, and what to think of before one does. */
+/** Which assets can be assigned to an index, and the questions before doing so. */
 
 export interface AboutIndex {
   code: string
@@ -14,7 +14,7 @@ const isElsewhere = ({ bound_index_code, status }: IndexCandidate, index: AboutI
 const boundName = ({ bound_index_name, bound_index_code }: IndexCandidate) =>
   bound_index_name || shortIndexCode(bound_index_code)
 
-/** Of those that the search finds. */
+/** Only those that match the search. */
 export function candidateGroups(candidates: IndexCandidate[], query: string) {
   const isFound = matching(query)
   const found = candidates.filter(({ asset_name, code }) => isFound(asset_name, code))
@@ -27,7 +27,7 @@ export function candidateGroups(candidates: IndexCandidate[], query: string) {
   }
 }
 
-/** Chosen before the user does anything: what counts now, or for a new index what is known to track it. */
+/** The initial selection: the current assets, or for a new index those known to track it. */
 export const chosenAtFirst = (candidates: IndexCandidate[], isEdit: boolean): string[] =>
   candidates
     .filter(({ status, has_buy }) =>
@@ -35,7 +35,7 @@ export const chosenAtFirst = (candidates: IndexCandidate[], isEdit: boolean): st
     )
     .map(({ asset_id }) => asset_id)
 
-/** Never takes an asset away from another index unasked. */
+/** Excludes assets that are assigned to another index. */
 export const safelySuggested = (suggested: IndexCandidate[], index: AboutIndex) =>
   suggested.filter((candidate) => !isElsewhere(candidate, index)).map(({ asset_id }) => asset_id)
 
@@ -45,7 +45,7 @@ export function candidateTag(candidate: IndexCandidate): string {
   return candidate.possibly_incomplete ? '交易可能不完整' : ''
 }
 
-/** What is asked before an asset is chosen that isn't known to track the index, or counts for another one. */
+/** The question before selecting an asset that isn't known to track the index, or is assigned to another one. */
 export function doubtAbout(
   candidate: IndexCandidate,
   index: AboutIndex,

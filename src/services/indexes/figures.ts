@@ -4,7 +4,7 @@ import { getCurrencySymbol } from '@/utils/currency'
 import { formatSignedPercent, isGiven } from '@/utils/figures'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
 
-/** Levels, changes and amounts as every page of the indexes writes them. */
+/** Formats index levels, changes and amounts. */
 
 type Figure = number | string | null | undefined
 
@@ -15,19 +15,19 @@ const performanceWindows: { key: IndexWindow; label: string }[] = [
   { key: 'year_1', label: '近1年' },
 ]
 
-/** "3,919.89"; a long dash where there is none. */
+/** E.g. "3,919.89"; a long dash if unknown. */
 export function formatIndexNumber(value: Figure): string {
   const number = readFigure(value)
   return number === undefined ? '—' : formatAmount(number)
 }
 
-/** "3,920": beside a chart and among trades the decimals say nothing. */
+/** E.g. "3,920", without decimals, for charts and trades. */
 export function levelText(value: Figure): string {
   const number = readFigure(value)
   return number === undefined ? '--' : formatAmount(round(number, 0), 0)
 }
 
-/** How the index did over each window, with the class that colours it. */
+/** The change of the index in each period, with its CSS class. */
 export const performanceOf = (performance: IndexPerformance | null | undefined) =>
   performanceWindows.map(({ key, label }) => {
     const change = readFigure(performance?.[key])
@@ -39,7 +39,7 @@ export const percentText = (change: Figure) => formatSignedPercent(change) || '-
 
 type WithAmount<Name extends string> = { [Key in Name | `display_${Name}`]?: Figure }
 
-/** "-¥1,200.00": in the user's currency, or in CNY where nobody converted it. */
+/** E.g. "-¥1,200.00", in the user's currency, or in CNY if it couldn't be converted. */
 export function moneyText<Name extends string>(
   record: WithAmount<Name>,
   name: Name,
@@ -55,7 +55,7 @@ export function moneyText<Name extends string>(
   return signed ? text : text.replace('+', '')
 }
 
-/** Whether a name leaves room for the code beside it: a Chinese character takes as much as two letters. */
+/** Whether the code fits beside the name. A Chinese character is as wide as two letters. */
 export function isIndexNameShort(name: string | null | undefined): boolean {
   const isWide = (character: string) => /[\u3000-\u303F\u4E00-\u9FFF\uFF00-\uFFEF]/.test(character)
   return [...(name ?? '')].reduce((width, character) => width + (isWide(character) ? 2 : 1), 0) <= 20

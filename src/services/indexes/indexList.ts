@@ -3,16 +3,16 @@ import { getIndexDisplayName, shortIndexCode } from '@/services/allocation/contr
 import { isGiven } from '@/utils/figures'
 import { levelText } from './figures'
 
-/** Which indexes the user sees, and what can be done about each. */
+/** The list of indexes, and the actions for each. */
 
-/** A list that isn't there has nothing in it. */
+/** Empty if the response contains no list. */
 export const indexesOf = (overview: IndexOverview | undefined): IndexOverviewItem[] =>
   Array.isArray(overview?.indexes) ? overview.indexes : []
 
 export const nameOf = (index: Pick<IndexOverviewItem, 'index_name' | 'index_short_name'>) =>
   getIndexDisplayName(index.index_name, index.index_short_name)
 
-/** What is said where nothing can be analysed, and whether an index may be asked for. */
+/** The text for an empty list, and whether the user can request an index. */
 export function emptyWords(overview: IndexOverview | undefined) {
   if (overview?.empty_reason === 'no_asset') {
     return {
@@ -29,14 +29,14 @@ export function emptyWords(overview: IndexOverview | undefined) {
   }
 }
 
-/** An index as it stands once a change has come through. */
+/** The index after a change of its display settings. */
 export function withPreference(item: IndexOverviewItem, change: IndexPreference): IndexOverviewItem {
   const changed = { ...item, ...change }
   const visible = !changed.is_hidden && (changed.has_position || changed.force_show)
   return { ...changed, visible }
 }
 
-/** What a tap does: hidden ones come back, held ones are hidden, others are put on the main list or taken off it. */
+/** The action for an index: show a hidden one, hide a held one, or add others to the main list or remove them. */
 export function actionFor(item: IndexOverviewItem): { text: string; change: IndexPreference } {
   const { is_hidden, has_position, force_show } = item
   if (is_hidden) {
@@ -54,7 +54,7 @@ interface Row {
   code: string
   name: string
   shortCode: string
-  /** None of an index that isn't held and never was. */
+  /** Undefined for an index that the user never held. */
   item?: IndexOverviewItem
 }
 
@@ -64,7 +64,7 @@ export interface IndexSection {
   rows: Row[]
 }
 
-/** Every index that is known, by whether the user sees it; of those that the search finds. */
+/** All indexes that match the search, grouped by whether they are shown. */
 export function sectionsOf(
   items: IndexOverviewItem[],
   supported: SupportedIndex[],
@@ -113,14 +113,14 @@ export function sectionsOf(
   ]
 }
 
-/** Whether one of several texts has what is searched for. */
+/** Returns a function that tells whether any of several texts contains the search term. */
 export function matching(query: string) {
   const wanted = query.trim().toLowerCase()
   return (...texts: (string | null | undefined)[]) =>
     texts.some((text) => (text ?? '').toLowerCase().includes(wanted))
 }
 
-/** What tells one supported index from another. */
+/** The details that distinguish an index in the search results. */
 export const supportedFacts = ({ code, current_point, as_of_date }: SupportedIndex, isAdded: boolean) =>
   [code, isGiven(current_point) && `最新点位 ${levelText(current_point)}`, as_of_date, isAdded && '已添加']
     .filter(Boolean)

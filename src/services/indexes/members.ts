@@ -1,7 +1,7 @@
 import type { CostExcludedReason, IndexAnalysis, IndexMember, IndexProfitItem } from '@/api/indexes'
 import { readFigure } from '@/api/numbers'
 
-/** What counts for an index, in the order that the user wants. */
+/** The sort orders for the assets of an index. */
 
 export type MemberOrder = 'pnl' | 'market_value'
 export const memberOrders: { value: MemberOrder; label: string }[] = [
@@ -13,11 +13,11 @@ export const readMemberOrder = (stored: unknown): MemberOrder =>
 
 export interface RankedMember {
   member: IndexMember
-  /** None while its cumulative profit is switched off. */
+  /** Undefined if its cumulative profit is switched off. */
   profit?: IndexProfitItem
 }
 
-/** Those whose profit is switched off come last; of equal ones the first stays first. */
+/** Assets without a profit come last. Equal ones keep their order. */
 export function rankedMembers(
   { assets, pnl_summary }: Pick<IndexAnalysis, 'assets' | 'pnl_summary'>,
   order: MemberOrder,
@@ -40,7 +40,7 @@ export function rankedMembers(
   )
 }
 
-/** Sold out is no shortcoming; anything else the user may put right. */
+/** Whether the asset is missing in the average purchase level for a reason that the user can fix. */
 export const lacksCost = ({ cost_included, cost_excluded_reason }: IndexMember) =>
   !cost_included && cost_excluded_reason !== 'cleared'
 
@@ -64,6 +64,6 @@ const reasons: Record<CostExcludedReason | 'other', { text: string; note: string
   other: { text: '它当前未计入成本点位。', note: recomputed },
 }
 
-/** Why a member has no part in the cost point, and whether recording its buys would help. */
+/** Why an asset isn't included in the average purchase level, and whether recording purchases would help. */
 export const exclusionWords = ({ cost_excluded_reason: reason }: IndexMember) =>
   reasons[reason && Object.hasOwn(reasons, reason) ? reason : 'other']

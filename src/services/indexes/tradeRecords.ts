@@ -1,6 +1,6 @@
 import type { IndexMember } from '@/api/indexes'
 
-/** The members whose trades can be looked at alone. Of two that are called alike each says where it lies. */
+/** The filters by asset. If two have the same name, the portfolio is added. */
 export function tradeFilters(assets: IndexMember[]): { value: string; label: string }[] {
   const traded = assets.filter(({ tx_count }) => tx_count > 0)
   const labelOf = ({ asset_name, code }: IndexMember) => asset_name || code || '--'

@@ -12,7 +12,7 @@ import { getLineSmooth, normalizeDateKeys } from '@/services/charts/charts'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { levelText } from './figures'
 
-/** Their colours say what was done, not whether it went well: they are the same in every scheme. */
+/** The colours mean purchase or sale, not gain or loss, so they don't depend on the user's settings. */
 function tradeMarks({ quotes = [], timeline = [] }: Pick<IndexAnalysis, 'quotes' | 'timeline'>) {
   const places = new Map(quotes.map(({ date }, place) => [date, place]))
   return timeline.flatMap(({ date, point_date, point, direction }) => {
@@ -27,7 +27,7 @@ function tradeMarks({ quotes = [], timeline = [] }: Pick<IndexAnalysis, 'quotes'
 
 type Analysed = Pick<IndexAnalysis, 'index_name' | 'quotes' | 'timeline' | 'has_position' | 'cost_point'>
 
-/** The levels of an index, with what they have cost the user and the days on which it was traded. */
+/** The chart of an index, with the user's average purchase level and trades. */
 export function indexTrendChart(
   { index_name, quotes = [], timeline = [], has_position, cost_point }: Analysed,
   shows: { cost: boolean; trades: boolean; isDark?: boolean },

@@ -12,11 +12,11 @@ import { invalidateQueries } from '@/utils/queryCache'
 import { bearer, openServedFile } from '@/utils/servedFile'
 import { messageOf } from '@/utils/toast'
 
-/** The files of a policy: chosen, sent, and opened again. */
+/** Choosing, uploading and opening the attachments of a policy. */
 
 export const attachmentHint = '支持 PDF 与图片，单个 ≤20MB，最多 10 个'
 
-/** A file that may be attached; nothing when the user chose none. What is wrong with it is thrown in words. */
+/** Lets the user choose a file; undefined if cancelled. Throws with a message for the user if it is unsuitable. */
 export async function chooseAttachmentFile(): Promise<PickedFile | undefined> {
   const { extensions, size } = attachmentLimits
   const picked = await phoneHost()
@@ -40,7 +40,7 @@ function isUserCancelError(failure: unknown): boolean {
   return /cancel/i.test(errMsg ?? message ?? String(failure))
 }
 
-/** The last part of a path or address, readable again. */
+/** The decoded file name of a path or URL. */
 function getFileNameFromUrl(path: string): string {
   const name = path.split('?')[0]!.replace(/^.*(\/|%2F)/i, '')
   try {
@@ -55,7 +55,7 @@ const uploadPath = '/insurance/policies/:id/attachments'
 const filesOf = (id: string) =>
   call(getPolicyAttachments, { id }, { errorDisplay: 'silent' }).catch(() => undefined)
 
-/** Sends one file. Rejects with the reason in words. */
+/** Uploads a file. Rejects with a message for the user. */
 export async function uploadPolicyAttachment(
   id: string,
   filePath: string,
@@ -72,17 +72,17 @@ export async function uploadPolicyAttachment(
       onProgress,
     })
     if (statusCode >= 200 && statusCode < 300) return storedIn(data)
-    // Somebody on the way gave up waiting, or the service fell: the file may be stored.
+    // After a server error, the file may have been stored.
     if (statusCode >= 500) throw { errMsg: `uploadFile:fail ${statusCode}` } satisfies HttpFailure
     throw new Error(typeof data === 'string' ? '上传失败' : messageOf(data) || '上传失败')
   } catch (failure) {
     if (failure instanceof Error) throw failure
-    // Only its answer may have been lost.
+    // Check whether the file was stored and only the response was lost.
     const arrived = before && (await filesOf(id))?.find((file) => before.every((one) => one.id !== file.id))
     if (arrived) return arrived
     throw new Error('上传失败，请检查网络后重试', { cause: failure })
   } finally {
-    // Also without an answer it may be there.
+    // Refetch in any case, as the file may have been stored without a response.
     invalidateQueries(uploadPath)
   }
 }
@@ -98,7 +98,7 @@ export interface QueuedFile {
   name: string
 }
 
-/** Sends the files that were chosen before their policy was stored, one after the other; hands back what failed. */
+/** Uploads the files that were chosen before the policy was saved, one at a time. Returns those that failed. */
 export async function uploadPendingAttachments<File extends QueuedFile>(
   id: string,
   queue: File[],
@@ -115,7 +115,7 @@ export async function uploadPendingAttachments<File extends QueuedFile>(
   return failed
 }
 
-/** Rejects with the reason in words. */
+/** Rejects with a message for the user. */
 export const openAttachment = ({ id, file_name }: PolicyAttachment): Promise<void> =>
   openServedFile({
     path: `/insurance/attachments/${encodeURIComponent(id)}/file`,
@@ -132,7 +132,7 @@ export function fileSizeText(size: number | null | undefined): string {
   return size < megabyte ? `${(size / kilobyte).toFixed(1)} KB` : `${(size / megabyte).toFixed(1)} MB`
 }
 
-/** For statistics. */
+/** For telemetry. */
 export function getFileSizeBucket(size: unknown): 'lt_1m' | '1m_5m' | 'gte_5m' {
   const bytes = Number(size) || 0
   if (bytes < megabyte) return 'lt_1m'

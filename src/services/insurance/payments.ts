@@ -10,7 +10,7 @@ import {
 } from '@/api/insurance'
 import { numberOrZero } from '@/utils/numberInput'
 
-/** A payment as it is typed: a new one, or one of several past premiums. */
+/** The form for a payment: a new one, or one of several past premiums. */
 export interface CashFlowForm {
   date: string
   amount: string
@@ -54,7 +54,7 @@ export interface PastPremium {
   amount: string
 }
 
-/** The premium of one period as it is typed; empty without one. */
+/** The premium per payment, for the form; empty if unknown. */
 function formatPremiumAmount({ premium_amount }: Partial<PolicyPayload>): string {
   const premium = Number(premium_amount)
   return Number.isFinite(premium) && premium > 0 ? premium.toFixed(2) : ''
@@ -65,7 +65,7 @@ export const newCashFlowRow = (policy: Partial<PolicyPayload>): PastPremium => (
   amount: formatPremiumAmount(policy),
 })
 
-/** One more row, a period before the last one. */
+/** Adds a row, dated one period before the last one. */
 export function appendBackfillRow(
   rows: PastPremium[],
   policy: Partial<PolicyPayload>,
@@ -88,14 +88,17 @@ export const areComplete = (rows: PastPremium[]): boolean =>
 export const sumOfRows = (rows: PastPremium[]): number =>
   rows.reduce((sum, { amount }) => sum + amountOf(amount), 0)
 
-/** The first date that an earlier row has, too. */
+/** The first date that occurs twice. */
 export const repeatedDate = (rows: PastPremium[]): string | undefined =>
   rows.find(({ flow_date }, place) => rows.findIndex((row) => row.flow_date === flow_date) < place)?.flow_date
 
 export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction' | 'flow_type'>) =>
   direction === 'out' && flow_type === 'premium'
 
-/** The premiums on record on these days, and within half a period of those that pay none that is still due. */
+/**
+ * The recorded premiums that may be the same as those on `days`: on the same day, or within half a period if they
+ * don't pay a premium that is still due.
+ */
 export function paidNear(
   days: string[],
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
@@ -112,7 +115,7 @@ export function paidNear(
 export const toPremiums = (rows: PastPremium[]): PastPremium[] =>
   rows.map(({ flow_date, amount }) => ({ flow_date, amount: amountOf(amount).toFixed(2) }))
 
-/** What to say when the first premium on record takes the place of the periods that were typed. */
+/** The notice when the first recorded premium replaces the typed number of paid periods. */
 export function periodsNotice(
   before: InsurancePolicy,
   after: InsurancePolicy | undefined,

@@ -13,15 +13,15 @@ import {
 } from '@/api/insurance'
 import { formatAmount, formatMoney } from '@/utils/format'
 
-/** What policies are called and what their figures say. Amounts and names are masked by who shows them. */
+/** The texts for policies. Components mask names and amounts. */
 
 interface PremiumWords {
-  /** Where one is chosen. */
+  /** In a list of options. */
   choice: string
-  /** In a plan. */
+  /** In a description of the plan. */
   plan: string
   label: string
-  /** Behind the amount of one period. */
+  /** After the amount of one payment. */
   suffix: string
 }
 
@@ -46,7 +46,7 @@ export const coverageTerms: Record<CoverageTermType, string> = {
   to_age: '至某年龄',
 }
 
-/** With the direction in which such money usually flows. */
+/** The types of payments, with their usual direction. */
 export const cashFlowTypes: Record<CashFlowType, { label: string; direction: CashFlowDirection }> = {
   premium: { label: '保费', direction: 'out' },
   annuity: { label: '年金', direction: 'in' },
@@ -64,14 +64,14 @@ export function subjectNames(names: string[]): string {
   return names.length > 2 ? `${names[0]}等 ${names.length} 人` : names.join('、')
 }
 
-/** Short covers that are bought anew each year; some run on for a few weeks. */
+/** Whether the policy covers about one year, as those that are renewed annually do. */
 export function isOneYearTerm(policy: Partial<PolicyPayload>): boolean {
   const { coverage_term_type, effective_date, coverage_end_date } = policy
   const days = daysBetween(effective_date ?? '', coverage_end_date ?? '')
   return coverage_term_type === 'fixed' && days >= 0 && days <= 438
 }
 
-/** For how long one is covered; empty when nobody entered it. */
+/** The period of cover; empty if unknown. */
 export function coverageText(policy: Partial<PolicyPayload>): string {
   const { effective_date: start, coverage_end_date: end, coverage_end_age: age } = policy
   if (policy.coverage_term_type === 'lifetime') return start ? `${start} 起 · 保终身` : '保终身'
@@ -82,7 +82,7 @@ export function coverageText(policy: Partial<PolicyPayload>): string {
 
 const dotted = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
 
-/** The same on the policy's own page, which has room for both ends. */
+/** The same for the policy's own page, with start and end. */
 export function coveragePeriod(policy: Partial<PolicyPayload>): string {
   const start = dotted(policy.effective_date)
   const end = dotted(policy.coverage_end_date)
@@ -93,13 +93,13 @@ export function coveragePeriod(policy: Partial<PolicyPayload>): string {
   return start ? `${start} 起` : '未填'
 }
 
-/** In a list: the amount of one period with how often it is paid. */
+/** The premium per payment with its frequency, for lists. */
 export function premiumText({ premium_amount, premium_frequency, currency }: Partial<PolicyPayload>): string {
   if (premium_amount === null || premium_amount === undefined) return '—'
   return formatMoney(premium_amount, currency) + (premiumWords[premium_frequency!]?.suffix ?? '')
 }
 
-/** How many premiums there are in all; nothing where nobody knows. */
+/** The total number of premiums; 0 if unknown. */
 export const periodTotal = ({ total_periods, payment_years }: InsurancePolicy): number =>
   total_periods ?? payment_years ?? 0
 
@@ -121,7 +121,7 @@ export const isSurrendered = ({ status }: Pick<InsurancePolicy, 'status'>) => st
 const nearDays = 30
 const isNear = (days: Known<number>): days is number => typeof days === 'number' && days <= nearDays
 
-/** What waits at the foot of a policy's card: how it stands, a day, and what is urgent about it. */
+/** The status at the bottom of a policy's card: a text, a date, and a warning. */
 interface PolicyOutlook {
   text?: string
   date?: string
@@ -148,7 +148,7 @@ export function dueText({ due_kind, days_left }: PolicyDueItem): string {
 
 const prefixes: Record<string, string> = { CNY: '¥', USD: 'USD ', HKD: 'HK$' }
 
-/** On the policy's own page. */
+/** The currency symbol on the policy's own page. */
 export const policySymbol = (currency: Known<string>): string => prefixes[currency || 'CNY'] ?? `${currency} `
 
 export const policyMoney = (amount: unknown, currency: Known<string>): string =>
@@ -173,7 +173,7 @@ export function statusTags(policy: InsurancePolicy): PolicyTag[] {
   return tags
 }
 
-/** In whole percent; the bar is full however many more were paid. */
+/** A whole percentage, at most 100. */
 export function paidPercent(policy: InsurancePolicy): number {
   const total = periodTotal(policy)
   return total ? Math.round((Math.min(policy.paid_periods ?? 0, total) / total) * 100) : 0
@@ -206,7 +206,7 @@ export function valuationCaption(date: Known<string>, today: string): string {
   return days > 0 ? `${caption} · 距今 ${days} 天` : `${caption} · 今天`
 }
 
-/** Why a cash value counts in total assets, or doesn't. */
+/** Why the cash value is or isn't included in total assets. */
 export function countingText(policy: InsurancePolicy): string {
   if (isSurrendered(policy)) return '已退保，不再计入总资产'
   if (policy.is_expired) return '保障已结束，不再计入总资产'
@@ -214,7 +214,7 @@ export function countingText(policy: InsurancePolicy): string {
   return policy.counts_in_total ? '这笔现金价值已计入总资产' : '开启后，这笔现金价值会计入总资产'
 }
 
-/** How much of a policy is known beyond what must be, for statistics. */
+/** The number of optional fields that are filled in, for telemetry. */
 export function countPolicyFilledFields(policy: Partial<PolicyPayload & InsurancePolicy>): number {
   const { policy_type, insurer, policy_no, debit_card, face_amount, description } = policy
   const texts = [policy_type, insurer, policy_no, debit_card, face_amount, description]
@@ -222,17 +222,17 @@ export function countPolicyFilledFields(policy: Partial<PolicyPayload & Insuranc
   return texts.filter((value) => String(value ?? '').trim()).length + (insured ? 1 : 0)
 }
 
-/** Whether a stored policy is what was sent. */
+/** Whether a stored policy is the one that was sent. */
 export const isSamePolicy = (draft: Partial<PolicyPayload>, policy: InsurancePolicy): boolean =>
   (['name', 'policy_no', 'insurer', 'effective_date', 'premium_amount'] as const).every(
     (field) => (draft[field] ?? null) === (policy[field] ?? null),
   )
 
-/** Whether a policy that was read may be a stored one, whatever its user has put right since. */
+/** Whether a policy read from a picture may be a stored one that the user has edited since. */
 export const isKnownPolicy = (draft: Partial<PolicyPayload>, policy: InsurancePolicy): boolean =>
   draft.policy_no && policy.policy_no ? draft.policy_no === policy.policy_no : draft.name === policy.name
 
-/** Numbers by which a policy or an account can be got at stay with the service. */
+/** Removes policy and card numbers, which must not be stored on the device. */
 export const withoutNumbers = (list: PolicyList): PolicyList => ({
   ...list,
   groups: list.groups.map((group) => ({

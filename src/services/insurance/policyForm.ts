@@ -12,7 +12,7 @@ import {
 import { readNumber } from '@/utils/numberInput'
 import { premiumWords } from './policies'
 
-/** A policy as it is typed. */
+/** The form for a policy; numbers are texts as typed. */
 export interface PolicyForm {
   category: PolicyCategory
   name: string
@@ -92,7 +92,7 @@ export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
   counts_in_total: policy.counts_in_total === true,
 })
 
-/** Pure cover has no cash value, whatever was typed before. */
+/** A policy of this category has no cash value, so typed ones are cleared. */
 export const withCategory = (form: PolicyForm, category: PolicyCategory): PolicyForm => ({
   ...form,
   category,
@@ -106,7 +106,7 @@ export const withTerm = (form: PolicyForm, term: CoverageTermType | ''): PolicyF
   ...(term !== 'to_age' && { coverage_end_age: '' }),
 })
 
-/** A single premium is one period, and paid with the contract unless the payments on record say otherwise. */
+/** Also sets the payment years. A single premium counts as paid, unless payments are recorded. */
 export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isLocked: boolean): PolicyForm {
   const next = { ...form, premium_frequency: frequency }
   if (frequency === form.premium_frequency) return form
@@ -118,12 +118,12 @@ export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isL
   return wasSingle ? { ...next, payment_years: '' } : next
 }
 
-/** Nothing typed is 0; what is no number is none. */
+/** An empty text is 0, an invalid one NaN. */
 const figureOf = (text: string) => (text.trim() ? (readNumber(text) ?? NaN) : 0)
 const isWithin = (number: number, least: number, most = Infinity) => number >= least && number <= most
 const isFraction = (number: number) => number % 1 !== 0
 
-/** How many premiums that makes in all. */
+/** Describes the payment plan with the total number of premiums. */
 export function planText({ premium_frequency: frequency, payment_years }: PolicyForm): string {
   if (frequency === 'single') return '趸交只需 1 期'
   const years = figureOf(payment_years)
@@ -138,7 +138,7 @@ interface PolicyProblem {
   text: string
 }
 
-/** The first thing to put right. Locked periods follow from the payments on record. */
+/** The first error in the form. If `isLocked`, the paid periods are calculated from recorded payments. */
 export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyProblem | undefined {
   const years = figureOf(form.payment_years)
   const paid = figureOf(form.paid_periods)
@@ -162,7 +162,7 @@ export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyPr
   return failed && { field: failed[0], text: failed[2] }
 }
 
-/** What differs from the form as it was filled: all else may have changed elsewhere meanwhile. */
+/** Only the fields that the user changed, as another device may have changed others. */
 export function policyChanges(
   filled: PolicyForm,
   form: PolicyForm,

@@ -11,17 +11,17 @@ import { readNumber } from '@/utils/numberInput'
 import { randomId } from '@/utils/randomId'
 import { coverageText, policyTypeLabel, premiumText, premiumWords } from './policies'
 
-/** A policy that was found in pictures, until it is imported. */
+/** A policy read from pictures, before it is imported. */
 export interface RecognizedPolicy {
-  /** As it would be imported. */
+  /** The data to import. */
   draft: PolicyDraft
-  /** As they are printed. */
+  /** The names of the insured persons. */
   insured: string[]
   insuredType: SubjectType
   /** Why it couldn't be read. */
   error: string | null
   skipped: boolean
-  /** The user put it right. */
+  /** The user has corrected it. */
   manual: boolean
 }
 
@@ -29,7 +29,7 @@ export type PolicyDraft = Partial<PolicyPayload> & Pick<PolicyPayload, 'name' | 
 
 export const unnamed = '未命名保单'
 
-/** Only what was read, and what every policy has. */
+/** Keeps only fields that were read, and adds the required ones. */
 export function normalizePolicyDraft(draft: unknown): PolicyDraft {
   const { name, category, subject_ids, ...rest } = Object(draft) as Partial<PolicyPayload>
   const isRead = ([, value]: [string, unknown]) => value !== '' && value !== null && value !== undefined
@@ -42,7 +42,7 @@ export function normalizePolicyDraft(draft: unknown): PolicyDraft {
   }
 }
 
-/** What is shown is what is imported: a sum insured that was read apart belongs to the policy. */
+/** Also copies the sum insured into the draft, if it was read separately. */
 export const recognizedPolicy = (item: PolicyRecognitionItem): RecognizedPolicy => ({
   draft: normalizePolicyDraft({ ...item.draft, face_amount: item.draft?.face_amount ?? item.face_amount }),
   insured: [...new Set((item.insured_names ?? []).map((name) => name.trim()).filter(Boolean))],
@@ -58,9 +58,9 @@ export const willBeImported = (policy: RecognizedPolicy) => isImportable(policy)
 interface RecognizedLine {
   key: string
   label: string
-  /** Empty when it wasn't read. */
+  /** Empty if it wasn't read. */
   text: string
-  /** An amount, which may be hidden. */
+  /** An amount, masked if the user hides amounts. */
   isMoney?: boolean
 }
 
@@ -89,7 +89,7 @@ export function recognizedLines({ draft, insured }: RecognizedPolicy): Recognize
   ]
 }
 
-/** Follows how often the premium is paid: an amount a month is none a year. */
+/** The label depends on the frequency: a monthly premium isn't an annual one. */
 export const premiumLabel = ({ premium_frequency }: Partial<PolicyPayload>) =>
   premiumWords[premium_frequency ?? 'yearly']?.label ?? '每期保费'
 
@@ -97,7 +97,7 @@ const needed = ['subjects', 'premium', 'coverage']
 export const needsCompletion = (policy: RecognizedPolicy): boolean =>
   Boolean(policy.error) || recognizedLines(policy).some(({ key, text }) => !text && needed.includes(key))
 
-/** Reading misses some signs of a name in traditional characters without a trace: what is left may read like a whole one. */
+/** Text recognition skips some traditional characters, so a name that contains others may be incomplete. */
 const traditional = /[險額計劃終醫療傳儲壽償億歲貴豐業國際資產優選萬愛無憂護環創進總備與團體學對適單產繳費]/
 export const isNameDoubtful = ({ draft, manual }: RecognizedPolicy) => !manual && traditional.test(draft.name)
 
@@ -115,7 +115,7 @@ export function recognizedStatus(policy: RecognizedPolicy): RecognizedStatus {
     : { tag: '可导入', tone: 'success', tick: '将导入' }
 }
 
-/** What the page says of all that was found. */
+/** The texts about all policies found. */
 export function recognitionSummary(found: RecognizedPolicy[]) {
   const total = found.length
   const count = (matches: (policy: RecognizedPolicy) => boolean) => found.filter(matches).length
@@ -152,7 +152,7 @@ export function recognitionSummary(found: RecognizedPolicy[]) {
   }
 }
 
-/** The policies as they go into the books. Who is insured already is found again; who isn't is added, each once. */
+/** The policies to import. Insured persons are matched by name; new ones are created, each once. */
 export async function draftsToImport(found: RecognizedPolicy[]): Promise<PolicyDraft[]> {
   const keyOf = (type: SubjectType, name: string) => `${type} ${name}`
   const known = new Map(
@@ -168,7 +168,7 @@ export async function draftsToImport(found: RecognizedPolicy[]): Promise<PolicyD
       const key = keyOf(subject_type, name)
       try {
         const body = { name, subject_type }
-        // With a key a lost answer is asked for again.
+        // The idempotency key makes it safe to retry.
         const id = known.get(key) ?? (await call(createInsuranceSubject, { body }, { key: randomId() })).id
         known.set(key, id)
         ids.push(id)

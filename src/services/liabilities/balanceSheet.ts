@@ -3,11 +3,11 @@ import { readFigure } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount } from '@/utils/format'
 
-/** An amount with its sign before the symbol. */
+/** A formatted amount with its sign. */
 export interface ShownAmount {
   text: string
   isNegative: boolean
-  /** Without its sign: what a bar draws. */
+  /** The absolute amount, for the length of a bar. */
   size: number
 }
 
@@ -52,7 +52,7 @@ export function structureRows(sheet: BalanceSheet) {
 
 const rowsShown = 10
 
-/** Ten days spread over the whole range, newest first. */
+/** Selects ten days from the whole period, newest first. */
 export function spreadPoints(points: NetWorthPoint[]): NetWorthPoint[] {
   if (points.length <= rowsShown) return points.toReversed()
   const step = (points.length - 1) / (rowsShown - 1)

@@ -6,15 +6,15 @@ interface DebtKind {
   value: LiabilityType
   label: string
   shortLabel: string
-  /** Of its badge in the list. */
+  /** The colour of its badge in the list. */
   color: string
-  /** Where it stands alone: on its own page, and among others in the balance sheet. */
+  /** For its own page and the balance sheet. */
   icon: string
   tint: string
   disc: string
 }
 
-/** What the kinds of debt are called and look like, in the order in which they are offered. */
+/** The types of debts with their names and icons, in display order. */
 export const liabilityTypes: DebtKind[] = [
   {
     value: 'mortgage',
@@ -84,7 +84,7 @@ export function reminderText(advanceDays: number | null | undefined): string {
 
 const figure = (value: unknown) => readFigure(value) ?? 0
 
-/** The part of the principal that is paid back, in percent with one decimal. */
+/** The repaid part of the principal, in percent with one decimal. */
 export function repaidPercent({ principal, outstanding_amount }: Liability): string {
   const borrowed = figure(principal)
   const repaid = Math.max(0, borrowed - figure(outstanding_amount))
@@ -94,12 +94,12 @@ export function repaidPercent({ principal, outstanding_amount }: Liability): str
 export interface DebtTotals {
   currency: string
   total: number
-  /** In CNY, for shares. */
+  /** In CNY, for percentages. */
   cny: number
   repaidPercent: string
 }
 
-/** All open debts together, each at the rate by which it was converted. */
+/** The total of all open debts, each converted at its own rate. */
 export function debtTotals(liabilities: Liability[]): DebtTotals {
   const open = liabilities.filter(({ status }) => status === 'active')
   const cny = sum(open.map(({ cny_amount }) => figure(cny_amount)))
@@ -109,7 +109,7 @@ export function debtTotals(liabilities: Liability[]): DebtTotals {
     const owed = figure(outstanding_amount)
     if (owed > 0) rates.set(original_currency, figure(cny_amount) / owed)
   }
-  // A foreign debt that is paid back but not settled has no rate of its own.
+  // A foreign debt without an outstanding amount has no exchange rate.
   const known = open.filter(({ original_currency }) => rates.has(original_currency))
   const inCny = (amount: unknown, { original_currency }: Liability) =>
     figure(amount) * rates.get(original_currency)!
@@ -127,7 +127,7 @@ export function shareOfDebts({ cny_amount }: Liability, { cny }: DebtTotals): st
   return cny > 0 ? ((figure(cny_amount) / cny) * 100).toFixed(1) : ''
 }
 
-/** What is owed in the user's currency, where that says more than the debt's own. */
+/** The outstanding amount in the user's currency, if that is another one. */
 export function convertedDebt(liability: Liability): { amount: number; currency: string } | undefined {
   const { original_currency: own, display_currency: display = 'CNY' } = liability
   if (display === own) return undefined
@@ -143,7 +143,7 @@ export interface LastRepayment {
   assetId?: string
 }
 
-/** The last repayment of a list; of several on one day the one that was recorded last. */
+/** The latest repayment; of several on one day, the one recorded last. */
 export function pickLastRepayment(movements: LiabilityTransaction[]): LastRepayment | undefined {
   const keyOf = ({ txn_date, create_time }: LiabilityTransaction) => `${txn_date ?? ''} ${create_time ?? ''}`
   const last = movements
@@ -163,7 +163,7 @@ export function pickLastRepayment(movements: LiabilityTransaction[]): LastRepaym
   )
 }
 
-/** The latest day on which a repayment was due and isn't there yet; today when there is none. */
+/** The latest due date without a repayment; today if there is none. */
 export function dueRepaymentDate(
   { repayment_day }: Pick<Liability, 'repayment_day'>,
   last: LastRepayment | undefined,
@@ -173,11 +173,11 @@ export function dueRepaymentDate(
   if (!day) return today
   const thisMonth = shiftMonths(today, 0, day)
   const due = thisMonth <= today ? thisMonth : shiftMonths(today, -1, day)
-  // Who pays a few days early has paid, too.
+  // A repayment some days early counts for that month.
   return last && last.date.slice(0, 7) >= due.slice(0, 7) ? today : due
 }
 
-/** How a movement stands in the list: its sign comes from its kind. */
+/** How a movement is displayed. Its sign depends on its type. */
 export const movementLooks: Record<
   string,
   { label: string; icon: string; sign: (amount: number) => string }

@@ -8,7 +8,7 @@ import type {
 } from '@/api/liabilities'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
-/** What stands in the way of saving, and in which field. */
+/** The reason why the form can't be saved, and the field. */
 export interface Problem<Field extends string = string> {
   field: Field
   text: string
@@ -137,7 +137,7 @@ export function liabilityProblem(
   return owed > principal ? { field: 'owed', text: '剩余应还本金不能大于贷款本金' } : undefined
 }
 
-/** What was cleared is sent as such, or it would stay stored. */
+/** Also sends cleared fields, as missing ones stay unchanged. */
 export function toChanges(form: LiabilityForm): LiabilityPayload {
   const rate = readNumber(form.rate)
   return {

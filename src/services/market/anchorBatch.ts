@@ -3,7 +3,7 @@ import { readFigure } from '@/api/numbers'
 import { numberOrZero } from '@/utils/numberInput'
 import { getPriceAnchorNotifyDefault, type AnchorDirection } from './priceAnchors'
 
-/** What the user changed of the prices, by holding and direction; every other one stands as it is stored. */
+/** The typed target prices, by holding and direction. Others are unchanged. */
 export type TypedPrices = Record<string, string | undefined>
 
 export const anchorDirections = ['buy', 'sell'] as const
@@ -19,13 +19,13 @@ export function priceText(asset: EditableAnchorAsset, direction: AnchorDirection
   return typed[placeOf(asset, direction)] ?? (stored === undefined ? '' : String(stored))
 }
 
-/** Those with a price come first. */
+/** Assets with a price come first. */
 export const inOrder = (assets: EditableAnchorAsset[]) => {
   const isPriced = (asset: EditableAnchorAsset) => readFigure(asset.current_price) !== undefined
   return [...assets.filter(isPriced), ...assets.filter((asset) => !isPriced(asset))]
 }
 
-/** Whether the anchors of a direction remind: one of them does, or a first one would. */
+/** Whether notifications are on for a direction: for any of its target prices, or by default if there are none. */
 export function remind(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
   const stored = assets.flatMap((asset) => storedAnchor(asset, direction) ?? [])
   return stored.length ? stored.some(isLoud) : getPriceAnchorNotifyDefault()
@@ -38,8 +38,8 @@ interface WrongPrice {
 }
 
 /**
- * What is to be stored, or the first entry that is no price. An anchor that nobody touched is left alone; a switch of
- * its direction that was flipped touches all of them.
+ * The changes to save, or the first invalid price. Only changed target prices are included; a changed notification
+ * setting applies to all of its direction.
  */
 export function anchorChanges(
   assets: EditableAnchorAsset[],

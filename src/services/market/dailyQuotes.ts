@@ -2,17 +2,17 @@ import type { DailyQuoteHolding, DailyQuotes } from '@/api/market'
 import { shareOf } from '@/api/numbers'
 import { formatShare, getTodayString, toRoundedString } from '@/utils/format'
 
-/** How today's quotes of the user's holdings are grouped and ordered. Rows that compare equal keep the given order. */
+/** Groups and sorts today's quotes. Equal rows keep their order. */
 
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
 
 const amountOf = ({ amount }: { amount?: number }) => (isFiniteNumber(amount) ? amount : 0)
 const totalOf = (holdings: DailyQuoteHolding[]) => holdings.reduce((sum, one) => sum + amountOf(one), 0)
 
-/** In percent of the whole; null without one. */
+/** A percentage; null if the total is 0. */
 const partOf = (part: number, whole: number) => (whole > 0 ? shareOf(part, whole) : null)
 
-/** What can be seen of a holding's change today, in percent: a fund moves with the index that it tracks. */
+/** A holding's change today, in percent. For a fund, that of the index it tracks. */
 function getQuoteChangeValue(holding: DailyQuoteHolding): number | null {
   const { is_exchange_traded, change_pct, index_code, index_change_pct } = holding
   const change = is_exchange_traded ? change_pct : index_code ? index_change_pct : null
@@ -50,12 +50,12 @@ export interface IndexGroup {
   change: number
   date: string
   amount: number
-  /** Of all holdings on the page, in percent. */
+  /** A percentage of all holdings on the page. */
   share: number | null
   items: { holding: DailyQuoteHolding; share: number }[]
 }
 
-/** Level, change and date of a group are those of its newest row. */
+/** The level, change and date of a group are those of its latest row. */
 function indexGroups(holdings: DailyQuoteHolding[], total: number, mode: QuoteSortMode): IndexGroup[] {
   const groups = new Map<string, DailyQuoteHolding[]>()
   for (const holding of holdings) {
@@ -108,12 +108,12 @@ const marketGroups: Record<string, LiveGroupKey> = { hk: 'stock_hk', us: 'stock_
 export const getLiveGroupKey = ({ type, market }: Partial<DailyQuoteHolding>): LiveGroupKey =>
   ownGroups[(type ?? '').toLowerCase()] ?? marketGroups[(market ?? '').toLowerCase()] ?? 'stock_a'
 
-/** Everything that the page shows of the holdings: each of them stands in one place. */
+/** Everything that the page shows. Each holding appears once. */
 export function arrangeQuotes(holdings: DailyQuoteHolding[], total: number, mode: QuoteSortMode) {
   const changes = new Map(holdings.map((holding) => [holding, getQuoteChangeValue(holding)]))
   const live = holdings.filter((one) => one.is_exchange_traded && changes.get(one) !== null)
   const bucket = (label: string, tone: 'up' | 'down' | 'unknown', isIn: (change: number) => boolean) => {
-    // Without a move there is no direction to tell.
+    // Without a change, there is no direction.
     const found = holdings.filter((one) => isIn(changes.get(one) ?? 0))
     const amount = totalOf(found)
     return { label, tone, count: found.length, amount, share: partOf(amount, total) }
@@ -143,7 +143,7 @@ export function arrangeQuotes(holdings: DailyQuoteHolding[], total: number, mode
   }
 }
 
-/** The portfolio that holds it, or how many do. */
+/** The name of the portfolio, or the number of portfolios. */
 export function formatPortfolioLabel(
   { portfolio_names, portfolio_count = 1 }: Pick<DailyQuoteHolding, 'portfolio_names' | 'portfolio_count'>,
   maskName: (name: string) => string,
@@ -153,13 +153,13 @@ export function formatPortfolioLabel(
   return `${names.length || Math.max(1, portfolio_count)} 个组合`
 }
 
-/** "0.0%" would say that there is nothing. */
+/** Small percentages are shown as "<0.1%" instead of "0.0%". */
 export function shareText(share: number | null): string {
   if (!isFiniteNumber(share)) return '—'
   return share > 0 && share < 0.1 ? '<0.1%' : `${formatShare(share)}%`
 }
 
-/** With as many decimals as is usual, and more where the price has them. */
+/** Adds decimals if the price has more than usual. */
 export function quotedPrice(price: number, decimals: number): string {
   const exact = toRoundedString(price, 4)
   return (exact.split('.')[1] ?? '').length > decimals ? exact : price.toFixed(decimals)
@@ -168,7 +168,7 @@ export function quotedPrice(price: number, decimals: number): string {
 const whileTrading = 10 * 60_000
 const afterwards = 24 * 60 * 60_000
 
-/** Once trading is over, quotes last for the day that they are of; until then for minutes. */
+/** Whether saved quotes may still be shown: after the close for the rest of the day, otherwise for some minutes. */
 export function areQuotesGood({ market_status: status, ref_date }: DailyQuotes, keptAt: number): boolean {
   const age = Date.now() - keptAt
   const isOver = status === 'post_market' || status === 'disclosed'

@@ -2,7 +2,7 @@ import { marketStatusTexts, type DailyQuoteHolding, type DailyQuotes, type Marke
 import { formatShortDate } from '@/utils/format'
 import { isFiniteNumber } from './dailyQuotes'
 
-/** Today's quotes as operators see them: with gains, and with what is estimated ahead of the published figures. */
+/** Today's quotes for operators, with gains and with estimates before the official figures are published. */
 
 export type QuoteOrder = 'desc' | 'asc'
 
@@ -18,7 +18,7 @@ export const isValued = ({ kind }: DailyQuoteHolding) => kind !== 'none'
 const quoteDirection = ({ change_pct, direction = 0 }: DailyQuoteHolding) =>
   Math.sign(change_pct ?? direction)
 
-/** Rises, what stands still, falls, or the other way round; what has no figure closes its block in both orders. */
+/** Sorts by gains, unchanged and losses, or the reverse. Within each, rows without a figure come last. */
 export function compareQuoteChange(one: DailyQuoteHolding, other: DailyQuoteHolding, order: QuoteOrder) {
   const sign = order === 'asc' ? -1 : 1
   const turns = quoteDirection(other) - quoteDirection(one)
@@ -51,13 +51,13 @@ export interface QuoteGroup {
   title: string
   rows: DailyQuoteHolding[]
   count: string
-  /** Today's gain of all rows, in the display currency; null where none is known or wanted. */
+  /** Today's total gain of the rows, in the display currency; null if unknown or not wanted. */
   sum: number | null
   foldable: boolean
   folded: boolean
-  /** What stands in place of folded rows. */
+  /** The text in place of collapsed rows. */
   unfold: string
-  /** Some rows have a figure and some don't. */
+  /** Some rows have a figure and others don't, so a filter makes sense. */
   offersFilter: boolean
 }
 
@@ -68,7 +68,7 @@ function sumOf(rows: DailyQuoteHolding[]): number | null {
 
 const amountOf = (rows: DailyQuoteHolding[]) => rows.reduce((sum, { amount }) => sum + (amount || 0), 0)
 
-/** The rows in one of three views. Rows that compare equal keep the given order. */
+/** The rows of a view. Equal rows keep their order. */
 export function groupQuotes(
   holdings: DailyQuoteHolding[],
   { view, order, onlyValued }: { view: QuoteView; order: QuoteOrder; onlyValued: boolean },
@@ -127,7 +127,7 @@ export function groupQuotes(
     )
 }
 
-/** How much of all holdings the gain tells of. */
+/** Describes which part of the holdings the gain includes. */
 export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes['summary'] = {}): string {
   const isOfOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
     isFiniteNumber(gain) && gain_display === null
@@ -143,7 +143,7 @@ export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes
   return `${text} · 金额占 ${part.toFixed(1).replace('.0', '')}%`
 }
 
-/** Before a day begins, the figures are still those of the last one. */
+/** Before the market opens, the figures are those of the last trading day. */
 export function gainLabel({ market_status: status, ref_date }: DailyQuotes, hasEstimate: boolean): string {
   const isOfLastDay = status === 'pre_market' || status === 'closed'
   const label = isOfLastDay ? `${formatShortDate(ref_date)} 盈亏`.trim() : '今日盈亏'
@@ -152,7 +152,7 @@ export function gainLabel({ market_status: status, ref_date }: DailyQuotes, hasE
 
 const sessionText = ({ label, text }: MarketSession) => `${label} ${text}`
 
-/** How the day stands, beside the gain; several markets have a line of their own. */
+/** The status of the trading day, beside the gain. If there are several markets, they have a line of their own. */
 export function statusText(quotes: DailyQuotes): string {
   const { market_sessions: sessions = [], market_status: status, data_time = '', holdings = [] } = quotes
   const [only] = sessions
@@ -168,7 +168,7 @@ export function statusText(quotes: DailyQuotes): string {
   return [text, isTrading && data_time.slice(11, 16)].filter(Boolean).join(' · ')
 }
 
-/** Also what stands still has a sign here. */
+/** 0 also gets a plus sign here. */
 export function percentText(value: number): string {
   const text = value.toFixed(2).replace('-0.00', '0.00')
   return `${text.startsWith('-') ? '' : '+'}${text}%`

@@ -12,8 +12,8 @@ export interface AnchorStatus {
 }
 
 /**
- * How far the price still has to move from where it is, or how far it has crossed the anchor. `gap` is what the price
- * is above the anchor, in per cent of that.
+ * How far the price must move to reach the target, or by how much it has crossed it. `gap`: how far the price is
+ * above the target, in percent of the target.
  */
 export function getAnchorStatusText(direction: string | null | undefined, gap: unknown): AnchorStatus {
   const distance = readFigure(gap)
@@ -30,17 +30,17 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
   }
 }
 
-/** Whether a new anchor reminds: that is what it is for, unless the user last wanted none to. */
+/** Whether notifications are on for a new target price: yes, unless the user last switched them off. */
 export const getPriceAnchorNotifyDefault = () => storage.get('price_anchor_notify_default') !== false
 
-/** Small prices move in small steps: a fund at 1.2345, a share at 0.0850; one at 76.87 needs no more. */
+/** With four decimals below 1, e.g. "0.0850"; with the price's own decimals up to 100; otherwise with two. */
 export function formatAnchorPrice(value: unknown): string {
   const price = readFigure(value)
   if (price === undefined) return '--'
   return price >= 1 && price < 100 ? formatGroupedPrice(price) : formatAmount(price, price < 1 ? 4 : 2)
 }
 
-/** The gap of the latest price from the price being typed; until there is one, the stored anchor's. */
+/** The distance to the typed target price, or to the stored one while nothing valid is typed. */
 export function anchorDeviation(
   direction: AnchorDirection,
   typedPrice: string,

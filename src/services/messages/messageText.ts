@@ -3,13 +3,13 @@ import { serviceNow } from '@/utils/serviceDay'
 
 export interface TextPart {
   text: string
-  /** Where a tap leads; plain text has none. */
+  /** The target of a link; undefined for plain text. */
   url?: string
 }
 
 const links = /\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g
 
-/** Splits what the service wrote at its links: "[label](https://…)". */
+/** Splits a text at its links, written "[label](https://…)". */
 export function splitAtLinks(text = ''): TextPart[] {
   const parts: TextPart[] = []
   let end = 0
@@ -27,7 +27,7 @@ const minute = 60_000
 const hour = 60 * minute
 const day = 24 * hour
 
-/** How long ago something was sent; after a week, its day. */
+/** The time since a message was sent; after a week, its date. */
 export function timeAgo(
   sent: string | undefined,
   now = serviceNow(),

@@ -1,11 +1,11 @@
 import type { Notification, NotificationActionData } from '@/api/messages'
 import { isGiven } from '@/utils/figures'
 
-/** A message, or what the home tab makes of a version, as the pop-up takes it. */
+/** The data of a pop-up: a notification, or a notice about an app version. */
 export type ImportantNotice = Pick<Notification, 'id' | 'title' | 'content'> &
   Partial<Pick<Notification, 'type' | 'action_type' | 'action_data' | 'detail_url'>>
 
-/** The id that the backend knows the notice by; version notices have none. */
+/** The notification's id in the backend; null for version notices. */
 export function reportedId({ id }: Pick<ImportantNotice, 'id'>): number | null {
   const number = Number.parseInt(String(id), 10)
   if (Number.isNaN(number)) {
@@ -25,13 +25,16 @@ export function readActionData(data: ImportantNotice['action_data']): Notificati
   }
 }
 
-/** The books quote names in 「」; people do so with any word. What the books tell leads to a page of theirs. */
+/**
+ * Whether 「」 in the text contains names of the user's data, which may have to be masked. That is the case if the
+ * notification leads to a page about that data.
+ */
 export function quotesNames({ action_data: data }: Pick<ImportantNotice, 'action_data'>): boolean {
   const { page } = readActionData(data)
   return page !== undefined && !page.includes('subpages/my/')
 }
 
-/** The page that an action leads to, with its query. */
+/** The path and query of the page that the notification opens. */
 export function actionPath({
   page = '',
   asset_id: assetId,
@@ -60,13 +63,13 @@ export function noticeButtons(type: string, actionType: string): NoticeButtons {
   return actionType === 'none' ? { confirm: '我知道了' } : { cancel: '稍后再说', confirm: '去查看' }
 }
 
-/** How much a message matters; most have no tag. */
+/** The tag for the importance; undefined for normal messages. */
 export function messageTag({ type }: Pick<Notification, 'type'>) {
   if (type === 'urgent') return { text: '紧急', tone: 'danger' } as const
   return type === 'important' ? ({ text: '重要', tone: 'warning' } as const) : undefined
 }
 
-/** What the button below a message says; none without an action. */
+/** The text of the button below a message; empty without an action. */
 export function actionButton(type = 'none'): string {
   if (!type || type === 'none') return ''
   return { open_page: '立即查看', open_url: '立即访问' }[type] ?? '立即处理'

@@ -1,6 +1,6 @@
 import { hideTabBarRedDot, showTabBarRedDot } from '@/platform/chrome'
 
-/** What the me tab has to tell. */
+/** The reasons for a red dot on the me tab. */
 const flags = { version: false, feature: false }
 
 const meTab = 3

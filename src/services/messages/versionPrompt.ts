@@ -1,19 +1,19 @@
 import type { UpdateLevel, VersionInfo } from '@/api/messages'
 
-/** What one answer of the version check calls for. */
+/** What to do after a version check. */
 export interface VersionPromptDecision {
-  /** "upgraded": the app was just updated, and its release notes are shown once. */
+  /** "upgraded": the app was just updated, so the release notes are shown once. */
   mode: 'none' | 'update' | 'upgraded'
-  /** The rule that decided. */
+  /** The rule that applied, for logs. */
   reason: string
   version: VersionInfo | null
   level: UpdateLevel
   dialog: boolean
-  /** The version stays as the one that banners announce. */
+  /** Remember the version, to announce it in banners. */
   cacheForBanner: boolean
-  /** A build whose notes count as seen at once. */
+  /** Marks the release notes of this build as seen at once. */
   writeSeen: number | null
-  /** A build whose notes count as seen once they were shown. */
+  /** Marks the release notes of this build as seen after they were shown. */
   writeSeenOnDialogSuccess: number | null
 }
 
@@ -104,7 +104,7 @@ export function normalizeVersionInfo(value: unknown): VersionInfo | null {
   }
 }
 
-/** 0 for anything that is no build. */
+/** 0 if the value isn't a valid build number. */
 function buildNumber(value: unknown): number {
   const number = value === null ? 0 : Number(value)
   return Number.isFinite(number) && number > 0 ? number : 0

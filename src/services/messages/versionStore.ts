@@ -3,9 +3,9 @@ import { storage } from '@/utils/storage'
 
 export { decideVersionPrompt } from './versionPrompt'
 
-/** What this device remembers of published versions; it belongs to no user. */
+/** What the device remembers about app versions, independent of the user. */
 
-/** The last update offer that the user answered; 0 when there was none. */
+/** The build of the last update that the user dismissed; 0 if there was none. */
 export function getLastDismissedBuild(): number {
   return guarded(
     'getLastDismissedBuild',
@@ -22,7 +22,7 @@ export function setLastDismissedBuild(build: unknown): void {
   )
 }
 
-/** The last release whose notes were shown. */
+/** The build whose release notes were shown last. */
 export function getLastSeenReleaseBuild(): number | null {
   return guarded('getLastSeenReleaseBuild', null, () =>
     positive(wholeNumber(storage.get('quorvane:version:last_seen_release_build'))),
@@ -37,7 +37,7 @@ export function setLastSeenReleaseBuild(build: unknown): void {
   )
 }
 
-/** The version that banners announce. */
+/** The version to announce in banners. */
 export function getLatestVersionInfo(): VersionInfo | null {
   return guarded('getLatestVersionInfo', null, () => {
     const stored: unknown = storage.get('quorvane:version:latest_version_info')
@@ -53,7 +53,7 @@ export function setLatestVersionInfo(info: VersionInfo | null | undefined): void
   })
 }
 
-/** Forgets the announced version once it is installed; true when it did. */
+/** Forgets the announced version if it is installed by now. Returns whether it was. */
 export function clearInstalledVersionInfo(installedBuild: number | null | undefined): boolean {
   const latest = getLatestVersionInfo()
   if (!latest || typeof latest.build !== 'number' || !installedBuild) return false
@@ -63,13 +63,13 @@ export function clearInstalledVersionInfo(installedBuild: number | null | undefi
   return true
 }
 
-/** The version that waits to be installed. */
+/** The latest version, if it isn't installed yet. */
 export function getPendingVersionInfo(installedBuild: number | null | undefined): VersionInfo | null {
   clearInstalledVersionInfo(installedBuild)
   return getLatestVersionInfo()
 }
 
-/** The leading digits of the value's text. */
+/** Parses the digits at the start of the value. */
 function wholeNumber(value: unknown): number | null {
   const number = Number.parseInt(String(value), 10)
   return Number.isNaN(number) ? null : number

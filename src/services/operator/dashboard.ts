@@ -26,7 +26,7 @@ const lines = {
   newUsers: ['新注册用户', '#1890FF'],
 } as const
 
-/** The newest value is written beside its point. */
+/** Labels the latest value in the chart. */
 function lastPointMark(dates: string[], values: number[], color: string) {
   const date = dates[values.length - 1]
   const value = values.at(-1)
@@ -48,7 +48,7 @@ function lastPointMark(dates: string[], values: number[], color: string) {
   }
 }
 
-/** Between two users there is nobody. */
+/** The axis labels of a user count: whole numbers only. */
 const wholeNumber = (value: number) => (Number.isInteger(value) ? formatUserCount(value) : '')
 
 function chart(

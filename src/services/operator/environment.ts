@@ -1,6 +1,6 @@
 const colors: Record<string, string> = { local: '#10B981', test: '#F59E0B', prod: '#EF4444' }
 
-/** Red where what one does reaches the users. */
+/** Production is red, as actions there affect real users. */
 export const environmentColor = (mode: string) => colors[mode] ?? '#6B7280'
 
 export function hostOf(address: string): string {

@@ -13,7 +13,7 @@ const statusTones = {
   ignored: undefined,
 } as const
 
-/** A status that this app doesn't know yet stands as it came. */
+/** An unknown status is shown unchanged. */
 export const feedbackStatus = (status: string) => ({
   text: feedbackStatusLabels[status as FeedbackStatus] ?? status,
   tone: statusTones[status as FeedbackStatus],
@@ -21,7 +21,7 @@ export const feedbackStatus = (status: string) => ({
 
 export const isHandled = (status: string) => status === 'processed' || status === 'ignored'
 
-/** Of what is older than a week the inbox tells month and day: "3/7". */
+/** E.g. "3/7", for feedback older than a week. */
 export const monthAndDay = (day: string) => day.slice(5).split('-').map(Number).join('/')
 
 const mailLabels: Record<string, string> = {
@@ -32,7 +32,7 @@ const mailLabels: Record<string, string> = {
 }
 export const mailLabel = (status = '') => mailLabels[status] ?? status
 
-/** What the phone told of itself, name by name; a text that is no record stands as it is. */
+/** The phone's details by name. A text that isn't JSON is shown unchanged. */
 export function deviceFacts(info: object | string | null | undefined): [name: string, value: string][] {
   if (!info) return []
   let facts: unknown = info
@@ -40,7 +40,7 @@ export function deviceFacts(info: object | string | null | undefined): [name: st
     try {
       facts = JSON.parse(info)
     } catch {
-      // Somebody's own words.
+      // Not JSON: a text written by a person.
     }
   }
   if (typeof facts !== 'object' || facts === null) return [['信息', String(info)]]
@@ -50,14 +50,14 @@ export function deviceFacts(info: object | string | null | undefined): [name: st
   ])
 }
 
-/** A link on a line of its own, as readers of the reply find it. */
+/** Appends a link on its own line. */
 export const withLink = (text: string, title: string, address: string) =>
   `${text}${text && !text.endsWith('\n') ? '\n' : ''}[${title.trim()}](${address.trim()})`
 
 type Handled = Pick<OperatorThread, 'status' | 'admin_remark'>
 type Seen = Handled & Pick<OperatorThread, 'last_reply_type'>
 
-/** What became of a feedback since an operator looked who now wants to change it; nothing where it is the same. */
+/** The question if the feedback was changed while the operator had it open; undefined if it wasn't. */
 export function handledMeanwhile(seen: Seen, now: OperatorThread, wanted: Handled): string | undefined {
   if (now.last_reply_type === 'user' && seen.last_reply_type !== 'user')
     return `用户刚刚写道：“${now.replies.at(-1)?.content}”\n仍要更新处理状态吗？`
@@ -68,7 +68,7 @@ export function handledMeanwhile(seen: Seen, now: OperatorThread, wanted: Handle
   return `这条反馈刚刚改为“${feedbackStatus(now.status).text}”${remark}。\n仍要按你填的更新吗？`
 }
 
-/** What was written into a conversation while an operator wrote `reply`. */
+/** The question if somebody replied while the operator was writing `reply`. */
 export function writtenMeanwhile(
   seen: OperatorThread['replies'],
   now: OperatorThread['replies'],

@@ -2,12 +2,12 @@ import { shiftDays } from '@/api/days'
 import type { AdminTask, AdminTaskAction, TaskExecution, TaskExecutionStatus } from '@/api/operator'
 import { formatDuration, getTodayString } from '@/utils/format'
 
-/** Kinds of tasks in the order in which they are offered; others follow as they come. */
+/** The groups of tasks, in display order. Other groups come last. */
 const knownGroups = ['估值更新', '快照与收益', '数据同步', '业务运营', '系统运维', '其他']
 
 const groupOf = ({ group }: AdminTask) => group || '其他'
 
-/** "" stands for all of them. */
+/** "" means all groups. */
 export function groupChoices(tasks: AdminTask[]): { value: string; label: string }[] {
   const counts = new Map<string, number>()
   for (const task of tasks) counts.set(groupOf(task), (counts.get(groupOf(task)) ?? 0) + 1)
@@ -31,7 +31,7 @@ export function matchingTasks(tasks: AdminTask[], keyword: string, group: string
   })
 }
 
-/** What is asked before a task, or one of its actions, runs. */
+/** The confirmation before a task or an action is started. */
 export function triggerQuestion(task: AdminTask, action?: AdminTaskAction) {
   const title = task.display_name ?? ''
   const lines = action
@@ -70,7 +70,7 @@ export const runStatus = ({ status }: Pick<TaskExecution, 'status'>) => ({
   tone: statusTones[status],
 })
 
-/** When a run that has ended began and ended, and how long it took. */
+/** The start, end and duration of a completed execution. */
 export const runTimes = ({ executed_at, completed_at, duration_ms }: TaskExecution): string[] => [
   ...(executed_at ? [`开始 ${executed_at}`] : []),
   ...(completed_at ? [`结束 ${completed_at}`] : []),
@@ -82,7 +82,7 @@ export const historyRanges = [
   ...[1, 2, 3, 7].map((days) => ({ value: days, label: `近${days}天` })),
 ]
 
-/** Calendar days that end with today; one of them is today alone. */
+/** The last `count` days, including today. */
 export function lastDays(count: number): { start: string; end: string } {
   if (!count) return { start: '', end: '' }
   const today = getTodayString()

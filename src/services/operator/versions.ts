@@ -10,7 +10,7 @@ const platformLabels: Record<string, string> = {
 }
 export const platformLabel = (platform: string) => platformLabels[platform] ?? platform
 
-/** The stores that versions can be kept to. */
+/** The app stores to which a version can be limited. */
 const channelLabels: Record<string, string> = {
   huawei: '华为',
   xiaomi: '小米',
@@ -21,7 +21,7 @@ const channelLabels: Record<string, string> = {
   google_play: 'Google Play',
 }
 
-/** One that the app doesn't know can at least be taken out again. */
+/** Unknown stores are included if selected, so that they can be deselected. */
 export const channelChoices = (chosen: string[]): { value: string; label: string }[] =>
   [...new Set([...Object.keys(channelLabels), ...chosen])].map((value) => ({
     value,
@@ -36,7 +36,7 @@ export function channelsText(channels: unknown): string {
 export const levelLabel = ({ update_level }: Pick<VersionDraft, 'update_level'>) =>
   update_level === 'important' ? 'important' : 'normal'
 
-/** What the form holds: as it is typed. */
+/** The form for a version; numbers are texts as typed. */
 export interface VersionForm {
   platform: VersionPlatform | ''
   versionName: string
@@ -61,7 +61,7 @@ export const emptyVersion = (): VersionForm => ({
   enabled: false,
 })
 
-/** The record on its way from the list; undefined when it is none. */
+/** Reads the version that the list has passed on; undefined if it is invalid. */
 export function readHandedVersion(handed: unknown): AppVersionRecord | undefined {
   const found = typeof handed === 'string' ? parse(handed) : handed
   return typeof found === 'object' && found !== null && 'id' in found
@@ -107,7 +107,7 @@ export function versionProblem(form: VersionForm): Problem | undefined {
   return undefined
 }
 
-/** Of a form without a problem. */
+/** Only call it for a valid form. */
 export const versionDraft = (form: VersionForm): VersionDraft => ({
   platform: form.platform as VersionPlatform,
   version_name: form.versionName.trim(),
@@ -120,7 +120,7 @@ export const versionDraft = (form: VersionForm): VersionDraft => ({
   enabled: form.enabled,
 })
 
-/** What changes of that by which phones tell whether there is something new, line by line. */
+/** The changes of the fields that identify a version, for a confirmation. */
 export function identityChanges(before: VersionDraft, after: VersionDraft): string[] {
   const facts: [string, (version: VersionDraft) => string][] = [
     ['平台', ({ platform }) => platformLabel(platform)],
@@ -132,7 +132,7 @@ export function identityChanges(before: VersionDraft, after: VersionDraft): stri
     .map(([name, fact]) => `${name}：${fact(before)} → ${fact(after)}`)
 }
 
-/** What the phone in hand knows of its own version, and what to say of it. */
+/** Fills in the version installed on this phone, with a message about missing details. */
 export function fillFromPhone({ platform, versionName, build }: InstalledVersion, channel: string) {
   const missing = (versionName ? '' : '（无版本号）') + (build > 0 ? '' : '（无构建号）')
   return {

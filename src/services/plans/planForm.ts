@@ -13,7 +13,7 @@ import { isGiven } from '@/utils/figures'
 import type { LinkedFields } from '@/utils/mergeEdits'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
-/** A plan as its form holds it: amounts as typed, in the currency in which they are paid. */
+/** The form for a plan. Amounts are typed in the currency in which they are paid. */
 export interface PlanForm {
   mode: 'fixed_amount' | 'fixed_quantity'
   amount: string
@@ -77,7 +77,7 @@ export function planFormOf(plan: RecurringPlan, asset: Partial<Asset>): PlanForm
   }
 }
 
-/** The rate by which a new plan's fee fills in; empty where there is none. */
+/** The default fee rate for a new plan; empty if unknown. */
 export function defaultPlanFee(type: RecurringPlanType, asset: Partial<Asset>): string {
   return type === 'buy' && isOffExchangeFund(asset) ? formatRateValue(asset.subscription_fee_rate) : ''
 }
@@ -102,7 +102,7 @@ export function planProblem(form: PlanForm, asset: Partial<Asset>): PlanProblem 
 
 const isWeekly = ({ frequency }: PlanForm) => frequency === 'weekly' || frequency === 'biweekly'
 
-/** What is sent; nothing while the exchange rate that it needs isn't known. */
+/** The request to send; undefined if the exchange rate is needed but unknown. */
 export function planPayload(
   form: PlanForm,
   {
@@ -125,7 +125,7 @@ export function planPayload(
     exchangeRate: asset.exchange_rate,
   })
   if (!paid) return undefined
-  // Converted there and back, an untouched figure could lose a cent.
+  // Sends unchanged amounts as stored, as converting them back could change them by a cent.
   const before = editing && asset.is_hk_connect ? planFormOf(editing, asset) : undefined
   const isSameFee = before?.fee === form.fee && before.feeMode === form.feeMode
   return {
@@ -148,7 +148,7 @@ export function planPayload(
   }
 }
 
-/** Asks when the plan would run next; there is nothing to ask without a beginning. */
+/** The request for the plan's next date; undefined without a start date. */
 export function planDateQuestion(
   form: PlanForm,
   planId?: string,

@@ -5,7 +5,7 @@ import { formatAmount, formatDate, toRoundedString } from '@/utils/format'
 import { numberOrZero } from '@/utils/numberInput'
 import { formatOwnMoney } from './plans'
 
-/** Executions of recurring plans as every screen tells them. */
+/** The texts for executions of recurring plans. */
 
 const typeLabels: Record<string, string> = { buy: '买入', sell: '卖出', deposit: '转入', withdraw: '转出' }
 export const recordTypeLabel = ({ type }: Pick<RecurringRecord, 'type'>) => typeLabels[type] ?? type
@@ -39,11 +39,11 @@ export const recordTypeChoices = choices(
 
 export const revokeReasons = ['平台未成交（限额/扣款失败）', '实际未扣款', '录入有误', '其他']
 
-/** The day of the schedule to which a record belongs. */
+/** The scheduled date of an execution. */
 export const recordDay = ({ scheduled_date, date }: RecurringRecord) =>
   scheduled_date || (date ?? '').split('T')[0] || ''
 
-/** In the order in which the days first occur. */
+/** In the order in which the dates occur. */
 export function groupByDay(records: RecurringRecord[]) {
   const days = new Map<string, RecurringRecord[]>()
   for (const record of records) {
@@ -55,7 +55,7 @@ export function groupByDay(records: RecurringRecord[]) {
   return [...days].map(([day, group]) => ({ day, title: day && formatDate(day), records: group }))
 }
 
-/** What waits for its price has no amount yet. */
+/** An execution that waits for its price has no amount yet. */
 export function formatRecordAmount(record: RecurringRecord, fallbackCurrency?: string): string {
   const amount = record.original_amount ?? record.amount
   if (amount === null || amount === undefined) return '--'
@@ -65,11 +65,11 @@ export function formatRecordAmount(record: RecurringRecord, fallbackCurrency?: s
   })
 }
 
-/** Which execution a question is about. */
+/** Describes an execution in a confirmation. */
 export const recordInfo = (record: RecurringRecord, mask: (text: string) => string): string =>
   `${recordDay(record)} · ${recordTypeLabel(record)} ${mask(formatRecordAmount(record))}`
 
-/** Price and units of a record; empty where it has no units. */
+/** The price and quantity; empty without a quantity. */
 export function recordUnits({ quantity, price, asset_type }: RecurringRecord): string {
   if (!(Number(quantity) > 0)) return ''
   const units = `${formatAmount(quantity, 4)} ${getAssetUnit(asset_type).per}`
@@ -90,7 +90,7 @@ export const recordActionLabels: Record<RecordAction, string> = {
   rerun: '恢复',
 }
 
-/** Where both kinds of taking up again stand side by side, the end of a revocation has a name of its own. */
+/** On some pages, there are two ways to redo an execution. `undo` is the one that cancels its reversal. */
 export const restoreWords = {
   restore: { title: '恢复定投记录', begin: '恢复后', confirm: '确定', done: '已恢复' },
   undo: { title: '取消撤销', begin: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
@@ -99,26 +99,26 @@ export const restoreWords = {
 export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>
   invest_mode === 'fixed_quantity'
 
-/** What a record is changed by. */
+/** What the user can change: the quantity or the amount. */
 export const sizeName = (record: RecurringRecord): string =>
   isByQuantity(record) ? getAssetUnit(record.asset_type).name : '金额'
 
-/** How a record's amounts are typed: in CNY where they are paid in CNY and the rate is known. */
+/** The currency of typed amounts: CNY for Hong Kong Connect if the exchange rate is known. */
 export const typedCurrency = ({ is_hk_connect, exchange_rate, original_currency }: RecurringRecord) =>
   is_hk_connect && Number(exchange_rate) > 0 ? 'CNY' : original_currency || 'CNY'
 
 const typedAmount = (record: RecurringRecord) =>
   toRoundedString(hkConnectValueToCny(record.amount, record.is_hk_connect, record.exchange_rate), 2)
 
-/** What a record moved, as text to be changed; empty where it has nothing yet. */
+/** The size of an execution for the form; empty if it has none yet. */
 export function typedSize(record: RecurringRecord): string {
   const text = isByQuantity(record) ? toRoundedString(record.quantity, 4) : typedAmount(record)
   return text === '0' ? '' : text
 }
 
 /**
- * The changed size as it is sent. An untouched amount goes back as it was stored: converted there and back it could
- * lose a cent. Nothing while the rate that it needs isn't known.
+ * The changed size to send; undefined if the exchange rate is needed but unknown. An unchanged amount is sent as
+ * stored, as converting it back could change it by a cent.
  */
 export function sentSize(
   record: RecurringRecord,
@@ -131,7 +131,7 @@ export function sentSize(
   return amount === undefined ? undefined : { amount }
 }
 
-/** A typed amount in the asset's own currency. */
+/** Converts a typed amount to the asset's currency. */
 export function ownAmount(record: RecurringRecord, typed: number): number | undefined {
   const { is_hk_connect: isHkConnect, exchange_rate: exchangeRate } = record
   const own = hkConnectAmountsFromCny({ amount: typed, isHkConnect, exchangeRate })

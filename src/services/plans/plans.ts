@@ -5,7 +5,7 @@ import { hkConnectValueToCny } from '@/services/assets/hkConnect'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import { formatAmount, formatMoney } from '@/utils/format'
 
-/** Recurring plans as every screen tells them. */
+/** The texts for recurring plans. */
 
 export const planTypeLabels: Record<string, string> = {
   buy: '定投买入',
@@ -23,28 +23,28 @@ const statusLabels: Record<string, string> = {
 }
 export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
 
-/** The days that a plan can be set to: every week and every month has them. */
+/** The days that users can choose. They exist in every week and month. */
 export const tradingWeekdays = weekdays.slice(0, 5).map((label, place) => ({ value: place + 1, label }))
 export const monthDays = Array.from({ length: 28 }, (_, place) => ({
   value: place + 1,
   label: `${place + 1}号`,
 }))
 
-/** Money that is kept in the holding's own currency, shown as its owner pays it. */
+/** The data for converting an amount in the holding's currency. */
 export interface OwnMoney {
   is_hk_connect?: boolean | null
   exchange_rate?: number | null
   original_currency?: string | null
 }
 
-/** Through Hong Kong Connect one pays in CNY; while the rate isn't known the amount stays in its own currency. */
+/** For Hong Kong Connect, in CNY; in HKD if the exchange rate is unknown. */
 export function formatOwnMoney(amount: number | string | null | undefined, money: OwnMoney): string {
   const isConverted = money.is_hk_connect && Number(money.exchange_rate) > 0
   const value = hkConnectValueToCny(amount, isConverted, money.exchange_rate)
   return formatMoney(value, isConverted ? 'CNY' : money.original_currency || 'CNY')
 }
 
-/** What a plan moves each time. */
+/** The amount or quantity of each execution. */
 export function planSize(plan: RecurringPlan): string {
   if (plan.invest_mode === 'fixed_quantity' && plan.quantity)
     return `${formatAmount(plan.quantity, 4)} ${getAssetUnit(plan.asset_type).per}`
@@ -57,12 +57,12 @@ export interface PlanSection {
   type: RecurringPlanType
   title: string
   plans: RecurringPlan[]
-  /** Said where there are none. */
+  /** The text if there are no plans. */
   empty: string
   canAdd: boolean
 }
 
-/** The plans of one holding by kind: custom assets take money in and out, others are bought and sold. */
+/** The plans of a holding by type: transfers for custom assets, purchases and sales for others. */
 export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_custom'>): PlanSection[] {
   const section = (type: RecurringPlanType, empty: string, offersMore = true): PlanSection => {
     const own = plans.filter((plan) => plan.type === type)
@@ -81,7 +81,7 @@ export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_cust
 
 export type PlanAction = 'pause' | 'resume' | 'terminate' | 'delete'
 
-/** Bought or sold at a price; what its owner values takes money in and gives it out. */
+/** Whether the plan buys or sells; otherwise, it transfers money to or from a custom asset. */
 export const isTrade = ({ type }: { type: string }) => type === 'buy' || type === 'sell'
 
 export function planActions({ status, type }: Pick<RecurringPlan, 'status' | 'type'>): PlanAction[] {
@@ -108,7 +108,7 @@ export const planStatusChoices = [
   ...['active', 'paused', 'terminated', 'completed'].map((value) => ({ value, label: statusLabels[value]! })),
 ]
 
-/** In the order in which the portfolios first occur. */
+/** In the order in which the portfolios occur. */
 export function groupByPortfolio(plans: RecurringPlan[]) {
   const groups = new Map<string, { id: string; name: string; plans: RecurringPlan[] }>()
   for (const plan of plans) {

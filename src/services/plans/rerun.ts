@@ -5,16 +5,16 @@ import { toRoundedString } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { isByQuantity, ownAmount, sentSize, sizeName } from './planRecords'
 
-/** A failed execution that is run again, as its user fills it in. */
+/** The form for executing a failed plan execution again. */
 export interface RerunForm {
   date: string
   price: string
-  /** Amount or quantity, as the plan goes. */
+  /** The amount or quantity, depending on the plan. */
   size: string
   fee: string
 }
 
-/** The plan's own fee for a size; empty while the price that it needs isn't known. */
+/** The plan's fee for this size; empty if it depends on an unknown price. */
 export function rerunFee(
   record: RecurringRecord,
   { size, price }: Pick<RerunForm, 'size' | 'price'>,
@@ -33,7 +33,7 @@ export function rerunFee(
   return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(worth, fee_value), 2)
 }
 
-/** What has to be put right first. */
+/** The first error in the form. */
 export function rerunProblem(
   record: RecurringRecord,
   { price, size, fee }: RerunForm,
@@ -47,17 +47,17 @@ export function rerunProblem(
   return undefined
 }
 
-/** What is sent; nothing while the exchange rate that it needs isn't known. */
+/** The request to send; undefined if the exchange rate is needed but unknown. */
 export function rerunBody(record: RecurringRecord, { date, price, size, fee }: RerunForm): Rerun | undefined {
   const sent = sentSize(record, size)
   const charged = fee ? ownAmount(record, numberOrZero(fee)) : 0
   if (!sent || charged === undefined) return undefined
-  // By quantity and rate, the fee follows from a price that may come later.
+  // With a percentage fee, the fee depends on a price that may be published later.
   const isOpen = !fee && isByQuantity(record) && record.fee_mode === 'percent'
   return { date, ...sent, fee: isOpen ? null : charged, price: readNumber(price) ?? null }
 }
 
-/** What a refusal means for whoever fills in the form. */
+/** Converts the backend's reason to a message for the form. */
 export function rerunRefusal(reason: string): string {
   const known: [part: string, text: string][] = [
     ['已有同一计划', '该日期已有定投记录，请换一天'],

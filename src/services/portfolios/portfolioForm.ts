@@ -3,7 +3,7 @@ import { numberOrZero } from '@/utils/numberInput'
 
 export type AvatarMode = 'auto' | 'icon' | 'text'
 
-/** What stands in the form; texts as typed. */
+/** The form for a portfolio; numbers are texts as typed. */
 export interface PortfolioForm {
   /** Empty for a new portfolio. */
   id: string
@@ -44,9 +44,9 @@ export interface CurrencyChoice {
 const choices = (codes: string): CurrencyChoice[] =>
   codes.split(' ').map((value) => ({ value, label: currencyLabels[value] ?? value }))
 
-/** The currencies of a goal, as the portfolio form lists them. */
+/** The currencies for a portfolio's goal, in display order. */
 export const goalCurrencies = choices('CNY USD HKD EUR JPY GBP AUD CAD SGD CHF MOP')
-/** The same currencies as the detail page and the form of custom assets list them. */
+/** The same currencies in the order for custom assets and the detail page. */
 export const assetCurrencies = choices('CNY USD HKD EUR JPY GBP AUD MOP SGD CAD CHF')
 
 export function newPortfolioForm(random: () => number = Math.random): PortfolioForm {
@@ -77,7 +77,7 @@ export function editPortfolioForm(portfolio: Portfolio): PortfolioForm {
   }
 }
 
-/** The icon and the text that the chosen mode gives the avatar; both empty: characters of the name. */
+/** The avatar's icon or text, depending on the mode. If both are empty, the avatar shows the start of the name. */
 export function chosenAvatar(form: PortfolioForm): { icon: string; text: string } {
   return {
     icon: form.avatarMode === 'icon' ? form.avatarIcon.trim() : '',
@@ -85,7 +85,7 @@ export function chosenAvatar(form: PortfolioForm): { icon: string; text: string 
   }
 }
 
-/** What is sent, or the words that say why it can't be. */
+/** The request to send, or a message if the form is invalid. */
 export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { problem: string } {
   if (!form.name.trim()) return { problem: '请输入名称' }
   const goalText = form.goalAmount.trim()
@@ -99,7 +99,7 @@ export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { prob
     avatar_icon: avatar.icon || null,
     avatar_text: avatar.text || null,
     ...(goal > 0 && { goal_amount: goal, goal_currency: form.goalCurrency || 'CNY' }),
-    // The backend takes no null for "no goal".
+    // The backend doesn't accept null for the goal.
     ...(goal <= 0 && form.id && { goal_clear: true }),
   }
 }

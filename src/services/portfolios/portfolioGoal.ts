@@ -2,9 +2,9 @@ import { readFigure } from '@/api/numbers'
 import type { Portfolio } from '@/api/portfolios'
 import { shortenAmount } from '@/utils/format'
 
-/** Progress and remainder come from the backend in the goal's currency: nothing is converted here. */
+/** Progress and missing amount come from the backend, in the goal's currency. */
 
-/** The goal's own short symbols; a code outside the table stands as itself. */
+/** Short currency symbols for goals. Other currencies are shown by their code. */
 const symbols: Record<string, string> = {
   CNY: '¥',
   USD: '$',
@@ -21,9 +21,9 @@ const symbols: Record<string, string> = {
 
 export interface GoalDescription {
   amount: string
-  /** "37.5%" */
+  /** E.g. "37.5%". */
   progress: string
-  /** 0 to 100, for the bar. */
+  /** 0 to 100, for the progress bar. */
   filled: number
   reached: boolean
   remaining: string
@@ -45,7 +45,7 @@ export function describeGoal(portfolio: Portfolio): GoalDescription {
   }
 }
 
-/** The goal in the tab's list, behind the share; empty without one. */
+/** The goal's progress for the list of portfolios; empty without a goal. */
 export function goalShareText(portfolio: Portfolio): string {
   const progress = readFigure(portfolio.goal_progress)
   if (!hasGoal(portfolio) || progress === undefined) return ''

@@ -3,7 +3,7 @@ import type { PortfolioDay, PortfolioDayHolding } from '@/api/portfolios'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatAmount, formatConverted } from '@/utils/format'
 
-/** What the history of a portfolio says of a day and of what was held then. */
+/** The texts for a portfolio's history. */
 
 interface Masks {
   maskName(name: string): string
@@ -14,7 +14,7 @@ interface Masks {
 export const dayTotal = (day: PortfolioDay): string =>
   formatConverted(day.display_currency, day.display_amount, day.totalAmount)
 
-/** In the order in which they come. */
+/** In the order in which the months occur. */
 export function byMonth(days: PortfolioDay[]): { key: string; title: string; days: PortfolioDay[] }[] {
   const months = new Map<string, PortfolioDay[]>()
   for (const day of days) {

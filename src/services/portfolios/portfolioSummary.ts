@@ -5,8 +5,8 @@ import { dayRateText, formatSignedPercent, signClass, type SignClass } from '@/u
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 
 /**
- * What a portfolio's summary says. The tab's card and the head of the detail page look alike but follow
- * different rules: each passes its own.
+ * The texts of a portfolio's summary. The card in the list and the head of the detail page follow different rules,
+ * which they pass.
  */
 
 export type SummaryView = 'profit' | 'currency' | 'assetType'
@@ -17,16 +17,16 @@ export function readProfitDensity(value: string | null | undefined): ProfitDensi
 }
 
 export interface SummaryRules {
-  /** The twin in the display currency is shown only when that currency isn't CNY. */
+  /** Uses the amount in the display currency only if that isn't CNY. */
   twinOnlyWhenForeign: boolean
-  /** Words in place of a missing figure are masked with the figures. */
+  /** Also masks texts that replace a missing figure. */
   masksWords: boolean
-  /** In place of the day's profit when there is none. */
+  /** The text if there is no daily profit. */
   noDailyProfit: string
   currencyViewAvailable: (portfolio: Portfolio) => boolean
   assetTypeViewAvailable: (portfolio: Portfolio) => boolean
   currencyRows: (portfolio: Portfolio) => ShareRow[]
-  /** The label of the profit view while there are several. */
+  /** The label of the profit view, if there are several views. */
   profitLabel: string
   date: (portfolio: Portfolio) => string
 }
@@ -34,10 +34,10 @@ export interface SummaryRules {
 export interface ProfitRow {
   label: string
   value: string
-  /** The value goes through the mask. */
+  /** The value is masked if the user hides amounts. */
   masked: boolean
   colour: SignClass
-  /** In the colour of the value. */
+  /** Has the colour of the value. */
   rate?: string
   note?: string
 }
@@ -45,7 +45,7 @@ export interface ProfitRow {
 export interface ShareRow {
   key: string
   label: string
-  /** Goes through the mask. */
+  /** Masked if the user hides amounts. */
   value: string
   share: string
   count: string
@@ -89,7 +89,7 @@ export const detailSummary: SummaryRules = {
   date: (portfolio) => dateOf(portfolio).slice(5),
 }
 
-/** The views that a portfolio offers; the profit always does. */
+/** The available views. The profit view always is. */
 export function summaryViews(
   portfolio: Portfolio,
   rules: SummaryRules,
@@ -135,14 +135,14 @@ export function assetTypeRows(portfolio: Portfolio): ShareRow[] {
   }))
 }
 
-/** What a portfolio is worth, in its display currency where the backend gives it. */
+/** The portfolio's value in its display currency, or else in CNY. */
 export function totalText(portfolio: Portfolio): string {
   return portfolio.display_total_amount == null
     ? formatMoney(portfolio.total_amount, 'CNY')
     : formatMoney(portfolio.display_total_amount, portfolio.display_currency || 'CNY')
 }
 
-/** The approximate worth in a second currency; empty when there is none. */
+/** The approximate value in a second currency; empty if there is none. */
 export function secondaryTotalText(portfolio: Portfolio): string {
   const { secondary_currency: currency, secondary_total_amount: amount } = portfolio
   return currency && amount != null ? formatMoney(amount, currency) : ''
@@ -182,19 +182,19 @@ function dateOf(portfolio: Portfolio): string {
   return portfolio.system_effective_date || portfolio.effective_date || ''
 }
 
-/** A figure and its twin in the display currency. */
+/** An amount in CNY and in the display currency. */
 interface Twins {
   cny: number | null | undefined
   twin: number | null | undefined
 }
 
-/** The one of the two that the rules show: amount, colour and rate all follow it. */
+/** The amount to show, depending on the rules. Its colour and rate follow it. */
 function shownOf({ display_currency: currency }: Portfolio, { cny, twin }: Twins, rules: SummaryRules) {
   const takesTwin = Boolean(currency) && twin != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
   return { amount: readFigure(takesTwin ? twin : cny), currency: takesTwin ? currency : 'CNY', takesTwin }
 }
 
-/** One profit figure, or the words that stand in for it. */
+/** A formatted profit, or the text that replaces it. */
 function profitValue(
   portfolio: Portfolio,
   { words, ...twins }: Twins & { words: string },

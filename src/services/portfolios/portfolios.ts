@@ -3,7 +3,7 @@ import type { AssetSort, Portfolio, PortfolioXirrConfig } from '@/api/portfolios
 import { compareNames, shareText } from '@/services/assets/holdingLists'
 import { parseServerDate } from '@/utils/format'
 
-/** What a page shows of an answer that may leave fields out, or isn't there yet. */
+/** Fills in missing fields of the response. */
 export function readXirrConfig(answer: Partial<PortfolioXirrConfig> = {}): PortfolioXirrConfig {
   return {
     portfolio_id: answer.portfolio_id ?? '',
@@ -17,7 +17,7 @@ export function readXirrConfig(answer: Partial<PortfolioXirrConfig> = {}): Portf
   }
 }
 
-/** Cleared portfolios are folded away when the user wants that; the others are active. */
+/** Separates closed portfolios, if the user wants them collapsed. */
 export function splitPortfolios(
   portfolios: Portfolio[],
   foldCleared: boolean,
@@ -29,7 +29,7 @@ export function splitPortfolios(
   }
 }
 
-/** "custom" is the backend's own order. */
+/** "custom" keeps the backend's order. */
 export function sortPortfolios(portfolios: Portfolio[], sort: AssetSort): Portfolio[] {
   const amount = (portfolio: Portfolio) => portfolio.total_amount ?? 0
   if (sort === 'amount_desc') return portfolios.toSorted((a, b) => amount(b) - amount(a))
@@ -38,13 +38,13 @@ export function sortPortfolios(portfolios: Portfolio[], sort: AssetSort): Portfo
   return portfolios
 }
 
-/** A portfolio's part of what all portfolios hold; total assets count cash, too. */
+/** A percentage of all portfolios, without cash. */
 export const portfolioShare = (portfolio: Portfolio, owned: number): string =>
   `占组合合计 ${shareText(shareOf(portfolio.total_amount ?? 0, owned))}`
 
 const day = 86_400_000
 
-/** Whether the only portfolio is old enough to offer the display without a list. */
+/** Whether the only portfolio is old enough to suggest showing it without the list. */
 export function isSettledPortfolio(portfolio: Portfolio, now: number): boolean {
   const created = parseServerDate((portfolio.create_time ?? '').replace(' ', 'T'))?.getTime()
   return created !== undefined && now - created >= day

@@ -4,7 +4,7 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 
-/** Asks once on this device before the tab shows a portfolio in place of the list; the caller switches it on. */
+/** Asks once per device whether to show the only portfolio instead of the list. The caller changes the setting. */
 export async function confirmSinglePortfolioMode(): Promise<boolean> {
   if (storage.get('single_portfolio_mode_hint_shown')) return true
   const { confirm } = await showDialog({
@@ -18,10 +18,10 @@ export async function confirmSinglePortfolioMode(): Promise<boolean> {
   return confirm
 }
 
-/** With a second portfolio the list is needed again. */
+/** Called when a second portfolio is added. */
 export function leaveSinglePortfolioMode(): void {
   useUserStore().setSinglePortfolioMode(false)
-  // Nobody asked for it, so nobody is told when the user's other devices don't learn of it.
+  // Errors aren't shown, as the user didn't request this.
   const body = { key: 'single_portfolio_mode', value: false }
   call(saveSetting, { body }, { errorDisplay: 'silent' }).catch(() => {})
 }

@@ -6,7 +6,7 @@ export interface AnalysisTab {
   name: string
 }
 
-/** The views of the analysis tab in the order in which they stand until the user arranges them. */
+/** The views of the analysis tab, in their default order. */
 const analysisTabs: AnalysisTab[] = [
   { value: 'profit', label: '收益', name: '收益分析' },
   { value: 'industry', label: '配置', name: '配置分析' },
@@ -17,11 +17,11 @@ const analysisTabs: AnalysisTab[] = [
 export const readAnalysisView = (key: unknown): AnalysisView | undefined =>
   analysisTabs.find(({ value }) => value === key)?.value
 
-/** An order as it was kept; none where there is nothing to go by. */
+/** Reads a stored order; undefined if there is none. */
 export const readTabOrder = (order: unknown): string[] | undefined =>
   Array.isArray(order) && order.length ? order.map(String) : undefined
 
-/** First those that the user arranged; of a key that stands there twice the last place counts. */
+/** The views in the user's order, followed by the others. If a key occurs twice, the last position counts. */
 export function arrangeTabs(order: readonly string[] = []): AnalysisTab[] {
   const place = (tab: AnalysisTab) => {
     const own = order.lastIndexOf(tab.value)

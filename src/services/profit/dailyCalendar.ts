@@ -14,7 +14,7 @@ import {
 } from './pnlCalendar'
 import { shownProfit } from './rankRows'
 
-/** What the calendar knows of the view on screen. */
+/** The calendar's data for the current view. */
 export type CalendarAnswers = {
   day?: ProfitMonth
   month?: ProfitMonths
@@ -22,7 +22,7 @@ export type CalendarAnswers = {
   year?: ProfitYears
 }
 
-/** Every day of the month, also those without a figure. */
+/** All days of the month, also those without a profit. */
 export function dayCells(
   { year, month }: CalendarMonth,
   today: string,
@@ -78,7 +78,7 @@ export function groupCells(view: PnlCalendarView, answers: CalendarAnswers): Pnl
   }))
 }
 
-/** The sum of what is on screen. */
+/** The total of the visible period. */
 export function calendarTotal(
   view: PnlCalendarView,
   answers: CalendarAnswers,

@@ -3,7 +3,7 @@ import { signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, shortenAmount, type Figure } from '@/utils/format'
 
 export type PnlCalendarView = 'day' | 'month' | 'quarter' | 'year'
-/** What the cells of days show. */
+/** What the cells of the calendar show. */
 export type PnlCalendarMetric = 'pnl' | 'rate'
 
 export interface PnlCalendarDay {
@@ -11,9 +11,9 @@ export interface PnlCalendarDay {
   dateStr: string
   pnl?: Figure
   rate?: Figure
-  /** It may show a figure. */
+  /** The cell may show a value. */
   hasValue?: boolean
-  /** There is a record behind it, which a tap opens. */
+  /** Tapping the cell opens its details. */
   hasData?: boolean
   isToday?: boolean
   isFuture?: boolean
@@ -40,7 +40,7 @@ export interface PnlCalendarSummary {
   rate?: Figure
 }
 
-/** In place of the calendar's own texts of profits, of rates and of the sum at its foot. */
+/** Replaces the calendar's default formats for profits, rates and the total. */
 export interface PnlCalendarFormat {
   value?(value: number): string
   rate?(value: number): string
