@@ -51,7 +51,7 @@ const signed = (value: number, size: string) => (value > 0 ? '+' : value < 0 ? '
 
 const wholeAmount = (size: number) => (size < 1 ? round(size, 2).toFixed(2) : String(Math.round(size)))
 
-/** As short as a cell is narrow: whole amounts, but for those below one. */
+/** Short enough for a narrow cell: without decimals from 1 on. */
 export function shortCellAmount(value: number, wan: number): string {
   const size = Math.abs(value)
   return size < 0.005 ? '0' : signed(value, shortenAmount(size, { wan, yi: false, plain: wholeAmount }))
@@ -67,7 +67,7 @@ const defaults: Required<PnlCalendarFormat> = {
   total: (value) => signed(value, formatAmount(round(Math.abs(value), 2))),
 }
 
-/** The texts of a calendar; what is no number has none. */
+/** The formatted texts of a calendar; undefined for missing numbers. */
 export function calendarTexts(format: PnlCalendarFormat = {}) {
   const text = (kind: keyof PnlCalendarFormat) => (value: Figure) => {
     const number = readFigure(value)

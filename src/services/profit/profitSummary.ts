@@ -13,17 +13,17 @@ interface Told {
 
 export interface ProfitCard {
   amount: Told
-  /** What exchange rates had in it, as a whole and by currency. */
+  /** The part caused by exchange rates, in total and by currency. */
   fx: (Told & { label: string })[]
 }
 
-/** Nothing gained and nothing lost counts as a gain. */
+/** 0 counts as a gain. */
 const gainOrLoss = (value: Figure): SignClass | undefined => {
   const number = readFigure(value)
   return number === undefined ? undefined : number < 0 ? 'down' : 'up'
 }
 
-/** Between amounts in the user's currency, in the one that all holdings share, and in CNY. */
+/** Chooses the user's currency, the one that all holdings share, or CNY. */
 function shownCurrency({ display_currency, currency, is_original_currency }: ProfitOverview) {
   const display = display_currency || 'CNY'
   if (display !== 'CNY') return { kind: 'display', symbol: getCurrencySymbol(display) } as const
@@ -68,7 +68,7 @@ export function profitCards(overview: ProfitOverview) {
   }
 }
 
-/** How many of the holdings have a cumulative profit; "--" until that is known, or when there is none to have one. */
+/** The percentage of holdings with a cumulative profit; "--" if unknown or without holdings. */
 export function cumulativeCoverage(counts?: CoverageCounts) {
   if (!counts?.total) return { text: '--', tone: undefined }
   const percent = Math.round((counts.computed / counts.total) * 100)

@@ -6,7 +6,7 @@ import { buildExtremeMarkPoint, normalizeDateKeys, type ChartOptions } from '@/s
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
 
-/** The lines in the user's currency; else in the one that they come in. */
+/** The lines in the user's currency if available, otherwise as they are. */
 function linesOf({ display_series = [], series = [], display_currency = 'CNY', currency }: ProfitTrend) {
   const isForeign = display_currency !== 'CNY' && display_series.length > 0
   return {
@@ -15,7 +15,7 @@ function linesOf({ display_series = [], series = [], display_currency = 'CNY', c
   }
 }
 
-/** The course of a profit, with its highest and its lowest day. */
+/** The chart of a profit, with its highest and lowest day. */
 export function profitTrendChart(trend: ProfitTrend, { isDark, mask }: ChartLook) {
   const { lines, symbol } = linesOf(trend)
   const dates = normalizeDateKeys(trend.categories)

@@ -1,24 +1,24 @@
 import type { SignClass } from '@/utils/figures'
 
-/** What a ranking says of one place: texts that are masked and formatted already. */
+/** The texts of a row in a ranking, formatted and masked. */
 export interface RankLine {
   id: string
   name: string
-  /** A few words beside the name. */
+  /** A short text beside the name. */
   tag?: string
-  /** Each has a line of its own below the name. */
+  /** Lines below the name. */
   notes?: string[]
-  /** The figure that the ranking is about. */
+  /** The figure by which the ranking is sorted. */
   figure: string
-  /** Plain text without one. */
+  /** If undefined, the figure has the normal text colour. */
   tone?: SignClass
   rate?: string
   rateTone?: SignClass
-  /** What is still amiss with the figure. */
+  /** A problem with the figure. */
   warning?: string
 }
 
 export interface RankRow extends RankLine {
-  /** What the row is made of: a portfolio's assets. A row with parts unfolds. */
+  /** The assets of a portfolio, shown when the row is expanded. */
   parts?: RankLine[]
 }

@@ -6,10 +6,10 @@ import { formatSignedPercent, type SignClass } from '@/utils/figures'
 import { formatMoney, formatSignedMoney, type Figure } from '@/utils/format'
 import type { RankLine, RankRow } from './rankRow'
 
-/** What a ranking is about: the profit of what is held, since the beginning, of a day, or the annual return. */
+/** The figure of a ranking: position profit, cumulative profit, annual return or daily profit. */
 export type RankingKind = 'holding' | 'cumulative' | 'annual' | 'daily'
 
-/** A row of any ranking, of a portfolio or of a holding, as the backend sends it. */
+/** A row of any ranking, for a portfolio or a holding, as sent by the backend. */
 export interface Ranked extends Partial<Omit<RankedHolding, 'id' | 'name'>> {
   id: string
   name: string
@@ -27,7 +27,7 @@ export interface Ranked extends Partial<Omit<RankedHolding, 'id' | 'name'>> {
   assets?: Ranked[]
 }
 
-/** What may have to be hidden, as `useDesensitize` hides it. */
+/** The functions of `useDesensitize` that mask names and amounts. */
 export interface Masks {
   maskName(name?: string | null): string
   maskCode(code?: string | null): string
@@ -39,18 +39,18 @@ export interface RankWords {
   /** The user's display currency. */
   currency?: string
   masks: Masks
-  /** A full list has room for another arrangement of what stands below a name. */
+  /** The full list arranges the texts below a name differently. */
   isPage?: boolean
 }
 
-/** The figure that decides between gain and loss: the one that is shown. */
+/** The displayed profit, which decides between gain and loss. */
 export const shownProfit = ({ pnl, display_pnl }: Pick<Ranked, 'pnl' | 'display_pnl'>, currency = 'CNY') =>
   readFigure(currency === 'CNY' ? pnl : display_pnl)
 
-/** Nothing gained and nothing lost counts as a gain. */
+/** 0 counts as a gain. */
 const gainOrLoss = (value: number): SignClass => (value < 0 ? 'down' : 'up')
 
-/** "+12.34%" of a fraction; "--" without one. */
+/** A fraction as a signed percentage, e.g. "+12.34%"; "--" if unknown. */
 export function fractionText(rate: Figure): string {
   const fraction = readFigure(rate)
   if (fraction === undefined) return '--'
@@ -134,7 +134,7 @@ function figures(row: Ranked, { kind, currency = 'CNY', masks: { maskFormatted }
   }
 }
 
-/** A day's profit with its rate, both in the colour of what is shown. */
+/** The profit and the rate of a day, both with the colour of the profit. */
 export function dayTotal(day: DailyProfitDetail, { maskFormatted }: Masks) {
   const currency = day.display_currency || 'CNY'
   const amount = shownProfit({ pnl: day.total_pnl, display_pnl: day.display_total_pnl }, currency)

@@ -21,7 +21,7 @@ export const rankScopes = [
 
 export const everything = { value: 'all', label: '全部组合' }
 
-/** What a figure can be narrowed down to; the service names the whole account among the portfolios. */
+/** The options for limiting a figure to one portfolio. The backend includes an entry for all portfolios. */
 export const portfolioChoices = (
   portfolios: readonly { id: string; name: string }[],
   maskName: (name: string) => string,
@@ -32,7 +32,7 @@ export const portfolioChoices = (
     .map(({ id, name }) => ({ value: id, label: maskName(name) })),
 ]
 
-/** What each ranking asks. */
+/** The endpoint of each ranking. */
 export const rankingCalls: Record<RankedKind, Record<RankScope, Endpoint>> = {
   holding: { portfolio: getProfitPortfolios, asset: getProfitAssets },
   cumulative: { portfolio: getCumulativeProfitPortfolios, asset: getCumulativeProfitAssets },
@@ -41,7 +41,7 @@ export const rankingCalls: Record<RankedKind, Record<RankScope, Endpoint>> = {
 
 export interface RankOrder {
   label: string
-  /** Of the rankings that the backend orders. */
+  /** Only for rankings that the backend sorts. */
   by?: ProfitOrder
   descending: boolean
 }
@@ -65,10 +65,7 @@ export const rankOrders: Record<RankedKind, RankOrder[]> = {
 
 type Lists = Pick<Ranking<Ranked>, 'profit_top' | 'loss_top'>
 
-/**
- * The two lists in the order that the user chose: each begins with its largest figure, or with its smallest, gain or
- * loss alike. Those that the backend ordered only turn around.
- */
+/** Sorts both lists, largest or smallest figure first. Rankings sorted by the backend are only reversed. */
 export function arrangeRanking(
   { profit_top, loss_top }: Lists,
   { by, descending }: RankOrder,

@@ -1,12 +1,12 @@
 import type { TodayProfitRanking } from '@/api/profitRanks'
 
-/** "5月3日收益详情", by the day that the figures belong to. */
+/** E.g. "5月3日收益详情", with the date of the figures. */
 export function todayTitle(ranking?: Partial<TodayProfitRanking>): string {
   const [, month, day, ...more] = (ranking?.effective_date || ranking?.date || '').split('-').map(Number)
   return month && day && !more.length ? `${month}月${day}日收益详情` : '收益详情'
 }
 
-/** How far the figures of the day are in. What was just added has none to come. */
+/** How many holdings have today's profit. Those added today won't get one. */
 export function todayProgress(ranking: TodayProfitRanking) {
   const { pnl_mode, updated_count: updated = 0, total_count: total = 0 } = ranking
   const isUpdating = updated + (ranking.pending_no_baseline_count ?? 0) < total
@@ -14,7 +14,7 @@ export function todayProgress(ranking: TodayProfitRanking) {
     isUpdating,
     label: isUpdating ? '持续更新中' : '更新已完成',
     count: total > 0 ? `已更新 ${updated}/${total}` : '',
-    /** Why some are missing stands on a page of its own. */
+    /** Links to a page that explains why some are missing. */
     explains: pnl_mode === 'settled' && updated < total,
   }
 }

@@ -10,7 +10,7 @@ export const metricFilters = [
 ] as const
 
 type Status = ProfitStatus | null | undefined
-/** A figure that nobody ever looked after has no status at all. */
+/** Without a status, the user has never entered the figure. */
 const isMissing = (status: Status) => !status || status === 'none' || status === 'need_calibration'
 
 function isUnmaintained(asset: UnmaintainedAsset): boolean {
@@ -24,7 +24,7 @@ export interface UnmaintainedGroup {
   assets: UnmaintainedAsset[]
 }
 
-/** By portfolio, in the order in which they came. */
+/** By portfolio, in the order in which they occur. */
 export function unmaintainedGroups(items: UnmaintainedAsset[]): UnmaintainedGroup[] {
   const groups = new Map<string, UnmaintainedGroup>()
   for (const asset of items.filter(isUnmaintained)) {
@@ -38,7 +38,7 @@ export function unmaintainedGroups(items: UnmaintainedAsset[]): UnmaintainedGrou
 
 const texts: Partial<Record<string, string>> = { need_calibration: '待校准', calibrated: '已校准' }
 
-/** An estimate is as good as maintained, and needs no tag. */
+/** Estimated figures are fine, so they get no tag. */
 export function statusTags({ cost_price_status, cumulative_pnl_status }: UnmaintainedAsset) {
   const tag = (name: string, status: Status) =>
     status === 'estimated'

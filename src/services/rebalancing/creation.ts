@@ -4,7 +4,7 @@ import type { TagType } from '@/api/tags'
 import { compareNames } from '@/services/assets/holdingLists'
 import { everything } from '@/services/charts/scope'
 
-/** What the pages that create a plan hand on to each other; it lives as long as the app runs. */
+/** The data that the pages for creating a plan share. Kept in memory. */
 export interface PlanDraft {
   source: 'custom' | 'template'
   templateId: string
@@ -28,7 +28,7 @@ const emptyDraft = (): PlanDraft => ({
 let draft = emptyDraft()
 export const rebalanceCreateState = {
   get: (): PlanDraft => draft,
-  /** Begins anew, with what is known of the plan so far. */
+  /** Starts a new plan, optionally with initial data. */
   reset: (known: Partial<PlanDraft> = {}) => void (draft = { ...emptyDraft(), ...known }),
 }
 
@@ -38,7 +38,7 @@ export function uniquePlanName(base: string, names: string[]): string {
   return [wanted, ...numbered].find((name) => !names.includes(name)) ?? wanted
 }
 
-/** A list, or its JSON text; any other text names the one place where the type applies. */
+/** A list or its JSON text. Any other text is a single scope. */
 function scopeOf({ scope }: TagType): unknown {
   if (typeof scope !== 'string') return scope
   try {
@@ -56,10 +56,10 @@ export const portfolioTagTypes = (types: TagType[]): TagType[] =>
     return isEnabled(type) && Array.isArray(scope) && scope.includes('portfolio')
   })
 
-/** A dimension that a level of the plan can have. */
+/** A dimension for a level of the plan. */
 export interface DimensionOption extends PlanLevel {
   key: string
-  /** Some of its values. */
+  /** Examples of its values. */
   preview?: string
 }
 
@@ -77,7 +77,7 @@ export const systemPlanDimensions = [
 ]
 
 export function userDimensions(types: TagType[]): DimensionOption[] {
-  // What the system keeps says the same as its own dimensions.
+  // Excludes the standard tag types, as they equal the standard dimensions.
   const sortsAssets = (type: TagType) => {
     if (type.is_system) return false
     const scope = scopeOf(type)
@@ -98,7 +98,7 @@ export function userDimensions(types: TagType[]): DimensionOption[] {
   }))
 }
 
-/** As a plan has it stored: by its present name, or by the one it had when its type still existed. */
+/** The dimension of a stored level. If its tag type was deleted, its stored name is used. */
 export function optionOf(level: PlanLevel, options: DimensionOption[]): DimensionOption {
   const key = level.source === 'user' ? `user:${level.tag_type_id}` : `system:${level.field}`
   const name = level.name || (level.source === 'user' ? '标签' : (level.field ?? ''))
@@ -112,7 +112,7 @@ export const levelOf = ({ source, field, tag_type_id, name }: DimensionOption): 
   name,
 })
 
-/** Two plans with the same one sort alike; another name of a level counts as another level. */
+/** Equal for plans with the same levels; a different name counts as a different level. */
 export const hierarchySignature = (levels: Partial<PlanLevel>[]): string =>
   JSON.stringify(
     levels.map(({ source, field, tag_type_id, name }) =>
@@ -126,7 +126,7 @@ export function scopeSummary({ mode, portfolioIds = [] }: AssetScope): string {
   return mode === 'portfolio_tag' ? '按组合标签' : '全部资产'
 }
 
-/** The largest first. */
+/** Largest first. */
 export const templateShares = ({ targets }: PlanTemplate): { name: string; value: number }[] =>
   Object.entries(targets)
     .map(([name, value]) => ({ name, value: Number(value) || 0 }))

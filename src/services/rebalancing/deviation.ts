@@ -3,26 +3,26 @@ import type { PlanNode, RebalancePlan } from '@/api/rebalancing'
 import { isGiven } from '@/utils/figures'
 import { formatWan } from '@/utils/format'
 
-/** How far the categories of a plan are from their targets, and how that is told. */
+/** The deviations of a plan's categories from their targets, and their texts. */
 
 export const nameOf = ({ display_name, name }: PlanNode) => display_name || name
 
-/** What nobody has sorted: always last, always grey, and never with a target. */
+/** The category of assets without a value on this level. It is always last and grey, and has no target. */
 export const isUncategorizedName = (name: string) => name === '未分类'
 
 export const hasTarget = ({ target_ratio }: PlanNode): boolean => isGiven(target_ratio)
 
-/** Only what is held or wanted takes a place. */
+/** Whether the category contains assets or has a target. */
 export const isVisible = ({ value, target_ratio }: PlanNode) => value > 0 || (target_ratio ?? 0) > 0
 
 const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
-/** A category as the plan tells of it now. */
+/** The category with this path. */
 export const nodeAt = ({ tree }: Pick<RebalancePlan, 'tree'>, wanted: string): PlanNode | undefined =>
   allNodes(tree).find(({ path }) => path === wanted)
 
-/** A whole plan is told in one currency: the user's, or CNY where anything couldn't be converted. */
+/** All amounts of a plan have one currency: the user's, or CNY if one couldn't be converted. */
 export interface PlanMoney {
   currency: string
   total: number
@@ -45,7 +45,7 @@ export const amountOf = (
   { isConverted }: PlanMoney,
 ): number => (isConverted ? (display_value ?? 0) : value)
 
-/** In whole units of money. */
+/** Without decimals. */
 export const targetAmount = ({ target_ratio }: PlanNode, { total }: PlanMoney): number =>
   round((total * (target_ratio ?? 0)) / 100, 0)
 
@@ -55,7 +55,7 @@ export function differenceText(node: PlanNode, money: PlanMoney): string {
   return (difference > 0 ? '+' : '-') + formatWan(Math.abs(difference))
 }
 
-/** A plan tells shares and their distances from a target with two decimals at most. */
+/** Percentages of a plan have at most two decimals. */
 export const shownRatio = (percent: number) => round(percent, 2)
 
 type Gap = number | null | undefined
@@ -68,7 +68,7 @@ export function gapBand(gap: Gap): 'in-band' | 'over' | 'severe' | undefined {
 
 export const gapDirection = (gap: Gap): string => (!gap ? '' : gap > 0 ? '超配' : '欠配')
 
-/** The category that is furthest off, with its place in the plan and by how much; the figure is its own. */
+/** The category with the largest deviation, with its path. The deviation isn't masked, as it is no amount. */
 export function largestDeviation(tree: PlanNode[]): string {
   let widest: { names: string[]; gap: number } | undefined
   const walk = (nodes: PlanNode[], above: string[]) => {
@@ -87,7 +87,7 @@ export function largestDeviation(tree: PlanNode[]): string {
     .join(' ')
 }
 
-/** What stands beside a plan's health. */
+/** The text beside the plan's status. */
 export function deviationText({ health, tree }: Pick<RebalancePlan, 'health' | 'tree'>): string {
   if (health.level === 'unset') return '设置目标后可查看偏离'
   const largest = largestDeviation(tree)
@@ -104,7 +104,7 @@ export type PlanOrder = (typeof planOrders)[number]['value']
 export const readPlanOrder = (kept: unknown): PlanOrder =>
   planOrders.find(({ value }) => value === kept)?.value ?? 'order'
 
-/** Every level in the chosen order. */
+/** Sorts every level. */
 export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {
   const keys = {
     order: ({ sort_order }: PlanNode) => [sort_order ?? 1_000_000],
@@ -119,7 +119,7 @@ export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {
     .sort((one, other) => compare(keyOf(one), keyOf(other)))
 }
 
-/** By the place of a category among its visible neighbours; the last colours are those of what nobody sorted. */
+/** By the position of a category on its level. The last colour is for assets without a value. */
 const rebalancePalette = {
   dark: ['#2E6FE8', '#A85F14', '#0A824F', '#8257E8', '#C7415A', '#0F7F97', '#9C683F', '#5A6478', '#6E7278'],
   light: ['#1E6EE8', '#D97706', '#0A824F', '#8257E8', '#D4385E', '#0F7F97', '#9C683F', '#60708A', '#6B7280'],
@@ -128,7 +128,7 @@ const rebalancePalette = {
 export const getRebalanceNodeColor = (index: number, theme?: string): string =>
   rebalancePalette[theme === 'light' ? 'light' : 'dark'].at(index < 0 ? -1 : index % 8)!
 
-/** The colour index of each category of a level. */
+/** The colour index of each category on a level. */
 export function colorIndexes(nodes: PlanNode[]): number[] {
   let next = 0
   return nodes.map((node) => (isUncategorizedName(nameOf(node)) ? -1 : next++))

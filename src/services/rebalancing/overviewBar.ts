@@ -2,7 +2,7 @@ import { readFigure, round } from '@/api/numbers'
 import type { PlanNode } from '@/api/rebalancing'
 import { colorIndexes, hasTarget, isVisible, nameOf } from './deviation'
 
-/** One level of a plan as two bars of the same categories: how it should be, above how it is. */
+/** A level of a plan as two bars with the same categories: the targets above, the actual values below. */
 
 interface LabelTier {
   tier: 'full' | 'full-sm' | 'name-wrapped' | 'pct-only' | 'none'
@@ -28,7 +28,7 @@ const wideCharacter =
 const estimateTextWidth = (text: string, fontSize = 22): number =>
   [...text].reduce((width, letter) => width + fontSize * (wideCharacter.test(letter) ? 1 : 0.6), 0)
 
-/** The place of "…" is kept for it at any size. */
+/** The same width is reserved for "…" at all sizes. */
 const ellipsisWidth = 18
 
 function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
@@ -50,7 +50,7 @@ function labelTierWidth(tier: LabelTier, name: string, percent: string): number 
   return Math.max(tier.nameLines ? label / tier.nameLines : 0, figure) + tier.margin
 }
 
-/** The most that a block of this width can say. */
+/** The most detailed label that fits into a block. */
 export function pickAllocationLabelTier(widthPercent: number, name: string, percent: string): LabelTier {
   const room = (widthPercent / 100) * trackWidth
   return allocationLabelTiers.find((tier) => labelTierWidth(tier, name, percent) <= room) ?? noLabel
@@ -62,7 +62,7 @@ interface Block {
   label: string
   percent: string
   tier: LabelTier
-  /** Of the level's whole, in percent. */
+  /** In percent of the level's total. */
   width: number
 }
 export interface NodeBlock extends Block {
@@ -73,7 +73,7 @@ export interface NodeBlock extends Block {
 export interface OverviewLevel {
   targets: NodeBlock[]
   actual: NodeBlock[]
-  /** The part of the level that no target speaks of. */
+  /** The part of the level without targets. */
   untargeted?: Block
 }
 
@@ -85,8 +85,8 @@ function block(name: string, share: number, total: number): Block {
 }
 
 /**
- * Both bars share one scale, the larger of what there is and what there should be, so that equal parts are equally
- * wide. What is left of the upper one belongs to categories without a target, where there are any.
+ * Both bars have the same scale, so that equal percentages are equally wide. The scale is the larger of both totals.
+ * The rest of the upper bar belongs to categories without a target.
  */
 export function overviewLevel(level: PlanNode[]): OverviewLevel {
   const nodes = level.filter(isVisible)
@@ -110,14 +110,14 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
   }
 }
 
-/** Where the user has drilled to, by the names of the categories. */
+/** The categories that the user has opened, by their names. */
 export function followNames(tree: PlanNode[], names: string[]): PlanNode[] {
   const [name, ...below] = names
   const found = tree.find((node) => node.name === name)
   return found ? [found, ...followNames(found.children ?? [], below)] : []
 }
 
-/** The way to a category, as much of it as one line holds: its beginning and its end first. */
+/** Shortens the path to a category to one line, keeping its start and end. */
 export function fitBreadcrumb(names: string[]): string {
   const parts = names.filter(Boolean)
   const last = (count: number) => parts.slice(-count)

@@ -4,17 +4,17 @@ import { isGiven } from '@/utils/figures'
 import { isUncategorizedName, nameOf, shownRatio } from './deviation'
 
 /**
- * The targets of a plan while they are typed. A category whose parts have none takes its own; otherwise it is wanted as
- * much as they are together.
+ * The targets of a plan while the user types them. A category's target is the sum of those below it; if there are
+ * none, the user can type it.
  */
 
 export interface TargetNode {
   name: string
   pathKey: string
   hasAssets: boolean
-  /** Some of it lies in none of its parts. */
+  /** Some of its assets are in none of its subcategories. */
   hasUnsorted: boolean
-  /** In percent, as it is. */
+  /** The actual percentage. */
   ratio: number
   children: TargetNode[]
 }
@@ -22,7 +22,7 @@ export interface TargetNode {
 /** By the category's key. */
 export type TargetTexts = Record<string, string>
 
-/** What nobody has sorted takes no target. */
+/** Excludes assets without a value on this level, which can't have a target. */
 export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[] {
   return tree
     .filter(({ name }) => !isUncategorizedName(name))
@@ -40,7 +40,7 @@ export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[]
 }
 
 export const withinNode = (node: TargetNode): TargetNode[] => [node, ...node.children.flatMap(withinNode)]
-/** What follows from other targets has no text: it goes with them. */
+/** Calculated targets have no text. */
 export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
   const entries = tree.flatMap((node) => {
     const names = [...above, node.name]
@@ -51,7 +51,7 @@ export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
   return Object.fromEntries(entries) as TargetTexts
 }
 
-/** Digits with one decimal at most. A comma in a share is its point: "2,5" is no 25. */
+/** Removes everything except digits and one decimal. A comma counts as a decimal point: "2,5" isn't 25. */
 export function cleanTarget(text: string): string {
   const [whole = '', ...decimals] = text
     .replace(/[,，]/g, '.')
@@ -65,30 +65,33 @@ const sumBelow = ({ children }: TargetNode, texts: TargetTexts): number | undefi
   return set.length ? sum(set, 1) : undefined
 }
 
-/** None while nothing is set. */
+/** Undefined without a target. */
 export const targetOf = (node: TargetNode, texts: TargetTexts): number | undefined =>
   sumBelow(node, texts) ?? readFigure(texts[node.pathKey])
 
-/** Whether the user types its target, rather than those of its parts. */
+/** Whether the user can type the target; otherwise, it is calculated. */
 export const takesTarget = (node: TargetNode, texts: TargetTexts): boolean =>
   sumBelow(node, texts) === undefined
 
 const sumsOf = (tree: TargetNode[], texts: TargetTexts) =>
   tree.flatMap(withinNode).filter((node) => !takesTarget(node, texts))
 
-/** What was typed for a category before its parts got targets doesn't count any more. */
+/** Clears the texts of categories whose target is calculated from subcategories. */
 export const countingTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts => ({
   ...texts,
   ...Object.fromEntries(sumsOf(tree, texts).map(({ pathKey }) => [pathKey, ''])),
 })
 
-/** A category that was given a target on one phone, and its parts theirs on another: only one of them can hold. */
+/**
+ * The message if one device has set the target of a category, and another those of its subcategories: only one of
+ * them applies.
+ */
 export function targetConflict(tree: TargetNode[], texts: TargetTexts): string {
   const both = sumsOf(tree, texts).find(({ pathKey }) => texts[pathKey])
   return both ? `「${both.name}」和它的下级刚在两处分别设了目标，现按下级汇总，请核对后再保存` : ''
 }
 
-/** Those from which all others follow. */
+/** The targets that the user typed, from which all others are calculated. */
 export const ownTargets = (tree: TargetNode[], texts: TargetTexts): { name: string; target: number }[] =>
   tree.flatMap(withinNode).flatMap((node) => {
     const target = takesTarget(node, texts) ? targetOf(node, texts) : undefined
@@ -103,7 +106,7 @@ export const totalTarget = (tree: TargetNode[], texts: TargetTexts): number =>
 
 export const isOverWhole = (total: number) => total > 100.05
 
-/** Why these targets can't be saved. */
+/** Why the targets can't be saved. */
 export function targetProblem(tree: TargetNode[], texts: TargetTexts): string {
   const tooLarge = ownTargets(tree, texts).find(({ target }) => target > 100)
   if (tooLarge) return `「${tooLarge.name}」目标不能超过 100%`
@@ -111,15 +114,15 @@ export function targetProblem(tree: TargetNode[], texts: TargetTexts): string {
   return isOverWhole(total) ? `所有目标之和 ${total}%，不能超过 100%` : ''
 }
 
-/** What is sent: everything with a target, the categories above others included. */
+/** The targets to send, including calculated ones. */
 export function targetsToSave(tree: TargetNode[], texts: TargetTexts): PlanTargets {
   const entries = tree.flatMap(withinNode).map((node) => [node.pathKey, targetOf(node, texts)] as const)
   return Object.fromEntries(entries.filter(([, target]) => target !== undefined)) as PlanTargets
 }
 
 /**
- * Everything stays as it is: what is held gets its present share, the other targets stand. Where the parts of a category
- * don't make up all of it, the whole gets its share in place of them.
+ * Sets the target of each category with assets to its current percentage. If the subcategories don't contain all of a
+ * category's assets, the category itself gets the target.
  */
 export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTexts {
   const textsIn = (node: TargetNode): TargetTexts => {
@@ -136,6 +139,6 @@ export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTe
   return Object.assign({}, texts, ...tree.map(textsIn)) as TargetTexts
 }
 
-/** Whether a category has a row: it or something in it is held or has a target, or the user wants to see them all. */
+/** Whether a category is listed: it or a subcategory has assets or a target, or the user wants to see all. */
 export const isShown = (node: TargetNode, texts: TargetTexts, showsAll: boolean): boolean =>
   showsAll || withinNode(node).some(({ hasAssets, pathKey }) => hasAssets || Boolean(texts[pathKey]))

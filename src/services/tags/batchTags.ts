@@ -3,7 +3,7 @@ import type { Portfolio } from '@/api/portfolios'
 import type { TagBatch } from '@/api/tags'
 import { toggleTag, type TagChip, type TagSelection } from './tags'
 
-/** Tagging many holdings at once. */
+/** Assigning tags to many holdings at once. */
 
 export function scopeLabel(portfolios: Portfolio[], scope: ReadonlySet<string>): string {
   if (!portfolios.length) return '暂无组合'
@@ -13,19 +13,19 @@ export function scopeLabel(portfolios: Portfolio[], scope: ReadonlySet<string>):
   return names.join('、') || '未选择'
 }
 
-/** What is chosen stays where it is; the others follow in the order of the list. */
+/** Selected ids keep their position; the others are appended. */
 export const withAll = (selected: string[], ids: string[]): string[] => [...new Set([...selected, ...ids])]
 
 export const without = (selected: string[], ids: string[]): string[] =>
   selected.filter((id) => !ids.includes(id))
 
-/** Each of these changes sides. */
+/** Selects the unselected ids and vice versa. */
 export const inverted = (selected: string[], ids: string[]): string[] => [
   ...without(selected, ids),
   ...without(ids, selected),
 ]
 
-/** Choices that another page made; nothing when they can't be read. */
+/** Reads the tags selected on another page; empty if invalid. */
 export function readPickedTags(text: string | undefined): TagSelection {
   try {
     const picked = JSON.parse(text || '[]') as { tagTypeId?: unknown; tagValueId?: unknown }[]
@@ -42,11 +42,11 @@ export function readPickedTags(text: string | undefined): TagSelection {
 export interface Replacement {
   typeName: string
   to: string
-  /** The values that give way, with the number of holdings that carry them. */
+  /** The replaced tags, with the number of holdings that have them. */
   from: [value: string, count: number][]
 }
 
-/** What the holdings lose by the new tags; those without a tag of the type lose nothing. */
+/** The tags that the new ones replace. */
 export function replacedTags(assets: Asset[], chips: TagChip[]): Replacement[] {
   return chips.flatMap(({ typeId, typeName, valueId, text: to }) => {
     const counts = new Map<string, number>()

@@ -4,7 +4,7 @@ import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/hold
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatConverted, formatShare } from '@/utils/format'
 
-/** Finding holdings of all portfolios by a word, or by their tags. */
+/** Searching the holdings of all portfolios by a keyword or by tags. */
 
 export type Relation = 'and' | 'or'
 
@@ -29,10 +29,10 @@ export const conditionOf = (type: OfferedType, tag: { id: string; name: string }
   tag_name: tag.name,
 })
 
-/** How charts call the group of what has no value of a type. */
+/** The name that charts give to assets without a tag. */
 const unsorted = '未分类'
 
-/** What the address asks for: whole conditions, or the names of values, which are looked up among the offered. */
+/** Reads the conditions in a URL: complete conditions, or only names of tags, which are looked up. */
 export function readConditions(text: string | undefined, offered: OfferedType[]): Condition[] {
   let asked: unknown
   try {
@@ -49,7 +49,7 @@ export function readConditions(text: string | undefined, offered: OfferedType[])
   })
 }
 
-/** A word alone or tags alone; nothing without either. */
+/** Searches by keyword or by tags, never by both; undefined without either. */
 export function filterQuestion(
   keyword: string,
   conditions: Condition[],

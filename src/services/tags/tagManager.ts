@@ -1,11 +1,11 @@
 import type { SentTagValue, TagType, TagTypePayload, TagValue } from '@/api/tags'
 import { defaultTagColor, ownTagTypes, scopesOf } from './tags'
 
-/** What the user's own tags apply to, and how their types and values are changed. */
+/** The texts and forms for the user's tag types. */
 
 const scopeLabels: Record<string, string> = { portfolio: '组合', asset: '资产', chart: '图表' }
 
-/** What a type can be made for; charts take up types by themselves. */
+/** The scopes that users can choose. Charts need no scope. */
 export const offeredScopes = ['portfolio', 'asset'].map((value) => ({ value, label: scopeLabels[value]! }))
 
 export const tagColors = [
@@ -18,7 +18,7 @@ export const scopeText = (type: TagType): string =>
     .map((scope) => scopeLabels[scope] ?? scope)
     .join(', ') || '全部'
 
-/** The types that apply to one of these, those that apply everywhere included. */
+/** The types available in one of these scopes. */
 export function listedTagTypes(types: TagType[], scopes: ReadonlySet<string>): TagType[] {
   return ownTagTypes(types).filter((type) => {
     const own = scopesOf(type)
@@ -30,7 +30,7 @@ export interface TagTypeForm {
   /** Empty for a new type. */
   id: string
   name: string
-  /** Also what the form doesn't offer: it is kept. */
+  /** May contain scopes that the form doesn't show; they are kept. */
   scope: string[]
   color: string
 }
@@ -42,12 +42,12 @@ export function newTagTypeForm(random = Math.random): TagTypeForm {
 
 export function editTagTypeForm(type: TagType): TagTypeForm {
   const scopes = scopesOf(type)
-  // A type that applies everywhere begins with every box ticked.
+  // For a type that is available everywhere, all scopes are selected.
   const scope = scopes.length ? scopes : Object.keys(scopeLabels)
   return { id: type.id, name: type.name, scope, color: type.color || defaultTagColor }
 }
 
-/** Why the form can't be saved yet. A type of charts alone would be found nowhere any more. */
+/** Why the form can't be saved. A type needs a visible scope, otherwise it couldn't be found again. */
 export function tagTypeProblem({ name, scope }: TagTypeForm): string {
   if (!name.trim()) return '请输入名称'
   return offeredScopes.some(({ value }) => scope.includes(value)) ? '' : '请选择适用范围'
@@ -59,14 +59,14 @@ export const tagTypePayload = ({ name, scope, color }: TagTypeForm): TagTypePayl
   color,
 })
 
-/** A line of the editor; a new value has no id yet. */
+/** A tag in the form; a new one has no id. */
 export interface ValueRow {
   key: string
   id: string | null
   text: string
 }
 
-/** The whole list that a type is to have, in its order. */
+/** The complete list of the type's tags, in their order. */
 export function valuesToSave(rows: ValueRow[]): SentTagValue[] {
   return rows
     .map(({ id, text }) => ({ id, value: text.trim() }))

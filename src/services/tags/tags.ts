@@ -1,13 +1,13 @@
 import type { TagChoice, TagDetail, TagType } from '@/api/tags'
 import { parseServerDate } from '@/utils/format'
 
-/** What the sheet of tags shows of its types; a type without a colour of its own takes this one. */
+/** The colour of tag types without one. */
 export const defaultTagColor = '#0052D9'
 
-/** One value for each type: from the type's id to the value's. */
+/** The selected tag of each type: type id to tag id. */
 export type TagSelection = Map<string, string>
 
-/** A list, the text of a JSON list, or one bare word; nothing means everywhere. */
+/** The scope is a list, its JSON text or a single word. An empty one means everywhere. */
 export function scopesOf(type: TagType): string[] {
   if (typeof type.scope !== 'string') return Array.isArray(type.scope) ? type.scope : []
   try {
@@ -18,7 +18,7 @@ export function scopesOf(type: TagType): string[] {
   }
 }
 
-/** The types of the user's own from which an object of this kind may take a value. */
+/** The user's tag types for a portfolio or an asset. */
 export function offeredTagTypes(types: TagType[], scope: 'portfolio' | 'asset'): TagType[] {
   return types.filter((type) => {
     const scopes = scopesOf(type)
@@ -30,7 +30,7 @@ export function orderTagTypes(types: TagType[]): TagType[] {
   return types.toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
 }
 
-/** The user's own types in the user's order; of two in one place the newer comes first. */
+/** The user's tag types in their order. If two have the same position, the newer one comes first. */
 export function ownTagTypes(types: TagType[]): TagType[] {
   const created = ({ create_time }: TagType) => parseServerDate(create_time)?.getTime() ?? 0
   return types
@@ -38,15 +38,14 @@ export function ownTagTypes(types: TagType[]): TagType[] {
     .sort((one, other) => (one.order ?? 999) - (other.order ?? 999) || created(other) - created(one))
 }
 
-/** What an object carries; of two values of one type the later wins. */
+/** The selection for an object's tags. If it has two of one type, the later one counts. */
 export function selectionOfTags(tags: TagDetail[] | null | undefined): TagSelection {
   return new Map((tags ?? []).map((tag) => [String(tag.tag_id), String(tag.id)]))
 }
 
 /**
- * What a holding carries, from the ids of its values. The type of a value that no listed type has is known from
- * the holding's own tags: what the sheet doesn't show is sent back as it was. System values stay out of it, the
- * backend keeps them by itself.
+ * The selection for a holding, by the ids of its tags. Tags of types that aren't listed are kept, so that saving
+ * doesn't delete them. Standard attributes are excluded.
  */
 export function selectionOfValues(
   valueIds: string[] | null | undefined,
@@ -63,7 +62,7 @@ export function selectionOfValues(
   return selection
 }
 
-/** A tap on a value: it becomes the type's choice, or the type loses its choice. */
+/** Selects a tag, or deselects it if it is selected. */
 export function toggleTag(selection: TagSelection, typeId: string, valueId: string): TagSelection {
   const changed = new Map(selection)
   changed.delete(typeId)
@@ -83,7 +82,7 @@ export interface TagChip {
   color: string
 }
 
-/** The chosen values of the offered types, in the order of the types. */
+/** The selected tags, in the order of their types. */
 export function chosenTags(selection: TagSelection, offered: TagType[]): TagChip[] {
   return offered.flatMap((type) => {
     const typeId = String(type.id)

@@ -1,7 +1,7 @@
 import type { Transaction } from '@/api/trades'
 import { isBaselineType } from './tradeRow'
 
-/** The first holding of an asset is no transaction that can be taken back. */
+/** The opening baseline of a holding can't be deleted. */
 export const canBeDeleted = ({ type }: Transaction) => type !== 'initial'
 
 export function countKinds(entries: Transaction[]) {
@@ -14,7 +14,7 @@ export function countKinds(entries: Transaction[]) {
   }
 }
 
-/** What is asked before many are deleted. */
+/** The confirmation before deleting several transactions. */
 export function deletionQuestion(entries: Transaction[]): { title: string; content: string } {
   const { baselines, simple, pending, linked } = countKinds(entries)
   const parts = [
@@ -23,7 +23,7 @@ export function deletionQuestion(entries: Transaction[]): { title: string; conte
     pending && `${pending} 笔待补全`,
   ].filter(Boolean)
   const note = parts.length ? `其中含 ${parts.join('、')}。` : ''
-  // They are in the books of other holdings, out of sight from here.
+  // Counterparts are in other holdings, so the user doesn't see them here.
   const others = linked ? `${linked} 笔已关联对手交易，删除将同时移除关联交易。` : ''
   return {
     title: `确认删除 ${entries.length} 笔交易？`,

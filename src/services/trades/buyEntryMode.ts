@@ -1,7 +1,7 @@
 import { round } from '@/api/numbers'
 import { readItem, writeItem } from '@/platform/storage'
 
-/** Whether a buy is entered by its shares or by its amount; the other one follows. */
+/** Whether the user types the quantity or the amount of a purchase; the other one is calculated. */
 const buyEntryModes = { SHARES: 'shares', AMOUNT: 'amount' } as const
 export type BuyEntryMode = (typeof buyEntryModes)[keyof typeof buyEntryModes]
 
@@ -58,7 +58,7 @@ export function calcFeeRatePercent({ fee, net }: { fee: Figure; net: Figure }): 
   return rate > 100 ? null : rate
 }
 
-/** Anything but a number of 0 or more comes back as it is. */
+/** Returns anything but a non-negative number unchanged. */
 export function roundRate2<T>(value: T): T | number {
   const rate = Number(value)
   return Number.isFinite(rate) && rate >= 0 && !isBlank(value as Figure) ? round(rate, 2) : value

@@ -6,7 +6,7 @@ import { formatAmount } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'
 
-/** Money into or out of an asset that the user values by hand, or a correction of its value. */
+/** A transfer to or from a custom asset, or a correction of its value. */
 
 export type CustomTradeType = 'buy' | 'sell' | 'adjustment'
 
@@ -16,7 +16,7 @@ export const customTradeLabels: Record<CustomTradeType, string> = {
   adjustment: '修正',
 }
 
-/** In the asset's own currency. */
+/** In the asset's currency. */
 export function currentValueOf(asset: Pick<Asset, 'original_amount' | 'amount'>): number {
   return numberOrZero(asset.original_amount) || numberOrZero(asset.amount)
 }
@@ -31,7 +31,7 @@ export interface CustomTradeForm {
   cumulativeLoss: boolean
 }
 
-/** The label of the first field that holds something other than a plain number. */
+/** The label of the first field with an invalid number. */
 export function malformedCustomField(form: CustomTradeForm): string | undefined {
   const isCorrection = form.type === 'adjustment'
   const fields: [string, string][] = isCorrection
@@ -47,7 +47,7 @@ export function malformedCustomField(form: CustomTradeForm): string | undefined 
   return fields.find(([, text]) => text.trim() !== '' && !/^(\d+\.?\d*|\.\d+)$/.test(text.trim()))?.[0]
 }
 
-/** The profit figures that go with a correction; undefined when none were given. */
+/** The profit figures entered with a correction; undefined if there are none. */
 export function profitPatch(form: CustomTradeForm): AssetChange | undefined {
   const signed = (text: string, isLoss: boolean) => {
     const figure = readNumber(text)
@@ -63,7 +63,7 @@ export function profitPatch(form: CustomTradeForm): AssetChange | undefined {
   }
 }
 
-/** What the preview says of the entry, and the asset's value before and after. */
+/** The rows of the preview, with the asset's value before and after. */
 export function customPreviewRows(
   type: CustomTradeType,
   asset: Asset,
@@ -76,7 +76,7 @@ export function customPreviewRows(
   const fee = numberOrZero(preview.original_fee ?? preview.fee)
   const { total = current + moved, note } = readCorrection(preview.remark)
   const after = { buy: current + moved - fee, sell: current - moved, adjustment: current + moved }[type]
-  // Of its own day: what was moved since still counts.
+  // The correction states the value on its date; later movements still change it.
   const change = type === 'adjustment' ? moved : 0
 
   const trade: PreviewRow[] = [

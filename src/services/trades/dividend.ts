@@ -2,24 +2,24 @@ import type { DividendMode } from '@/api/assets'
 import { numberOrZero } from '@/utils/numberInput'
 import { figureText } from './trade'
 
-/** What the user typed of a dividend, or another page handed over. */
+/** The typed data of a dividend, or that passed on by another page. */
 export interface TypedDividend {
-  /** Of a cash dividend, before tax. */
+  /** For a cash dividend, before tax. */
   total: string
-  /** The total is typed, or follows from a number of units and what each one brings. */
+  /** Whether the total is typed, or calculated from quantity and amount per unit. */
   cashMode: 'total' | 'unit'
   unitPrice: string
   baseQuantity: string
-  /** The reinvested shares; while nobody typed them they follow from the handed-over total. */
+  /** The reinvested units. Calculated from `handedOver` until the user types them. */
   quantity?: string
   handedOver: string
 }
 
-/** Empty while there is nothing to show. */
+/** Empty unless the number is positive. */
 export const positiveText = (value: number, decimals: number) =>
   value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 
-/** What is wrong with what arrived of a cash dividend: nothing did, or more than was paid out. */
+/** The error if the received amount is 0, or larger than the total. */
 export function receivedProblem(total: number, received: string, typedTax: string): string | undefined {
   const arrived = numberOrZero(received)
   if (numberOrZero(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
@@ -27,7 +27,9 @@ export function receivedProblem(total: number, received: string, typedTax: strin
   return arrived > total ? '实际到账不能大于分红总额' : undefined
 }
 
-/** Total and shares, as texts. `rate` brings the price into the currency of the total; 0 while it isn't known. */
+/**
+ * The total and the reinvested units as texts. `rate` converts the price to the currency of the total; 0 if unknown.
+ */
 export function dividendFigures(
   typed: TypedDividend,
   mode: DividendMode,

@@ -3,7 +3,7 @@ import { numberOrZero } from '@/utils/numberInput'
 
 export type FeeDirection = 'buy' | 'sell'
 
-/** What a change of the breakdown tells: nothing typed is no breakdown. */
+/** The itemised fees after a change; `detail` is null if nothing is typed. */
 export interface FeeDetailChange {
   total: number
   detail: FeeDetail | null
@@ -11,7 +11,7 @@ export interface FeeDetailChange {
 
 export const noFeeDetail: FeeDetailChange = { total: 0, detail: null }
 
-/** The items whose texts are numbers other than 0, with their sum. */
+/** The items with an amount other than 0, and their total. */
 export function buildFeeDetail(
   scene: string,
   direction: FeeDirection,

@@ -1,18 +1,18 @@
 import type { FeeItem } from '@/api/trades'
 
-/** The items of an itemised fee list, and how each user wants to see them. */
+/** The user's settings for itemised fees. */
 
 export interface FeeItemPrefs {
-  /** Standard items that the user switched off. */
+  /** Standard items that the user has hidden. */
   hidden: string[]
-  /** Spare items that the user switched on. */
+  /** Additional items that the user has added. */
   enabled: string[]
   order: string[]
-  /** The user's own names, only where they differ. */
+  /** The names that the user has changed. */
   labels: Record<string, string>
 }
 
-/** One line of the editor. */
+/** A row in the form for these settings. */
 export interface FeeItemRow {
   key: string
   label: string

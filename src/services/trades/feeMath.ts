@@ -1,10 +1,10 @@
-/** The arithmetic of a fund trade's amount, fee, rate and unit price. Rates are in percent. */
+/** Calculations with amount, fee, rate and price of a fund trade. Rates are percentages. */
 
 import { round } from '@/api/numbers'
 
 type NumberInput = number | string | null | undefined
 
-/** What tells an off-exchange fund, in a backend record or in a form. */
+/** The fields that identify an off-exchange fund, in a record or a form. */
 interface FundFacts {
   type?: string | null
   is_custom?: boolean | null
@@ -17,7 +17,7 @@ interface FundFacts {
 
 const toNumber = (value: NumberInput): number => (value === undefined ? Number.NaN : Number(value))
 
-/** Only such a fund is bought with a subscription fee rate. */
+/** Only these funds have a subscription fee rate. */
 export function isOffExchangeFund(asset: FundFacts | null | undefined): boolean {
   if (!asset || asset.type !== 'fund') return false
   const isCustom = asset.is_custom ?? asset.isCustom
@@ -32,7 +32,7 @@ export function formatRateValue(rate: NumberInput): string {
   return Number.isFinite(value) ? String(round(value, 4)) : ''
 }
 
-/** The fee inside an amount that includes it. */
+/** The fee within an amount that includes it. */
 export function calcFeeFromInclusiveAmount(amount: NumberInput, rate: NumberInput): number | null {
   const total = toNumber(amount)
   const percent = toNumber(rate)
@@ -40,7 +40,7 @@ export function calcFeeFromInclusiveAmount(amount: NumberInput, rate: NumberInpu
   return round(total - round(total / (1 + percent / 100), 2), 2)
 }
 
-/** The fee on top of an amount. */
+/** The fee in addition to an amount. */
 export function calcFeeFromAmount(amount: NumberInput, rate: NumberInput): number | null {
   const net = toNumber(amount)
   const percent = toNumber(rate)

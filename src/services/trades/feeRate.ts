@@ -1,9 +1,9 @@
 import { calcFeeRatePercent, roundRate2 } from './buyEntryMode'
 import { formatRateValue } from './feeMath'
 
-/** An offer to keep the rate that a typed fee implies as the fund's default. */
+/** Suggests saving the rate that results from a typed fee as the fund's default. */
 export interface FeeRateSuggestion {
-  /** "discover": nothing stored and nothing typed; "set": nothing stored; "update": another rate is stored. */
+  /** "discover": no rate is stored and no fee typed; "set": no rate is stored; "update": another rate is stored. */
   kind: 'discover' | 'set' | 'update'
   rate: number | null
   display: string
@@ -12,7 +12,7 @@ export interface FeeRateSuggestion {
 }
 
 export function suggestDefaultFeeRate(buy: {
-  /** With the fee in it. */
+  /** Includes the fee. */
   amount: number | string | null | undefined
   fee: number | string | null | undefined
   defaultFeeRate: number | null | undefined

@@ -2,15 +2,15 @@ import type { Asset } from '@/api/assets'
 import type { CashAccount, CashLinkMode, CashSettings } from '@/api/cash'
 
 /**
- * Where the money of a trade comes from or goes to: another holding, the cash account of its currency, or nowhere
- * told. "unset" until somebody chooses; what is proposed may stand there meanwhile.
+ * The payment account of a trade: another holding, a cash account, or none. "unset": the user hasn't chosen, so a
+ * proposal may be shown.
  */
 export type MoneySource = { kind: 'unset' } | { kind: 'none' } | { kind: 'asset' | 'cash'; id: string }
 
 export const unsetSource: MoneySource = { kind: 'unset' }
 export const noSource: MoneySource = { kind: 'none' }
 
-/** What a write says of it; an edit puts null beside, to clear what was stored. */
+/** The fields of a request. When editing, null clears the stored account. */
 export interface SourceIds {
   linked_asset_id?: string
   cash_account_id?: string
@@ -21,15 +21,15 @@ export function sourceIds(source: MoneySource): SourceIds {
   return source.kind === 'cash' ? { cash_account_id: source.id } : {}
 }
 
-/** As a stored entry names it. A holding wins over a cash account. */
+/** The payment account of a stored entry. A holding takes precedence over a cash account. */
 export function storedSource(entry: { [Key in keyof SourceIds]?: string | null }): MoneySource {
   if (entry.linked_asset_id) return { kind: 'asset', id: entry.linked_asset_id }
   return entry.cash_account_id ? { kind: 'cash', id: entry.cash_account_id } : noSource
 }
 
 /**
- * What stands there until the user chooses: the holding's own default, else the cash account where the holding is
- * linked to it. A holding that says nothing of its own follows what holds for all.
+ * The proposal until the user chooses: the default of the holding, or else its cash account. Without settings of its
+ * own, the holding uses the general ones.
  */
 export function proposedSource(
   asset: Partial<Asset>,

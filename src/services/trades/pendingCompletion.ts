@@ -7,7 +7,7 @@ import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
 import { figureText, type TypedTrade } from './trade'
 
-/** What is known of an order that waits for its price; `quiet` where that is nothing yet. */
+/** A detail of an order that waits for its price; `quiet` if it is unknown. */
 export interface PendingRow {
   label: string
   text: string
@@ -57,7 +57,7 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
   ]
 }
 
-/** What the form begins with. Of a buy the amount stands, whatever fee is typed; the units follow. */
+/** The initial form. The amount of a purchase is fixed; the quantity depends on the fee. */
 export function orderedTrade(order: PendingTransaction, price: string): Partial<TypedTrade> {
   const { amount, quantity, fee } = order
   const figures = {
@@ -74,7 +74,7 @@ export function orderedTrade(order: PendingTransaction, price: string): Partial<
   }
 }
 
-/** The form as it stands, in texts. */
+/** The texts in the form. */
 export interface Completion {
   price: string
   quantity: string
@@ -85,13 +85,16 @@ export interface Completion {
 
 const isPositive = (text: string) => numberOrZero(text) > 0
 
-/** Names the first figure that is no plain number. */
+/** The label of the first invalid number. */
 export function unreadFigure({ price, quantity, amount, fee }: Completion): string | undefined {
   const fields = { 净值: price, 份额: quantity, 金额: amount, 手续费: fee }
   return Object.entries(fields).find(([, text]) => text.trim() && !((readNumber(text) ?? -1) >= 0))?.[0]
 }
 
-/** With the price out, or all figures typed, it becomes a transaction; else what is known is kept. */
+/**
+ * Whether the order can become a transaction: the price is published, or all figures are typed. Otherwise, the typed
+ * figures are saved with the order.
+ */
 export const canComplete = ({ nav_ready }: Pick<PendingTransaction, 'nav_ready'>, form: Completion) =>
   nav_ready || (isPositive(form.quantity) && isPositive(form.price) && form.fee.trim() !== '')
 
@@ -105,7 +108,7 @@ export function missingFigures(order: PendingTransaction, form: Completion): str
   return missing.length ? `请填写${missing.join('、')}` : ''
 }
 
-/** What is sent, as it was typed. A money source that nobody touched isn't told. */
+/** The changes to send. An unchanged payment account is omitted. */
 export function toPendingChange(
   order: PendingTransaction,
   form: Completion,
@@ -123,7 +126,7 @@ export function toPendingChange(
   }
 }
 
-/** The transaction that the order becomes, to be previewed. */
+/** The resulting transaction, for the preview. */
 export function completedTrade(
   order: PendingTransaction,
   form: Completion,
@@ -135,7 +138,7 @@ export function completedTrade(
   ]
   const rate = Number(order.exchange_rate) || 1
   const isBuy = isBuyOrder(order)
-  // What was ordered is paid, also where its units were rounded.
+  // The ordered amount is what was paid, even if the quantity is rounded.
   const own = isBuy ? numberOrZero(form.amount) || quantity * price + fee : quantity * price
   return {
     asset_id: order.asset_id,

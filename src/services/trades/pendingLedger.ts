@@ -3,7 +3,7 @@ import { getAssetUnit, unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatMoney, parseServerDate } from '@/utils/format'
 
-/** One line for each portfolio, in the order in which they come; `all` comes first. */
+/** The options for filtering by portfolio, in the order in which they occur, after "all". */
 export function portfolioChoices(
   entries: { portfolio_id?: string; portfolio_name?: string }[],
   nameOf: (name: string) => string = (name) => name,
@@ -17,7 +17,7 @@ export function portfolioChoices(
 
 const shortDay = (date?: string) => (date && date.length >= 10 ? date.slice(5) : date || '--')
 
-/** A line of the ledger; `amount` and `details` hold the user's own figures. */
+/** A row in the list of orders. `amount` and `details` are masked if the user hides amounts. */
 export interface LedgerRow {
   id: string
   isBuy: boolean
@@ -25,13 +25,13 @@ export interface LedgerRow {
   code?: string
   portfolio?: string
   day: string
-  /** Whether it can be completed, or what became of it. */
+  /** Whether it can be completed, or its result. */
   state: string
   isReady?: boolean
   amount: string
   details: string[]
   isRevoked?: boolean
-  /** Why nothing has come of it yet. */
+  /** Why it hasn't been executed. */
   problem?: string
 }
 
@@ -81,7 +81,7 @@ export function completedRow(entry: PendingTransactionRecord): LedgerRow {
   }
 }
 
-/** Whole days since it was completed; "" when nobody knows. */
+/** The number of days since it was completed; "" if unknown. */
 export function daysSince(time: string | undefined, now: number): number | '' {
   const date = parseServerDate(time)
   return date ? Math.max(0, Math.floor((now - date.getTime()) / 86_400_000)) : ''

@@ -3,19 +3,19 @@ import type { PendingTransaction, PendingTransactionPayload } from '@/api/trades
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 
-/** A trade entered before its net value is published: a buy by its amount, a sell by its shares. */
+/** The form for an order whose net asset value isn't published: a purchase by amount, or a sale by quantity. */
 export interface PendingForm {
   asset: Asset
   direction: 'buy' | 'sell'
   navDate: string
-  /** The amount of a buy, the fee included, or the shares of a sell. */
+  /** The amount of a purchase including the fee, or the quantity of a sale. */
   value: string
   fee: string
   remark: string
   source: MoneySource
 }
 
-/** What has to be put right before the entry can be kept; empty when nothing has. */
+/** The first error in the form; empty if there is none. */
 export function pendingProblem({ direction, value, fee }: PendingForm): string {
   if (numberOrZero(value) <= 0) return direction === 'sell' ? '请填写卖出份额' : '请填写申购金额'
   return fee.trim() !== '' && !((readNumber(fee) ?? -1) >= 0) ? '手续费请填写数字' : ''
@@ -35,7 +35,7 @@ export function toPendingPayload(form: PendingForm): PendingTransactionPayload {
   }
 }
 
-/** True when an entry that waits already says the same. */
+/** Whether an equal order exists. */
 export function isSameOrder(entry: PendingTransaction, order: PendingTransactionPayload): boolean {
   const { asset_id, direction, nav_date } = order
   const figure = direction === 'buy' ? 'amount' : 'quantity'

@@ -1,11 +1,11 @@
 import type { SimpleAsset } from '@/api/catalogue'
 import type { AssetGroup } from '@/services/assets/assetGroups'
 
-/** The holdings that a trade can be recorded for at once, as the quick-record sheet lists them. */
+/** The holdings in the sheet for quickly recording a trade. */
 
 const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
-/** By name or code; the user's own names aren't searched. */
+/** Searches by name or code, but not by the user's own names. */
 export function searchGroups(groups: AssetGroup<SimpleAsset>[], keyword: string): AssetGroup<SimpleAsset>[] {
   const wanted = plain(keyword)
   if (!wanted) return groups

@@ -4,18 +4,18 @@ import type { TradingDayCheck } from '@/api/market'
 import { monthDayOf, weekdayNames } from '@/utils/format'
 import { dateKindOf } from './transactionLabels'
 
-/** "周五" for a calendar date, empty when it is none. */
+/** The weekday of a date, e.g. "周五"; empty if it is invalid. */
 export const weekdayOf = (date: string): string => weekdayNames[weekday(toDay(date))] ?? ''
 
-/** Today first, unless its net value is among the recent ones already. */
+/** The latest dates with a net asset value, preceded by today if it isn't among them. */
 export function navDateChips(recent: string[], today: string): { date: string; label: string }[] {
   const chips = recent.map((date) => ({ date, label: monthDayOf(date) }))
   return recent.includes(today) ? chips : [{ date: today, label: '今日' }, ...chips]
 }
 
 /**
- * The date that a record begins with: for what is priced by a net value the newest one, unless that is
- * two weeks old; else the last trading day before today, as the day's own figures are still to come.
+ * The initial date of the form. For funds, the date of the latest net asset value, unless it is older than two weeks.
+ * For other assets, the last trading day before today, as today's data is incomplete.
  */
 export async function defaultRecordDate(question: {
   asset: Pick<Asset, 'is_custom' | 'is_exchange_traded'>
@@ -39,7 +39,7 @@ export async function defaultRecordDate(question: {
   }
 }
 
-/** What the date of a record means, for people who hold it against their statement. */
+/** Explains which date in a statement to use. */
 export function dateHelpText(asset: Asset, type: string): string {
   if (type === 'dividend') {
     return '分红场景：请选择登记日（优先）、除息日或确认日。\n\n登记日是基金公司确定分红权益的日期，是分红计算的核心日期。'

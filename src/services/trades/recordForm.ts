@@ -9,26 +9,26 @@ import type { MoneySource } from './moneySource'
 import { noteGap } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
 
-/** A trade or dividend as it stands on the page; figures are texts, typed or worked out. */
+/** The form for a trade or a dividend. Numbers are texts, typed or calculated. */
 export interface RecordForm {
-  /** Without an id until it is known. */
+  /** Has no id until it has loaded. */
   asset: Asset
   type: TransactionType
   date: string
-  /** What can be sold on that day, where it isn't all that is held now. */
+  /** The quantity that can be sold on that day, if it differs from the current one. */
   held?: number
-  /** In the currency that amounts are shown in: CNY through Hong Kong Connect, else the asset's own. */
+  /** In the currency of the displayed amounts: CNY for Hong Kong Connect, otherwise the asset's. */
   originalAmount: string
   quantity: string
   fee: string
   remark: string
-  /** In the asset's own currency. */
+  /** In the asset's currency. */
   price: string
-  /** CNY for one unit of the asset's own currency; null while it isn't known. */
+  /** CNY per unit of the asset's currency; null if unknown. */
   exchangeRate: number | null
   buyEntryMode: BuyEntryMode
 
-  /** Of the dividend that another page found. */
+  /** The id of a dividend passed on by another page. */
   dividendId?: string
   dividendType: DividendMode
   dividendCashMode: 'total' | 'unit'
@@ -36,10 +36,10 @@ export interface RecordForm {
   dividendBaseQuantity: string
   taxInput: string
   actualInput: string
-  /** What arrived after tax, "" when the whole total did. */
+  /** The amount after tax; "" if no tax was deducted. */
   dividendActualAmount: string
 
-  /** The contract note of a trade through Hong Kong Connect, in CNY. */
+  /** The contract note of a Hong Kong Connect trade, in CNY. */
   hkTradeAmount: string
   hkFee: string
   hkSettleAmount: string
@@ -52,23 +52,23 @@ export const isHkConnect = (form: RecordForm) => form.asset.is_hk_connect === tr
 export const isHkTrade = (form: RecordForm) => isHkConnect(form) && form.type !== 'dividend'
 const isCashDividend = (form: RecordForm) => form.type === 'dividend' && form.dividendType === 'cash'
 const isReinvestment = (form: RecordForm) => form.type === 'dividend' && form.dividendType === 'reinvest'
-/** A buy is typed as an amount, and the quantity follows. */
+/** Whether the user types the amount, and the quantity is calculated. */
 const isAmountEntry = (form: RecordForm) =>
   form.type === 'buy' && !isHkConnect(form) && form.buyEntryMode === 'amount'
 
 export const amountOf = (form: RecordForm) => numberOrZero(form.originalAmount)
 export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.asset.quantity)
 
-/** So many days after a sale its last dividend may still be paid. */
+/** The maximum number of days between the sale of all units and the last dividend. */
 const longestWay = 30
 
-/** A dividend of what is all sold by now: what was held on its day counts. */
+/** Whether this is a dividend after all units were sold. The quantity held on its date counts then. */
 export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
   type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= longestWay
 
 /**
- * What was held on a day and hasn't been sold since; nothing when the holding was calibrated later, as then nobody
- * knows. `entries` are the newest first, and reach back to that day.
+ * The units held on a day that haven't been sold since; undefined if a later baseline makes that unknown. `entries`
+ * are sorted newest first, and include that day.
  */
 export function heldSince(day: string, quantity: number, entries: Transaction[]): number | undefined {
   let then = quantity
@@ -88,7 +88,7 @@ export function isForeign({ asset }: RecordForm): boolean {
   return Boolean(asset.original_currency) && asset.original_currency !== 'CNY'
 }
 
-/** Which rows of the form the user sees; the others don't concern what is being recorded. */
+/** Which rows of the form are visible. */
 export function shownRows(form: RecordForm) {
   const isDividend = form.type === 'dividend'
   const isCash = isCashDividend(form)
@@ -120,7 +120,7 @@ export function shownRows(form: RecordForm) {
 export function canPreview(form: RecordForm): boolean {
   const isFilled = (...texts: string[]) => texts.every((text) => text.trim() !== '')
   if (!form.date) return false
-  // Nothing can be derived from what is no number; the press tells where it stands.
+  // Enabled for invalid numbers, so that pressing the button shows the error.
   if (findMalformedField(form)) return true
   if (isHkTrade(form)) return isFilled(form.hkTradeAmount, form.price, form.quantity)
   if (!isFilled(form.originalAmount)) return false
@@ -133,7 +133,7 @@ export function canPreview(form: RecordForm): boolean {
 
 const plainNumber = /^(\d+\.?\d*|\.\d+)$/
 
-/** The label of the first field in sight that holds something other than a plain number. */
+/** The label of the first visible field with an invalid number. */
 export function findMalformedField(form: RecordForm): string | undefined {
   const rows = shownRows(form)
   const fields: [label: string, text: string, isShown: boolean][] = [
@@ -157,15 +157,15 @@ export function findMalformedField(form: RecordForm): string | undefined {
 export const dividendTaxProblem = (form: RecordForm): string | undefined =>
   isCashDividend(form) ? receivedProblem(amountOf(form), form.dividendActualAmount, form.taxInput) : undefined
 
-/** The typed amounts of a contract note that don't add up, when all three were typed. */
+/** By how much the three amounts of a contract note differ; 0 while one is missing. */
 export function contractNoteGap(form: RecordForm): number {
   if (!isHkTrade(form)) return 0
   return noteGap({ trade: form.hkTradeAmount, fee: form.hkFee, settle: form.hkSettleAmount }, form.type)
 }
 
 /**
- * How much more is sold than is held; 0 when it isn't, or when the sale lies before the day on which
- * the holding was calibrated. Both are compared with four decimals, as many as can be typed.
+ * By how much the sale exceeds the held quantity; 0 if it doesn't, or if it is dated before the last baseline.
+ * Compared with four decimals, as many as can be typed.
  */
 export function oversold(form: RecordForm): number {
   const held = holdingOf(form)
@@ -175,7 +175,7 @@ export function oversold(form: RecordForm): number {
   return Math.max(0, round(numberOrZero(form.quantity), 4) - round(held, 4))
 }
 
-/** What the trade or dividend moves on the account that funds or receives it, in the shown currency. */
+/** How the entry changes the payment account, in the displayed currency. */
 export function movedMoney(form: RecordForm): number {
   if (isHkTrade(form)) {
     const trade = numberOrZero(form.hkTradeAmount)
@@ -190,14 +190,14 @@ export function toPayload(form: RecordForm) {
   const { hkFeeDetail: fees, type } = form
   return buildTransactionPayload({
     ...form,
-    // The fees may have been typed before the tab was changed.
+    // The fees may have been typed before the type was changed.
     hkFeeDetail: fees && { ...fees, direction: type === 'sell' ? 'sell' : 'buy' },
     exchangeRate: form.exchangeRate ?? undefined,
     hkConnect: isHkConnect(form),
   })
 }
 
-/** What the service compares to tell that a trade is in the books already. */
+/** The data by which the backend finds an equal trade on the same day. */
 export function sameDayParams(form: RecordForm): SameDayQuestion {
   const isHk = isHkTrade(form)
   const positive = (value: number) => (value > 0 ? value : undefined)

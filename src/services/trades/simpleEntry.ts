@@ -4,7 +4,7 @@ import type { Transaction } from '@/api/trades'
 import { formatDate } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 
-/** A past entry that carries only date, direction and amount, as its sheet shows it. */
+/** The form for a past entry with only date, type and amount. */
 export interface SimpleForm {
   direction: string
   date: string
@@ -35,8 +35,8 @@ const positive = (text: string) => {
 }
 
 /**
- * The amount that price and quantity come to, once both are typed: a buy costs its fee besides, of a dividend it is
- * taken off.
+ * The amount calculated from price and quantity, if both are typed. The fee is added for a purchase, and subtracted
+ * for a dividend.
  */
 export function simpleAmount({ direction, price, quantity, fee }: SimpleForm): number | undefined {
   const each = positive(price)
@@ -47,7 +47,7 @@ export function simpleAmount({ direction, price, quantity, fee }: SimpleForm): n
   return round(base + sign * (positive(fee) ?? 0), 2)
 }
 
-/** What has to be put right first; empty when nothing has. */
+/** The first error in the form; empty if there is none. */
 export function simpleProblem(form: SimpleForm): string {
   const unread = [form.amount, form.price, form.quantity, form.fee].some(
     (text) => text.trim() && !((readNumber(text) ?? -1) >= 0),
@@ -57,7 +57,7 @@ export function simpleProblem(form: SimpleForm): string {
   return (simpleAmount(form) ?? positive(form.amount)) ? '' : '金额需大于 0'
 }
 
-/** Price and quantity make a whole transaction of it. */
+/** With price and quantity, it becomes a complete transaction. */
 export function toBackfillItem(form: SimpleForm): BackfillItem {
   const amount = simpleAmount(form)
   const remark = form.remark.trim()

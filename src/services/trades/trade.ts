@@ -6,26 +6,26 @@ import { calcBuyAmount, calcBuyQuantity } from './buyEntryMode'
 import { calcFeeFromAmount, calcFeeFromInclusiveAmount, isOffExchangeFund } from './feeMath'
 
 /**
- * What the user typed of a trade. What they left alone is missing, and follows from the rest or from a look-up: so a
- * look-up never overwrites a typed text, whenever it began.
+ * The typed data of a trade. Missing fields are calculated or requested, so that a late response never overwrites a
+ * typed value.
  */
 export interface TypedTrade {
   date?: string
   price?: string
-  /** The day for which the price was typed. */
+  /** The date for which the price was typed. */
   priceDay?: string
   fee?: string
-  /** Which of the two was typed, and decides the other. */
+  /** Which of quantity and amount was typed; the other one is calculated. */
   leading: 'quantity' | 'amount'
   size: string
-  /** Of a stored trade: both as they are in the books, until something is typed that changes one of them. */
+  /** For a stored trade: its exact quantity and amount, until the user changes something that affects them. */
   kept?: { quantity: string; amount: string }
-  /** The contract note of a trade through Hong Kong Connect, in CNY. */
+  /** The contract note of a Hong Kong Connect trade, in CNY. */
   note: Partial<ContractNote>
   noteItems: FeeDetail | null
 }
 
-/** Without fees, the fees, and what was paid or received in all. */
+/** The amount without fees, the fees, and the total paid or received. */
 export interface ContractNote {
   trade: string
   fee: string
@@ -34,20 +34,20 @@ export interface ContractNote {
 
 export const nothingTyped = (): TypedTrade => ({ leading: 'quantity', size: '', note: {}, noteItems: null })
 
-/** What counts besides the typed texts. */
+/** The other data on which the calculation depends. */
 export interface TradeBasis {
   type: TransactionType
   asset: Partial<Asset>
-  /** In the asset's own currency: the typed one, else the one of the day. */
+  /** In the asset's currency: typed, or else the price of the day. */
   price: string
 }
 
-/** A worked-out figure as its field shows it. */
+/** Formats a calculated number for a field. */
 export const figureText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 const fixed = (value: number | null | undefined, decimals: number) =>
   value ? figureText(value, decimals) : ''
 
-/** The parts of a holding that are sold with one tap. */
+/** The fractions that can be sold with one tap. */
 export const sellRatios = [
   { label: '1/4', ratio: 0.25 },
   { label: '1/3', ratio: 0.3333 },
@@ -59,13 +59,13 @@ export function defaultFeeRateOf(asset: Partial<Asset>): number | null {
   return readNumber(String(asset.subscription_fee_rate ?? '')) ?? null
 }
 
-/** The rate by which the fee fills in by itself: off-exchange funds are bought with one. */
+/** The default fee rate; only for purchases of off-exchange funds. */
 export function automaticFeeRate({ type, asset }: Pick<TradeBasis, 'type' | 'asset'>): number | null {
   const applies = type === 'buy' && !asset.is_hk_connect && isOffExchangeFund(asset)
   return applies ? defaultFeeRateOf(asset) : null
 }
 
-/** The fee by the default rate; undefined where there is none, or nothing to take it from yet. */
+/** The fee calculated by the default rate; undefined without a rate or an amount. */
 export function automaticFee(typed: TypedTrade, basis: TradeBasis): string | undefined {
   const rate = automaticFeeRate(basis)
   const fee =
@@ -75,7 +75,7 @@ export function automaticFee(typed: TypedTrade, basis: TradeBasis): string | und
   return rate === null || fee === null ? undefined : figureText(fee, 2)
 }
 
-/** Amount and quantity of a buy or sell. A buy's amount includes the fee, a sell's doesn't. */
+/** The amount and quantity of a trade. The amount of a purchase includes the fee, that of a sale doesn't. */
 export function sizeOf(
   { leading, size }: Pick<TypedTrade, 'leading' | 'size'>,
   { type, price, fee }: Pick<TradeBasis, 'type' | 'price'> & { fee: string },
@@ -93,7 +93,7 @@ export function sizeOf(
   return { quantity: size, amount: fixed(amount, 2) }
 }
 
-/** Two typed amounts of a contract note decide the third; all three stay as they were typed. */
+/** Calculates the third amount of a contract note from the other two. If all are typed, they stay unchanged. */
 export function completeNote(typed: Partial<ContractNote>, type: TransactionType): ContractNote {
   const [trade, fee, settle] = [typed.trade, typed.fee, typed.settle].map(
     (text) => readNumber(text) ?? Number.NaN,
@@ -108,16 +108,16 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
   }
 }
 
-/** By how much what was paid or received differs from the trade and its fees; 0 while it isn't typed. */
+/** By how much the total differs from amount and fees; 0 while it isn't typed. */
 export function noteGap({ trade, fee, settle }: ContractNote, type: string): number {
   if (!settle.trim()) return 0
   const sign = type === 'buy' ? 1 : -1
   const gap = round(numberOrZero(settle) - numberOrZero(trade) - sign * numberOrZero(fee), 4)
-  // The one that follows from the others is rounded.
+  // Differences below 0.01 are rounding errors.
   return Math.abs(gap) < 0.01 ? 0 : gap
 }
 
-/** Near enough to show a worth in CNY when neither the service nor the holding knows a rate. */
+/** Approximate exchange rates to CNY, for display if neither the backend nor the holding has one. */
 const fallbackRates: Record<string, number> = {
   USD: 7.2,
   HKD: 0.92,
@@ -131,6 +131,6 @@ const fallbackRates: Record<string, number> = {
   CHF: 8.1,
 }
 
-/** In place of the service's rate: the holding's own, else one that is near enough; null when there is none. */
+/** The holding's exchange rate, or else an approximate one; null if there is none. */
 export const rateNearEnough = ({ exchange_rate, original_currency }: Partial<Asset>): number | null =>
   numberOrZero(exchange_rate) || fallbackRates[original_currency ?? ''] || null

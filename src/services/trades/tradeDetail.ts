@@ -10,12 +10,12 @@ import { grossAmountIn, moneyText, tradeAmount, tradeFee, unitPrice, type TradeM
 import { isBaselineType, remarkOf } from './tradeRow'
 import { dateKindOf, dividendLabel, getTransactionTypeLabel } from './transactionLabels'
 
-/** One line of a transaction's page; `isOwn` ones are the user's own figures, which can be hidden. */
+/** A row on a transaction's page. `isOwn` rows are masked if the user hides amounts. */
 export interface DetailRow {
   label: string
   text: string
   isOwn?: boolean
-  /** The figure that people open the page for. */
+  /** The main figure of the page. */
   isMain?: boolean
 }
 
@@ -62,7 +62,7 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   ]
 }
 
-/** A correction is about how many units came or went. */
+/** For an adjustment: how many units were added or removed. */
 function unitRows(entry: TransactionDetail): DetailRow[] {
   const units = Number(entry.quantity) || 0
   const { name } = getAssetUnit(entry.asset_info.type)
@@ -70,7 +70,7 @@ function unitRows(entry: TransactionDetail): DetailRow[] {
   return units ? [mainRow(name, (units > 0 ? '+' : '') + quantityText(entry))] : []
 }
 
-/** What stayed after the fee, where both are told in one currency. */
+/** The amount without the fee, if both have the same currency. */
 function netRows(entry: TransactionDetail, fee: TradeMoney): DetailRow[] {
   const { value, currency } = tradeAmount(entry)
   const label = entry.type === 'buy' ? '净买入' : entry.type === 'sell' ? '净到手' : ''
@@ -92,7 +92,7 @@ export function detailRows(entry: TransactionDetail, hidesNames = false): Detail
   ]
 }
 
-/** A baseline stands in the holding's own currency, whatever settles its trades. */
+/** A baseline is in the holding's currency, even if its trades are paid in another one. */
 export function baselineRows(entry: TransactionDetail, hidesNames = false): DetailRow[] {
   const { asset_info: asset, anchor_info: anchor } = entry
   const currency = getOriginalCurrency(entry.original_currency ? entry : asset)
@@ -103,7 +103,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
   const profit = asset.enable_cumulative_pnl ? anchor?.cum_pnl : undefined
   const dividends = cost?.cumulative_cash_dividend_at_anchor ?? undefined
   return [
-    // What the user values by hand has no units.
+    // Custom assets have no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
     ...(price === undefined ? [] : [row('净值/价格', formatAmount(price, 4))]),
     ...(worth.value > 0 ? [mainRow('金额（市值）', moneyText(worth))] : []),
@@ -136,12 +136,15 @@ export function entryTimes({ create_time, update_time }: TransactionDetail): str
   return create_time ? `录入于 ${text(create_time)}${changed}` : ''
 }
 
-/** "流入 ¥100.00": what a trade did to a cash account. */
+/** How a trade changed a cash account, e.g. "流入 ¥100.00". */
 export function cashFlowText({ direction, amount, currency }: CashEntry): string {
   return `${direction === 'in' ? '流入' : '流出'} ${getCurrencySymbol(currency)}${formatAmount(amount)}`
 }
 
-/** What is asked before a transaction is deleted, with what it did to a cash account; nothing when it can't be. */
+/**
+ * The confirmation before deleting a transaction, including the effect on a cash account; undefined if it can't be
+ * deleted.
+ */
 export function deletionWarning(
   entry: TransactionDetail,
   cashFlow = '',

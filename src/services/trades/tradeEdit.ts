@@ -8,18 +8,18 @@ import { figureText, noteGap, type ContractNote, type TypedTrade } from './trade
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 
-/** A stored transaction as it is being corrected; figures are texts. */
+/** The form for editing a stored transaction; numbers are texts. */
 export interface TradeEdit {
   type: string
   isCustom: boolean
   isHkConnect: boolean
   dividendType: DividendMode
   date: string
-  /** In the currency that the holding is shown in; of a cash dividend before tax. */
+  /** In the holding's display currency; for a cash dividend, before tax. */
   amount: string
-  /** Of a cash dividend after tax; "" when all of it arrived. */
+  /** For a cash dividend, the amount after tax; "" if no tax was deducted. */
   received: string
-  /** As typed; "" where what arrived was typed instead. */
+  /** As typed; "" if the received amount was typed instead. */
   tax: string
   quantity: string
   price: string
@@ -32,13 +32,13 @@ const isTrade = ({ type }: Pick<TradeEdit, 'type'>) => type === 'buy' || type ==
 const isCashDividend = ({ type, dividendType }: TradeEdit) => type === 'dividend' && dividendType === 'cash'
 const isHkTrade = (edit: TradeEdit) => edit.isHkConnect && isTrade(edit)
 
-/** With at least so many decimals, and all that there are. */
+/** At least `decimals` decimals, and all that the number has. */
 function exactText(value: number | null | undefined, decimals: number): string {
   const number = round(Number(value) || 0, 8)
   return (String(number).split('.')[1] ?? '').length > decimals ? String(number) : number.toFixed(decimals)
 }
 
-/** What the form of a stored trade begins with. */
+/** The initial form for a stored trade. */
 export function storedTrade(entry: Transaction, isCustom = false): Partial<TypedTrade> {
   const date = entry.date.slice(0, 10)
   const price = unitPrice(entry)
@@ -48,7 +48,7 @@ export function storedTrade(entry: Transaction, isCustom = false): Partial<Typed
   const figures = { quantity: exactText(entry.quantity, 4), amount: figureText(amount, 2) }
   return {
     date,
-    // Where the books have none, it is looked up when it is needed.
+    // Without a stored price, it is requested when needed.
     ...(price !== undefined && { price: exactText(price, 4), priceDay: date }),
     fee: figureText(fee, 2),
     ...(isCustom
@@ -62,7 +62,7 @@ export function storedTrade(entry: Transaction, isCustom = false): Partial<Typed
   }
 }
 
-/** What has to be put right before it can be saved; empty when nothing has. */
+/** The first error in the form; empty if there is none. */
 export function editProblem(edit: TradeEdit): string {
   const { amount, quantity, price, fee, note, received, tax } = edit
   const isReinvested = edit.type === 'dividend' && edit.dividendType === 'reinvest'
@@ -90,8 +90,8 @@ export function editProblem(edit: TradeEdit): string {
 }
 
 /**
- * What is sent. Amounts go in the holding's own currency: through Hong Kong Connect they were typed in CNY, and `rate`
- * brings them back. A buy's amount includes its fee, as when it was recorded.
+ * The changes to send, in the holding's currency. For Hong Kong Connect, amounts are typed in CNY and converted with
+ * `rate`. The amount of a purchase includes the fee.
  */
 export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayload> {
   const { date, remark, type } = edit
@@ -115,14 +115,17 @@ export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayl
   }
 }
 
-/** How much more is sold than there was without this sale; 0 when it isn't. */
+/** By how much the changed sale exceeds the quantity held without it; 0 if it doesn't. */
 export function oversoldBy(entry: TransactionDetail, quantity: string): { held: number; excess: number } {
   const held = round((Number(entry.asset_info.quantity) || 0) + (Number(entry.quantity) || 0), 4)
   const isSale = entry.type === 'sell' && !entry.asset_info.is_custom
   return { held, excess: isSale && held > 0 ? Math.max(0, round(numberOrZero(quantity) - held, 4)) : 0 }
 }
 
-/** Units and price of a reinvested dividend that don't make up its total. `rate` brings the price into its currency. */
+/**
+ * The error if quantity and price of a reinvested dividend don't result in its total. `rate` converts the price to
+ * the total's currency.
+ */
 export function reinvestMismatch({ amount, quantity, price }: TradeEdit, rate: number): string {
   const total = numberOrZero(amount) / rate
   const units = numberOrZero(quantity)

@@ -4,19 +4,19 @@ import { formatDate, readDate, shortenAmount, weekdayNames } from '@/utils/forma
 import { tradeAmountIn } from './tradeMoney'
 
 export interface TradeDay {
-  /** "YYYY-MM-DD" */
+  /** YYYY-MM-DD. */
   key: string
   label: string
   rows: Transaction[]
 }
 
 export interface TradeMonth {
-  /** "YYYY-MM" */
+  /** YYYY-MM. */
   key: string
   year: string
   title: string
   count: number
-  /** How many of each kind; empty when there is only one. */
+  /** The number of transactions by type; empty if all have the same type. */
   parts: string[]
   days: TradeDay[]
 }
@@ -55,7 +55,7 @@ function dayLabel(key: string): string {
 
 const monthTitle = (key: string) => `${key.slice(0, 4)}年${Number(key.slice(5, 7))}月`
 
-/** In the order in which they came: what arrives apart still joins its day. */
+/** In the order of the list. Entries of the same day are combined, even if they aren't adjacent. */
 export function tradesByYear(entries: Transaction[]): TradeYear[] {
   const years = new Map<string, TradeYear>()
   const months = new Map<string, TradeMonth & { kinds: Map<string, number> }>()
@@ -95,7 +95,7 @@ export function tradesByYear(entries: Transaction[]): TradeYear[] {
   return [...years.values()]
 }
 
-/** The days of a list that comes in pieces. */
+/** Groups a paged list by day. */
 export function tradesByDay(entries: Transaction[]): TradeDay[] {
   const days = new Map<string, TradeDay>()
   for (const entry of entries) {
@@ -107,7 +107,7 @@ export function tradesByDay(entries: Transaction[]): TradeDay[] {
   return [...days.values()]
 }
 
-/** The same days, month by month. How many entries a month has isn't known before its end has come. */
+/** Groups the days by month. Without counts, as the month may continue on the next page. */
 export function daysByMonth(days: TradeDay[]): Pick<TradeMonth, 'title' | 'days'>[] {
   const months = new Map<string, TradeDay[]>()
   for (const day of days) {
@@ -119,13 +119,13 @@ export function daysByMonth(days: TradeDay[]): Pick<TradeMonth, 'title' | 'days'
 
 export interface TradeTotal {
   label: string
-  /** Money out, money in, or income. */
+  /** Money paid, money received, or income. */
   tone: 'out' | 'in' | 'income'
   amount: number
   count: string
 }
 
-/** What was bought, sold and paid out in all, in the currency that the holding is shown in. */
+/** The totals of purchases, sales and dividends, in the holding's display currency. */
 export function tradeTotals(entries: Transaction[], currency: string): TradeTotal[] {
   const total = (
     label: string,
@@ -147,13 +147,13 @@ export function tradeTotals(entries: Transaction[], currency: string): TradeTota
   ]
 }
 
-/** Short enough for a row of four: from ten thousand on in 万. */
+/** Short enough for four columns: in 万 from 10,000 on. */
 export function totalText(amount: number, symbol: string): string {
   return symbol + shortenAmount(amount, { wan: 2, yi: false, plain: (small) => small.toFixed(2) })
 }
 
 export type Density = 'auto' | 'standard' | 'compact'
 
-/** Years and months take their room where there are many. */
+/** With few transactions, the spacing is compact. */
 export const densityOf = (chosen: Density, counts: number[]) =>
   chosen === 'auto' ? (Math.max(...counts) >= 20 ? 'standard' : 'compact') : chosen

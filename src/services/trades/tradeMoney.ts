@@ -4,7 +4,7 @@ import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMone
 import { formatMoney } from '@/utils/format'
 import { getOriginalFee } from './transactionLabels'
 
-/** An amount with the currency it is in: a figure in CNY never stands behind a foreign symbol. */
+/** An amount with its currency. */
 export interface TradeMoney {
   value: number
   currency: string
@@ -14,7 +14,7 @@ type Figure = number | string | null | undefined
 const isThere = (figure: Figure) => figure !== null && figure !== undefined
 const valueOf = (figure: Figure) => Number(figure) || 0
 
-/** What a trade came to, in the currency that settled it. An own amount of 0 says nothing. */
+/** The amount of a trade in the currency in which it was paid. An `original_amount` of 0 counts as missing. */
 export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
   const { amount, original_amount: own } = entry
   const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
@@ -23,7 +23,7 @@ export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
   return inOwn.value || !inCny.value ? inOwn : inCny
 }
 
-/** The same beside others: what was settled in another currency is brought into theirs at its own rate. */
+/** The amount in another currency, converted with the trade's exchange rate, so that trades can be added up. */
 export function tradeAmountIn(entry: Partial<Transaction>, currency: string): number {
   const { value, currency: own } = tradeAmount(entry)
   const rate = valueOf(entry.exchange_rate) || 1
@@ -32,13 +32,13 @@ export function tradeAmountIn(entry: Partial<Transaction>, currency: string): nu
 }
 
 /**
- * A dividend before tax, beside others: it was noted in the currency that settled it then, whatever settles its holding
- * today. 0 where nobody said.
+ * The gross amount of a dividend in another currency. It is stored in the currency in which the holding was settled
+ * then. 0 if unknown.
  */
 export const grossAmountIn = ({ gross_amount: gross, ...entry }: Partial<Transaction>, currency: string) =>
   round(tradeAmountIn({ ...entry, is_hk_connect: false, amount: gross, original_amount: gross }, currency), 2)
 
-/** What it cost, in the same currency where that is known. An own fee of 0 is a real 0. */
+/** The fee, in the same currency if known. An `original_fee` of 0 is a real 0. */
 export function tradeFee(entry: Partial<Transaction>): TradeMoney {
   const { fee, original_fee: own, exchange_rate: rate } = entry
   const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
@@ -50,7 +50,7 @@ export function tradeFee(entry: Partial<Transaction>): TradeMoney {
 
 export const moneyText = ({ value, currency }: TradeMoney) => formatMoney(value, currency)
 
-/** The price of a unit in the holding's own currency; undefined where nothing tells it. */
+/** The price per unit in the holding's currency; undefined if unknown. */
 export function unitPrice(entry: Partial<Transaction>): number | undefined {
   const quantity = valueOf(entry.quantity)
   if (valueOf(entry.original_price) > 0) return valueOf(entry.original_price)

@@ -10,15 +10,15 @@ import {
   transactionSubTypeLabels,
 } from './transactionLabels'
 
-/** What the line of one transaction says; the line only draws and masks it. */
+/** The texts of a transaction's row. The component only draws and masks them. */
 export interface TradeRow {
   badge: string
   label: string
   tags: string[]
-  /** Quantity and price; an amount may be among them. */
+  /** Quantity and price, possibly with amounts. */
   details: string[]
   amount: string
-  /** Below the amount; empty without one. */
+  /** Below the amount; empty without a fee. */
   fee: string
 }
 
@@ -35,7 +35,7 @@ function feeText(entry: Transaction): string {
   return fee.value > 0 ? `手续费 ${moneyText(fee)}` : ''
 }
 
-/** Among the transactions of one holding. */
+/** The row in the list of one holding. */
 export function holdingRow(entry: Transaction): TradeRow {
   const { type, sub_type, is_simple, is_pending, failure_reason } = entry
   const isDividend = type === 'dividend'
@@ -52,11 +52,11 @@ export function holdingRow(entry: Transaction): TradeRow {
   }
 }
 
-/** What the service remarks on the other half of a pair names the holding that was traded. */
+/** The remark of a counterpart contains the name of the traded holding, so it is hidden with names. */
 export const remarkOf = ({ remark, linked_role }: Transaction, hidesNames: boolean) =>
   hidesNames && linked_role === 'counterpart' ? '' : readCorrection(remark).note
 
-/** Beside the amount: an order to sell and a correction show their units in its place. */
+/** Sale orders and adjustments show their quantity instead of the amount, so it isn't repeated. */
 const unitsOf = ({ type, is_pending, quantity }: Transaction) =>
   type === 'adjustment' || (is_pending && type === 'sell') ? 0 : Number(quantity) || 0
 
@@ -69,7 +69,7 @@ function holdingDetails(entry: Transaction): string[] {
   ]
 }
 
-/** A correction of the units moves no money. */
+/** An adjustment moves no money, so its quantity is shown. */
 function amountText(entry: Transaction): string {
   const amount = tradeAmount(entry)
   const change = Number(entry.quantity) || 0
@@ -97,7 +97,7 @@ const groupLabels = { buy: '买入', sell: '卖出', dividend: '分红' }
 const otherLabels: Record<string, string> = { fee: '手续费', interest: '利息' }
 const recordSubTypes: Record<string, string> = { ...transactionSubTypeLabels, reinvest: '再投' }
 
-/** Among the transactions of many holdings, where deposits and transfers read as what they do. */
+/** The row in a list of several holdings, where deposits and transfers have their own names. */
 export function recordRow(entry: Transaction): TradeRow {
   const { type, sub_type } = entry
   const group = entry.type_group ?? groups[type] ?? 'other'

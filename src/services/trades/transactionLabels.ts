@@ -22,7 +22,7 @@ export const dividendModes = [
   { value: 'cash', label: '现金分红' },
   { value: 'reinvest', label: '红利再投' },
 ] as const
-/** Without a word on its kind a dividend was paid in money. */
+/** A dividend without a type was paid in cash. */
 export const dividendLabel = (mode?: string | null) => dividendModes[mode === 'reinvest' ? 1 : 0].label
 
 export function getTransactionTypeLabel(type: string): string {
@@ -39,7 +39,7 @@ const dateLabels = { entry: '录入日', registration: '登记日', trade: '成�
 
 type DatedAsset = Pick<Asset, 'is_custom' | 'is_exchange_traded'>
 
-/** What the date of a transaction means, and how its field is called. */
+/** The meaning of a transaction's date, and the label of its field. */
 export function dateKindOf(asset?: DatedAsset | null, type?: string): { dateKind: DateKind; label: string } {
   const named = (dateKind: DateKind, name: string) => ({ dateKind, label: `日期（${name}）` })
   if (asset?.is_custom) return named('entry', dateLabels.entry)
@@ -50,12 +50,12 @@ export function dateKindOf(asset?: DatedAsset | null, type?: string): { dateKind
 
 const marketCodes: Record<string, MarketCode> = { A股: 'a', 港股: 'hk', 美股: 'us', hk: 'hk', us: 'us' }
 
-/** Holdings carry the code already, the catalogue its name. */
+/** Holdings contain the market's code, the catalogue its name. */
 export function toMarketCode(market: string | null | undefined): MarketCode {
   return marketCodes[market ?? ''] ?? 'a'
 }
 
-/** The fee in the asset's own currency. */
+/** The fee in the asset's currency. */
 export function getOriginalFee(
   transaction?: Pick<Transaction, 'fee' | 'original_fee' | 'exchange_rate'> | null,
 ): number {

@@ -7,28 +7,28 @@ import { dateKindOf } from './transactionLabels'
 
 type Typed = string | number | null | undefined
 
-/** What a record form holds when it is previewed or saved. */
+/** The form's data for the preview and for saving. */
 export interface TransactionForm {
   asset: Asset
   type: TransactionType
   date: string
   dividendType?: DividendMode
   /**
-   * In the currency that the form shows amounts in: CNY through Hong Kong Connect, else the asset's own.
-   * Of a cash dividend the total before tax, of a custom asset's correction the new value.
+   * In the currency of the displayed amounts: CNY for Hong Kong Connect, otherwise the asset's. For a cash dividend,
+   * before tax; for a correction of a custom asset, the new value.
    */
   originalAmount?: Typed
   quantity?: Typed
   fee?: Typed
   remark?: string
-  /** From the asset's own currency to CNY. */
+  /** From the asset's currency to CNY. */
   exchangeRate?: Typed
   source?: MoneySource
-  /** In the asset's own currency, HKD through Hong Kong Connect. */
+  /** In the asset's currency, i.e. HKD for Hong Kong Connect. */
   price?: Typed
-  /** Of a dividend that the service knows. */
+  /** The id of a known dividend. */
   dividendId?: string
-  /** What arrived of a cash dividend after tax. */
+  /** The amount of a cash dividend after tax. */
   dividendActualAmount?: Typed
   hkConnect?: boolean
   /** In CNY, without fees. */
@@ -76,7 +76,7 @@ const funding = ({ source = noSource }: TransactionForm): Partial<TransactionPay
   ...sourceIds(source),
 })
 
-/** Quoted in HKD and settled in CNY: the rate follows from the trade itself. */
+/** Priced in HKD and paid in CNY, so the exchange rate is calculated from the trade. */
 function hkConnectTrade(form: TransactionForm) {
   const [price, quantity, traded, fee] = [form.price, form.quantity, form.hkTradeAmount, form.hkFee].map(
     numberOrZero,
@@ -96,7 +96,7 @@ function hkConnectTrade(form: TransactionForm) {
   }
 }
 
-/** The change that brings a custom asset to its new value; the value itself travels in the remark. */
+/** The difference between the new and the current value. The new value is stored in the remark. */
 function customCorrection(form: TransactionForm) {
   const { asset } = form
   const rate = rateOf(form)
@@ -126,13 +126,13 @@ function quantityCorrection(form: TransactionForm) {
 
 const isCashDividend = (form: TransactionForm) => form.type === 'dividend' && form.dividendType === 'cash'
 
-/** What moved: of a cash dividend what arrived, where that was typed. */
+/** The amount moved; for a cash dividend, the received amount if typed. */
 function movedAmount(form: TransactionForm): number {
   const received = isCashDividend(form) ? numberOrZero(form.dividendActualAmount) : 0
   return received > 0 ? received : numberOrZero(form.originalAmount)
 }
 
-/** Typed in CNY already; the rate is that of its day. */
+/** Typed in CNY. The exchange rate is that of the dividend's date. */
 function hkConnectDividend(form: TransactionForm) {
   const rate = rateOf(form)
   const amount = movedAmount(form)

@@ -5,21 +5,21 @@ import type { TransactionPreviewResult } from '@/api/trades'
 import { getAssetUnit, formatQuantity } from '@/services/assets/holdingUnits'
 import { formatAmount, formatDateTag, formatSignedMoney } from '@/utils/format'
 
-/** What the sheet between form and books says: the trade as the service understood it, and what it changes. */
+/** The texts of the preview: the transaction as the backend understood it, and its effects. */
 
 type Tone = 'up' | 'down' | 'neutral'
 
 export interface PreviewRow {
   label: string
   text: string
-  /** Shown after the text, such as a change. */
+  /** Shown after the text, e.g. a change. */
   note?: string
   tone?: Tone
-  /** Nothing was chosen, or only a hint. */
+  /** A missing choice or a hint. */
   muted?: boolean
-  /** Tells of the holding, not of what was typed: hidden with all amounts. */
+  /** A figure of the holding, not typed by the user, so it is masked if amounts are hidden. */
   held?: boolean
-  /** A state beside the label's figure. */
+  /** The status of the figure beside the label. */
   status?: ProfitStatus
 }
 
@@ -27,12 +27,12 @@ export interface PreviewInput {
   preview: TransactionPreviewResult
   type: string
   asset: Partial<Asset>
-  /** Of the currency that amounts are shown in. */
+  /** The symbol of the displayed amounts. */
   symbol: string
-  /** Of the asset's own currency. */
+  /** The symbol of the asset's currency. */
   originalSymbol: string
   needCalibration?: boolean
-  /** A correction of shares, whose cost can't be derived. */
+  /** An adjustment of units, whose cost can't be calculated. */
   isAdjustment?: boolean
   remark?: string
   linkedAssetName?: string
@@ -47,7 +47,7 @@ const isPresent = (value: Figure) => value !== null && value !== undefined
 const money = (value: Figure) => formatAmount(readFigure(value))
 const toneOf = (value: number): Tone => (value > 0 ? 'up' : value < 0 ? 'down' : 'neutral')
 
-/** An amount with its own symbol: a Hong Kong Connect trade is told in CNY, another in the asset's currency. */
+/** An amount with its symbol: in CNY for Hong Kong Connect, otherwise in the asset's currency. */
 function pick({ asset, originalSymbol }: PreviewInput, cny: Figure, own: Figure) {
   const takesOwn = !asset.is_hk_connect && isPresent(own)
   return takesOwn ? { symbol: originalSymbol, value: own } : { symbol: '¥', value: cny ?? own }

@@ -2,7 +2,7 @@ import type { NewValuation, ValuationAsset, ValuationDetails } from '@/api/valua
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 
-/** What things without a market price say, and their forms. */
+/** The texts and forms for assets without a market price. */
 
 type Change = Pick<ValuationAsset, 'change' | 'change_pct'>
 
@@ -13,13 +13,13 @@ const amountText = (change: number) => signed(change, formatAmount(Math.abs(chan
 const toneOf = (change: number): 'up' | 'down' | undefined =>
   change > 0 ? 'up' : change < 0 ? 'down' : undefined
 
-/** Of a card or a line of history. `hide` masks each figure. */
+/** The change for a card or a history row. `hide` masks each figure. */
 export function changeText({ change, change_pct }: Change, hide: (text: string) => string) {
   if (change == null) return { text: '首次', tone: undefined }
   return { text: hide(change_pct == null ? amountText(change) : rateText(change_pct)), tone: toneOf(change) }
 }
 
-/** Under the value itself, in full. */
+/** The complete text below the current value. */
 export function latestChange({ change, change_pct }: Change, hide: (text: string) => string) {
   if (change == null) return { text: '首次估值', tone: undefined }
   const amount = hide(amountText(change))
@@ -45,7 +45,7 @@ export const emptyValuation = (): ValuationForm => ({
   counts: false,
 })
 
-/** Zero is a value; nothing, or less, is none. */
+/** 0 is valid; an empty text or a negative number isn't. */
 export const isValue = (text: string): boolean => (readNumber(text) ?? -1) >= 0
 
 export function valuationProblem(form: ValuationForm, isNew: boolean) {
