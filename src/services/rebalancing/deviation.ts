@@ -68,7 +68,7 @@ export function gapBand(gap: Gap): 'in-band' | 'over' | 'severe' | undefined {
 
 export const gapDirection = (gap: Gap): string => (!gap ? '' : gap > 0 ? '超配' : '欠配')
 
-/** The category with the largest deviation, with its path. The deviation isn't masked, as it is no amount. */
+/** The category with the largest deviation from its own target, with its path. */
 export function largestDeviation(tree: PlanNode[]): string {
   let widest: { names: string[]; gap: number } | undefined
   const walk = (nodes: PlanNode[], above: string[]) => {
