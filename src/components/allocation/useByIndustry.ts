@@ -6,7 +6,7 @@ import { useQuery, type QueryOptions } from '@/composables/useQuery'
 
 type Question = { industry_standard: IndustryStandard }
 
-/** Figures by one classification of industries, until the user chooses the other. */
+/** Queries figures by industry. `first` is the classification to start with; the user can switch to the other. */
 export function useByIndustry<E extends Endpoint<string, never, Question>>(
   endpoint: E,
   { first = 'sw', ...options }: QueryOptions<Question, ResponseOf<E>> & { first?: IndustryStandard } = {},

@@ -1,7 +1,7 @@
 import { useDesensitize } from '@/composables/useDesensitize'
 import { amountText, type WithAmount } from '@/services/allocation/figures'
 
-/** Amounts of one answer in its currency, masked where the user hides them; "--" says that there is none. */
+/** Formats the amounts of a record in its currency, masked if the user hides amounts; "--" for a missing amount. */
 export function useMaskedMoney(currency: () => string | undefined) {
   const { maskFormatted } = useDesensitize()
   return <Name extends string>(record: WithAmount<Name>, name: Name): string => {

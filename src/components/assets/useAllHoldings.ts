@@ -2,8 +2,8 @@ import { getAssets } from '@/api/assets'
 import { useQuery } from '@/composables/useQuery'
 
 /**
- * All that the user holds, for names to look up and lists to choose from. Pages share the answer: it is asked for anew
- * when the books have changed, and after a minute, since prices move.
+ * All of the user's holdings, for lookups and lists. Pages share the cached response, which becomes stale after each
+ * write, and after a minute because prices change.
  */
 export const useAllHoldings = (isWanted: () => boolean = () => true) =>
   useQuery(getAssets, () => (isWanted() ? {} : undefined), { staleTime: 60_000 })

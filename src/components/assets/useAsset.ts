@@ -4,14 +4,14 @@ import { isRecalculating } from '@/services/assets/recalculation'
 import { devicePersister } from '@/utils/devicePersister'
 
 /**
- * A holding to be shown: the whole record, which stands until the backend has answered, or its id with what the page
- * calls it.
+ * The holding to open: the whole record, which is shown until the response arrives, or its id, with a title if the
+ * page knows one.
  */
 export type OpenedAsset = Asset | { id: string; title?: string }
 
 const last = devicePersister<{ id: string }, Asset>('asset')
 
-/** One holding as the backend has it now; nothing is asked while nothing is opened. */
+/** Queries the opened holding; no request without one. */
 export function useAsset(opened: () => OpenedAsset | undefined) {
   const question = () => {
     const id = opened()?.id
@@ -24,7 +24,7 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
       read(asked, path) {
         const known = opened()
         if (!known || !('name' in known) || known.id !== asked.id) return last.read(asked, path)
-        // The share that a list has worked out isn't in the answer, and would come and go.
+        // The response lacks the share that lists calculate: drop it, so that it doesn't disappear later.
         return { ...known, ratioStr: undefined }
       },
     },

@@ -9,7 +9,7 @@ import AssetDetailDrawerNow from './asset-detail-drawer/asset-detail-drawer.vue'
 
 export const AssetDetailDrawer = onDemand(AssetDetailDrawerNow, 'open', 'close')
 
-/** Opens a holding's drawer, and gives the host page the usual answers to the drawer's events. */
+/** Opens the detail drawer of a holding, and handles the drawer's events for the page. */
 export function useAssetDetailDrawer() {
   const assetDetailDrawer = shallowRef<AssetDetailDrawerApi | null>(null)
 
@@ -26,11 +26,11 @@ export function useAssetDetailDrawer() {
 
   return {
     assetDetailDrawer,
-    /** Pages that have the whole record hand it over, so that the drawer is filled at once; others what they call it. */
+    /** With the whole record, the drawer has content at once; with an id, only the given title. */
     openAssetDetail: (asset: Asset | string, title?: string) =>
       assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset, title } : asset),
     onDrawerEditAction,
-    /** To be bound to the drawer with `v-on`. */
+    /** Event handlers for the drawer's `v-on`. */
     drawerAnswers: {
       'update-cost': onDrawerEditAction,
       'add-cumulative-pnl': onDrawerEditAction,

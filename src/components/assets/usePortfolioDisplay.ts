@@ -15,7 +15,7 @@ import { devicePersister } from '@/utils/devicePersister'
 
 type Display = Partial<PortfolioDisplaySettings>
 
-/** How the holdings of one portfolio are ordered, and how dense their cards are: kept with the portfolio. */
+/** The sort order and card density of a portfolio's holdings, stored with the portfolio. */
 export function usePortfolioDisplay(portfolioId: () => string) {
   const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
   const stored = useQuery(getPortfolioDisplay, question, {
@@ -58,7 +58,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
     sort,
     density,
     showsHoldingDays: computed(() => valueOf('enable_holding_days') === true),
-    /** True once that is stored. */
+    /** Resolves to whether the setting was stored. */
     showHoldingDays: (on: boolean) => save('enable_holding_days', on, '设置失败'),
     chooseSort(chosen: AssetSort) {
       const id = portfolioId()

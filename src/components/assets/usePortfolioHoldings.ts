@@ -4,11 +4,11 @@ import { showToast } from '@/platform/dialogs'
 import { isRecalculating } from '@/services/assets/recalculation'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** What a record doesn't tell takes no room on the device either. */
+/** Drops empty fields, to save storage on the device. */
 const withoutGaps = (holding: Asset) =>
   Object.fromEntries(Object.entries(holding).filter(([, value]) => value != null)) as unknown as Asset
 
-/** The holdings of one portfolio, asked for again while the backend works out their costs and profits. */
+/** The holdings of one portfolio, refetched while the backend recalculates their costs and profits. */
 export const usePortfolioHoldings = (portfolioId: () => string) =>
   useQuery(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), {
     persister: devicePersister('assets', { most: 5, part: (holdings) => holdings.map(withoutGaps) }),

@@ -4,15 +4,15 @@ import type { QueryResult } from '@/composables/useQuery'
 import { isRecalculating } from '@/services/assets/recalculation'
 
 /**
- * Totals over holdings are asked for again while the backend works these out, and once more afterwards: what it said
- * of the totals meanwhile may be from before the end.
+ * Refetches totals while the backend recalculates holdings, and once more afterwards: a response from just before the
+ * end is stale.
  */
 export function useTotalsPolling<Totals>() {
   const isWorking = shallowRef(false)
   const overtaken = shallowRef<Totals>()
 
   return {
-    /** For `pollWhile` of the totals. */
+    /** Pass this as `pollWhile` to the query for the totals. */
     areBehind: (totals: Totals) => isWorking.value || totals === overtaken.value,
     follow(holdings: QueryResult<unknown, Asset[]>, totals: QueryResult<unknown, Totals>) {
       watch(

@@ -3,7 +3,7 @@ import { deleteTransactions } from '@/api/trades'
 import type { MutationContext } from '@/composables/useMutation'
 import { call } from '@/utils/call'
 
-/** Takes the trades of one batch out of the books again; none are there when all of them clashed. */
+/** Deletes the transactions of a saved batch. `items` is empty if all of them were skipped as conflicts. */
 export async function undoBatch(
   { items }: Pick<SimpleBatchResult, 'items'>,
   context: MutationContext,

@@ -28,12 +28,12 @@ export interface SavedGroup {
 
 type Write = ReturnType<typeof useMutation>['mutate']
 
-/** Trades that were read somewhere, ticked and corrected until they are saved: one batch for each holding. */
+/** Imported transactions that the user selects, corrects and saves, in one request per holding. */
 export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const rows = shallowRef<ImportRow[]>([])
-  /** Why a ticked row can't be saved, by its key. */
+  /** Why a selected row can't be saved, by row key. */
   const problems = shallowRef(new Map<number, string>())
-  /** The one that is being put right, by its key. */
+  /** The key of the expanded row. */
   const openRow = shallowRef<number>()
   const selected = computed(() => rows.value.filter(({ isSelected }) => isSelected))
   const selectable = computed(() => rows.value.filter((row) => canSelectAll(row, assetOf(row))))
@@ -41,7 +41,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     () => selectable.value.length > 0 && selectable.value.every(({ isSelected }) => isSelected),
   )
   const { maskFormatted } = useDesensitize()
-  /** Each currency by itself: "¥1,200.00 + HK$300.00". */
+  /** One sum per currency, e.g. "¥1,200.00 + HK$300.00". */
   function sumOf(counted: ImportRow[]): string {
     const sums = new Map<string, number>()
     for (const row of counted) {
@@ -67,7 +67,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     rows.value = rows.value.map((row) => (touched.has(row.key) ? { ...row, isSelected } : row))
   }
 
-  // Each batch is a write of its own: one whose fate is unknown isn't forgotten over the next.
+  // One `useMutation` per holding: each remembers an attempt without a response, to retry it safely.
   const scope = effectScope()
   const writes = new Map<string, Write>()
   function writeOf(assetId: string): Write {
@@ -79,11 +79,11 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const isSaving = shallowRef(false)
 
   async function save(how: {
-    /** Without it each row names its own. */
+    /** The holding of all rows; without it, each row names its own. */
     assetId?: string
     mode: 'full' | 'auto'
     remarkOf?: (row: ImportRow) => string
-    /** How the page puts what is wrong; beside its row it stands as it is. */
+    /** Texts that replace `importProblem`'s in the toast; the row keeps the original. */
     words?: Record<string, string>
   }): Promise<SavedGroup[]> {
     const ticked = selected.value
@@ -106,7 +106,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const unlock = lockFields()
     try {
       const ids = [...new Set(ticked.map((row) => how.assetId ?? row.assetId))]
-      // All of them now: what was confirmed is sent, also when the page is left meanwhile.
+      // Create all mutations before the first request: that isn't possible after the page was left, but all selected
+      // rows must still be sent.
       const jobs = ids.map((id) => ({ id, write: writeOf(id) }))
       for (const { id, write } of jobs) {
         const own = ticked.filter((row) => (how.assetId ?? row.assetId) === id)
@@ -119,7 +120,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     return groups
   }
 
-  /** What was saved leaves the list; what wasn't stays, with all corrections. */
+  /** Saved rows leave the list; the others stay with the user's corrections. */
   async function saveGroup(
     assetId: string,
     own: ImportRow[],

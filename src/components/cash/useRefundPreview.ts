@@ -4,7 +4,7 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import { useQuery } from '@/composables/useQuery'
 import { moneyBackText } from '@/services/cash/moneyBack'
 
-/** Tells, while one is asked whether something is to be deleted, what money comes back with it. */
+/** Says how much money a deletion returns to the cash accounts, for the dialog that confirms it. */
 export function useRefundPreview(
   question: () => { asset_id: string } | { portfolio_id: string } | undefined,
 ) {

@@ -7,11 +7,11 @@ import { showError } from '@/utils/toast'
 
 const typingPause = 500
 
-/** Finds catalogue entries while the user types; what is found answers the keyword as it stands. */
+/** Searches the catalogue while the user types. Results always belong to the current keyword. */
 export function useCatalogueSearch(pause = typingPause) {
   const keyword = ref('')
   const text = computed(() => keyword.value.trim())
-  /** The keyword once the user has paused, and until it changes. */
+  /** The keyword after the user has paused; empty as soon as they type again. */
   const searched = shallowRef('')
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -37,7 +37,7 @@ export function useCatalogueSearch(pause = typingPause) {
   )
   onScopeDispose(() => clearTimeout(timer))
 
-  /** At once, without the pause; the same keyword is searched anew. */
+  /** Searches without waiting for a pause; refetches if the keyword is the same. */
   function search(): void {
     clearTimeout(timer)
     if (searched.value === text.value) void answer.reload()
@@ -69,7 +69,7 @@ export function useCatalogueSearch(pause = typingPause) {
     since_open_ms: Date.now() - openedAt,
   })
 
-  /** Where nothing can be searched for yet, nothing is found. */
+  /** No results while there is no keyword. */
   const results = {
     ...answer,
     state,

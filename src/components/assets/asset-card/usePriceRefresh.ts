@@ -4,14 +4,14 @@ import { showToast } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
-/** Has the backend look for a holding's latest price; whoever shows the holding hears of it. */
+/** Has the backend fetch a holding's latest price. */
 export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
   const isRefreshing = shallowRef(false)
 
   async function refresh(): Promise<void> {
     if (isRefreshing.value) return
     isRefreshing.value = true
-    // No entry of the user's: a lost answer leaves nothing that could be booked twice.
+    // Not sent by `useMutation`: after a lost response, a second request does no harm.
     const title = await lookForPrice(asset().id).catch((failure: unknown) => {
       console.warn('[Price] 刷新失败:', failure)
       return serverReason(failure) || '刷新失败'
@@ -23,7 +23,7 @@ export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
   return { refresh, isRefreshing }
 }
 
-/** Resolves with what to say of it. */
+/** Resolves to the message for the user. */
 async function lookForPrice(id: string): Promise<string> {
   const answer = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
   if (!answer.success) return answer.error || '刷新失败'

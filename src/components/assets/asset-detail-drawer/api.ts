@@ -1,6 +1,6 @@
 import type { OpenedAsset } from '../useAsset'
 
-/** What a page can ask of its drawer. */
+/** The methods of the drawer that pages may call. */
 export interface AssetDetailDrawerApi {
   open(asset: OpenedAsset): void
   close(): void

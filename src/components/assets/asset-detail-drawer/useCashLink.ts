@@ -15,13 +15,13 @@ const silent = { errorDisplay: 'silent' } as const
 
 type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 
-/** How the trades of the shown holding move money. */
+/** Which cash account or asset pays for the holding's purchases and receives its proceeds. */
 export function useCashLink({ item, save }: ShownHolding) {
   const listed = computed(() => (item.value?.system_asset_id ? item.value : undefined))
   const answer = useQuery(getCashLink, () => listed.value && { id: listed.value.id })
   const { cashAccount } = useCashAccount(() => listed.value && getAssetDisplayCurrency(listed.value))
 
-  /** Chosen and not taken by the backend yet. */
+  /** The user's choice until the backend has stored it. */
   const chosen = shallowRef<Link & { id: string }>()
   const link = computed<(Link & Partial<AssetCashLink>) | undefined>(() => {
     const own = chosen.value?.id === item.value?.id ? chosen.value : undefined
@@ -76,7 +76,8 @@ export function useCashLink({ item, save }: ShownHolding) {
     return change(
       { mode: 'asset', linked_asset_name: getAssetAliasOrName(linked), linked_asset_id: linked.id },
       async (id, context) => {
-        // A cash mode of its own goes first, in each try: it comes back when the holding can't be linked.
+        // Resetting the holding's cash mode also removes its linked asset: do it before linking, in every attempt,
+        // and restore the mode if linking fails.
         const own = former === 'none' || former === 'cash' ? former : undefined
         if (own) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
         try {
@@ -100,7 +101,10 @@ export function useCashLink({ item, save }: ShownHolding) {
         : storedSource(item.value ?? {}),
     ),
     cashAccount,
-    /** A choice of its own was made, and the cash account would be linked without one. */
+    /**
+     * Whether the holding can return to the global setting: it differs from that, and the global setting links the
+     * cash account.
+     */
     canFollow: computed(() => {
       const { mode = 'inherit', global_active, global_link_mode } = link.value ?? {}
       return mode !== 'inherit' && global_active === true && global_link_mode === 'auto'

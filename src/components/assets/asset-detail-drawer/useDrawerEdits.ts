@@ -24,7 +24,7 @@ const attributeLabels: Record<Attribute, string> = {
   risk_level: '风险等级',
 }
 
-/** What a drawer changes about its holding. */
+/** Edits to the attributes of the shown holding. */
 export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 
@@ -45,7 +45,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       await save({ change, send: putAsset(change), done: '已更新' })
   }
 
-  /** The stored value that a choice is compared with; a class may be stored under an older name. */
+  /** The stored value of an attribute. The asset class may be stored under an older name. */
   function currentAttribute(attribute: Attribute): string {
     const value = item.value?.[`custom_${attribute}`] ?? ''
     return attribute === 'asset_category' ? assetClassLabel(value) : value
@@ -64,12 +64,12 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       if (!confirmed) return
       analytics.track('asset_attr_override_confirm', { attr_type: attribute })
     }
-    // A class of the user's own brings its usual risk with it.
+    // A custom asset's new class also sets the usual risk level of that class.
     const risk =
       attribute === 'asset_category' && item.value?.is_custom ? assetClasses[value]?.risk : undefined
     const data = { [`custom_${attribute}`]: value, ...(risk && { custom_risk_level: risk }) }
     const isOverride = isCatalogue.value
-    // Nothing of the user's own: the system's holds again.
+    // Without a choice by the user, the catalogue's value applies again.
     const system = item.value?.[`system_${attribute}`] ?? null
     const override = {
       [`custom_${attribute}`]: value || system,

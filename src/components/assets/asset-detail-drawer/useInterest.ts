@@ -3,10 +3,10 @@ import { getInterestDetail, getPrincipalChanges } from '@/api/assets'
 import { useQuery } from '@/composables/useQuery'
 import type { ShownHolding } from './useShownHolding'
 
-/** What a deposit earned, and how its principal changed. */
+/** A deposit's interest and the history of its principal. */
 export function useInterest({ item }: ShownHolding) {
   const detailShown = shallowRef(false)
-  /** The holding whose days the user has asked for; they stay known while its drawer is open. */
+  /** The holding whose daily interest was opened. The query continues until the drawer shows another holding. */
   const detailed = shallowRef<string>()
 
   const deposit = () => {

@@ -5,23 +5,23 @@ import { showDialog, showToast, type DialogOptions } from '@/platform/dialogs'
 import { useAsset, type OpenedAsset } from '../useAsset'
 
 interface Choice {
-  /** What it makes of the record. */
+  /** The fields of the holding that the choice changes. */
   change: Partial<Asset>
   send(id: string, context: MutationContext): Promise<unknown>
   done: string
   icon?: 'success' | 'none'
-  /** Said when the backend refuses without a reason. */
+  /** The toast if the backend refuses without a reason. */
   refused?: string
-  /** What is to happen also when the drawer was left meanwhile. */
+  /** Also runs if the drawer was closed meanwhile. */
   onSuccess?(): void
 }
 
-/** The holding that a drawer shows, and the one way to change it: a choice is in force at once. */
+/** The holding in the drawer, and the function that saves changes to it as optimistic updates. */
 export function useShownHolding() {
   const opened = shallowRef<OpenedAsset>()
   const answer = useAsset(() => opened.value)
   const { mutate } = useMutation()
-  /** Chosen and not taken by the backend yet, the latest last. */
+  /** Choices that aren't stored yet, oldest first. */
   const waiting = shallowRef<(Choice & { id: string })[]>([])
 
   const item = computed(() => {
@@ -30,10 +30,13 @@ export function useShownHolding() {
     return stored && own.reduce<Asset>((shown, { change }) => ({ ...shown, ...change }), stored)
   })
 
-  /** Saves follow one another, so that the backend ends with what was chosen last. */
+  /** Sends one choice after the other, so that the last one wins. */
   let queue: Promise<unknown> = Promise.resolve()
 
-  /** True once the choice is stored; a refused one gives way to what is, and the user has been told. */
+  /**
+   * Resolves to whether the choice was stored. If not, the drawer shows the stored value again and `mutate` has shown
+   * the error.
+   */
   function save(choice: Choice): Promise<boolean> {
     const id = item.value?.id
     if (!id) return Promise.resolve(false)
@@ -60,7 +63,7 @@ export function useShownHolding() {
     return Boolean(written)
   }
 
-  /** A yes counts only for the holding that was shown when it was asked. */
+  /** Asks the user to confirm. Resolves to false if the drawer shows another holding by then. */
   async function agrees(question: DialogOptions): Promise<boolean> {
     const id = item.value?.id
     const { confirm } = await showDialog(question)

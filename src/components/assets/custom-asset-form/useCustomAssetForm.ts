@@ -28,18 +28,21 @@ const together: LinkedFields<CustomAssetForm> = [
   ['interest_enabled', 'annual_rate_display', 'interest_days_basis', 'start_date', 'maturity_date'],
 ]
 
-/** A holding that the user values by hand: what stands in its form, and how it is saved. */
+/** The form for a custom asset, whose value the user maintains: its state, and how it is saved. */
 export function useCustomAssetForm(portfolioId: () => string) {
   const show = shallowRef(false)
   const form = ref<CustomAssetForm>(newCustomAssetForm())
-  /** The holding being changed; none while a new one is added. */
+  /** The holding that is being edited; undefined while adding one. */
   const edited = shallowRef<Asset>()
   const { mutate, isSaving, isSubmitDisabled, reset } = useMutation({ single: true })
   const { rate, settled, reload } = useExchangeRate(() =>
     show.value && !edited.value ? form.value.original_currency : undefined,
   )
 
-  /** The holdings of the portfolio before this form sent anything: only one that came since can be its own. */
+  /**
+   * `before`: the ids of the portfolio's holdings before this form's first request. Only a newer holding can be a
+   * duplicate from a lost response.
+   */
   let visit: { before?: Set<string> } = {}
 
   function open(asset?: Asset) {
@@ -56,7 +59,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     if (rate.value === null && show.value) showToast({ title: '获取汇率失败' })
   }
 
-  /** Waits for the rate, and lets the user try again as often as they like; false when they gave up. */
+  /** Waits for the exchange rate, with any number of retries; false if the user gives up. */
   async function hasRate(currency: string): Promise<boolean> {
     await settled()
     while (rate.value === null) {
@@ -149,7 +152,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
       }
     })
 
-  /** True once the holding is stored. */
+  /** Resolves to whether the holding was stored. */
   async function save(): Promise<boolean> {
     const draft = { ...form.value }
     if (!checkCustomAsset(draft, !edited.value)) return false
