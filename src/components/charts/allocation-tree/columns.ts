@@ -6,7 +6,7 @@ import { amountText, gapClass, gapText, signedAmountText, targetGap } from './ro
 interface Surroundings {
   total: number
   currency: string
-  /** Hides the digits of an amount when the user wants that. */
+  /** Hides the digits of an amount if the user hides amounts. */
   mask(text: string): string
 }
 

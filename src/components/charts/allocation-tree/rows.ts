@@ -7,18 +7,18 @@ export interface TreeRow {
   node: ChartNode
   /** 0 at the top. */
   level: number
-  /** The names from the top level down to this one. */
+  /** The node names from the top level to this row. */
   names: string[]
-  /** Rows of the same names share one state. */
+  /** Rows with the same path share their expanded state. */
   key: string
   hasChildren: boolean
   expanded: boolean
 }
 
-/** A name may hold any character, so the key doesn't just join them. */
+/** Not `names.join('/')`: a name may contain any character. */
 const keyOf = (names: string[]) => JSON.stringify(names)
 
-/** The branches that are open at first: those above the given depth. */
+/** The keys of the branches that are expanded at first: those above the given depth. */
 export function branchesAbove(tree: ChartNode[], depth: number, parents: string[] = []): string[] {
   if (parents.length >= depth) return []
   return tree.flatMap((node) => {
@@ -28,7 +28,7 @@ export function branchesAbove(tree: ChartNode[], depth: number, parents: string[
   })
 }
 
-/** All rows in sight, depth first. */
+/** All visible rows, depth first. */
 export function listRows(tree: ChartNode[], open: ReadonlySet<string>, parents: string[] = []): TreeRow[] {
   return tree.flatMap((node) => {
     const names = [...parents, node.name]
@@ -40,7 +40,7 @@ export function listRows(tree: ChartNode[], open: ReadonlySet<string>, parents: 
   })
 }
 
-/** "1.2亿", "2.5万" or "800", after the symbol of a foreign currency; without a sign. */
+/** "1.2亿", "2.5万" or "800", without a sign, with the symbol of a foreign currency. */
 function sizeText(amount: number, currency: string): string {
   const symbol = currency && currency !== 'CNY' ? getCurrencySymbol(currency) : ''
   return symbol + shortenAmount(Math.abs(amount), { yi: 1 })
@@ -56,9 +56,9 @@ export function signedAmountText(amount: number | null | undefined, currency: st
   return (amount > 0 ? '+' : amount < 0 ? '-' : '') + sizeText(amount, currency)
 }
 
-/** How far a node's share lies above its target, in percentage points; none without a target. */
+/** A node's share minus its target share, in percentage points; undefined without a target. */
 export function targetGap({ ratio, target_ratio: target }: ChartNode): number | undefined {
-  // Decimal shares leave traces far behind the point, which must not tip a gap over a limit.
+  // Removes floating-point errors, which could push the gap over a limit.
   return target == null ? undefined : round((ratio ?? 0) - target, 6)
 }
 

@@ -3,7 +3,7 @@ import { percentOf, shortAmount } from '@/components/charts/chart-view/options/a
 import { traceSankeyFlow } from '@/components/charts/chart-view/options/sankeyFlow'
 import { familyColor } from '@/services/charts/chartColors'
 
-/** A line of the list below a layered chart; it shows while all rows above it in its branch are open. */
+/** A row of the list below a hierarchical chart; visible while all of its ancestors are expanded. */
 export interface LegendRow {
   index: number
   name: string
@@ -11,7 +11,7 @@ export interface LegendRow {
   percent: string
   formattedValue: string
   level: number
-  /** -1 at the top. */
+  /** -1 at the top level. */
   parentIndex: number
   hasChildren: boolean
 }
@@ -56,7 +56,7 @@ export function sunburstLegend(tree: ChartNode[], symbol: string): LegendRow[] {
   return listEntries(toEntries(tree, 0, 0), total, symbol)
 }
 
-/** Every level is listed by value, largest first; a node with two sources stands under both. */
+/** Lists each level by value, largest first. A node with two sources appears below both. */
 export function sankeyLegend(nodes: SankeyNode[], links: SankeyLink[], symbol: string): LegendRow[] {
   const flow = traceSankeyFlow(links)
   const shownNames = new Map(nodes.map((node) => [node.name, node.original_name || node.name]))

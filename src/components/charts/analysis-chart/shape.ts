@@ -15,7 +15,7 @@ import {
   type ChartViewData,
 } from '@/services/charts/charts'
 
-/** How one custom chart is to be shown. */
+/** The display options of a custom chart. */
 export interface ChartView {
   type: string
   scenario: ChartScenario | string
@@ -25,12 +25,12 @@ export interface ChartView {
   advancedConfig: ChartAdvancedConfig
 }
 
-/** An amount in the display currency, where the backend sent one. */
+/** Returns the amount in the display currency if the backend sent one. */
 function displayValue(value: number, twin: number | null | undefined, isForeign: boolean): number {
   return isForeign && twin != null ? twin : value
 }
 
-/** A tree with all its amounts in the display currency. */
+/** Converts all amounts of a tree to the display currency. */
 export function displayTree(nodes: ChartNode[] | undefined, isForeign: boolean): ChartNode[] {
   return (nodes ?? []).map((node) => {
     const shown = { ...node, value: displayValue(node.value, node.display_value, isForeign) }
@@ -58,7 +58,7 @@ export function displayTotal(data: ChartData, isForeign: boolean): number {
 
 const noData = { categories: [], series: [] }
 
-/** The data of a custom chart in the form that its kind of chart draws. */
+/** Converts the backend's data to the format of the chart type. */
 export function shapeChartData(answer: ChartData | ChartSlice[], view: ChartView): ChartViewData {
   const isForeign = Boolean(view.symbol)
   const data: ChartData = Array.isArray(answer) ? { data: answer } : answer
@@ -98,7 +98,7 @@ function shapeTrend({ xAxis, series }: ChartData, view: ChartView): ChartViewDat
     categories: normalizeDateKeys(xAxis),
     series: series.map((item) => {
       const data = values(item)
-      // The marks of several lines would lie on each other.
+      // Minimum and maximum are only marked on a single line: the marks of several lines would overlap.
       const hasMarks = !view.hideAssets && data.length > 0 && series.length === 1
       return {
         name: item.name,
@@ -112,7 +112,7 @@ function shapeTrend({ xAxis, series }: ChartData, view: ChartView): ChartViewDat
 
 function labelledExtremes(values: (number | null)[], symbol: string) {
   const known = values.filter((value) => value !== null)
-  /** Labels at the ends of the line stay above it, clear of the axis and the edge. */
+  /** Aligns the labels at both ends inwards, so that they don't cover the axis or leave the chart. */
   const align = (value: number) =>
     ({ 0: 'left', [values.length - 1]: 'right' })[values.indexOf(value)] ?? 'center'
   const mark = (type: 'max' | 'min', name: string, color: string) => ({
@@ -138,7 +138,7 @@ function labelledExtremes(values: (number | null)[], symbol: string) {
   }
 }
 
-/** What a custom chart asks for beyond its data. */
+/** The options that a custom chart needs beyond its data. */
 export function chartOptions(
   view: ChartView,
   appearance: string,

@@ -11,11 +11,11 @@ const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve,
 
 type Question = RequestOf<typeof getChartData>
 
-/** What a chart of the user's draws over a range or in a year; each has its own answer. */
+/** The data of a custom chart for a time range or year; cached per range. */
 export function useChartData(
   chart: () => ChartDefinition,
   time: () => { range?: string; year: number },
-  /** Many charts at once ask one after the other. */
+  /** A delay in milliseconds, so that the charts of a page load one after the other. */
   firstAfter = 0,
 ) {
   let waits = firstAfter
@@ -30,7 +30,7 @@ export function useChartData(
       const { id, scenario } = chart()
       const { range, year } = time()
       if (isMonthlyBars(chart())) return { id, year }
-      // A composition is of today, whatever range the charts around it have.
+      // Only trends have a time range: a composition always shows today.
       return { id, ...(scenario === 'trend' && range && { time_range: range }) }
     },
     {

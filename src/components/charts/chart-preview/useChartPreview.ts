@@ -3,7 +3,7 @@ import { previewChart, type ChartDraft } from '@/api/charts'
 import { useQuery } from '@/composables/useQuery'
 import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
 
-/** What a chart that isn't stored yet would show. */
+/** The data of a chart that isn't saved yet. */
 export function useChartPreview(draft: () => ChartDraft | undefined) {
   const answer = useQuery(previewChart, () => {
     const body = draft()

@@ -14,7 +14,7 @@ import { CanvasRenderer } from 'echarts/renderers'
 import { chartPalette, getChartTheme } from '@/services/charts/chartColors'
 import { isInSector, type ChartItem, type SectorLayout } from './sectors'
 
-/** The one door to the chart library. Only ever imported lazily, when the first chart shows. */
+/** The only module that imports the chart library. Import it lazily, when the first chart is shown. */
 
 use([
   BarChart,
@@ -39,7 +39,7 @@ export function createChart(element: HTMLElement, appearance: string): Chart {
   return init(element, chartDefaults(appearance))
 }
 
-/** What holds where neither the app's settings nor the screen's say anything. */
+/** Defaults for what neither the app nor the page sets. */
 function chartDefaults(appearance: string) {
   const isDark = appearance === 'dark'
   const { axisLabel, labelText, axisLine, ground } = getChartTheme(appearance)
@@ -55,7 +55,7 @@ function chartDefaults(appearance: string) {
       pageIconColor: labelText,
       pageIconInactiveColor: axisLine,
     },
-    // What a mark says may lie across the line of the data.
+    // An outline keeps the labels of marks readable over the line.
     markLine: { label: { textBorderColor: ground, textBorderWidth: 4 } },
     tooltip: {
       backgroundColor: isDark ? '#282828' : '#ffffff',
@@ -73,7 +73,10 @@ interface Sizes {
   viewSize: [number, number]
 }
 
-/** Keeps the text clear of the hand: at the top on the free side of a line, above a single item. */
+/**
+ * Positions the tooltip away from the hand: on a line chart at the top, on the side opposite the finger; otherwise
+ * above the item.
+ */
 function besideFinger(
   [x, y]: [number, number],
   shown: unknown,
@@ -99,7 +102,7 @@ interface GridModel {
   coordinateSystem: { getRect(): { x: number; y: number; width: number; height: number } }
 }
 
-/** The nearest point of the plot: a finger that leaves it still reads the last value. */
+/** Moves a point into the plot area, so that a finger beyond its edge still reads the last value. */
 export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; y: number } {
   const model = (
     chart as unknown as { getModel(): { getComponent(type: string): GridModel | undefined } }
@@ -111,7 +114,7 @@ export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; 
   return { x: within(x, plot.x, plot.width), y: within(y, plot.y, plot.height) }
 }
 
-/** The item under a point: the one drawn there, else the sector of a pie or ring that the point lies in. */
+/** The item at a point. For pies and rings, also finds the sector whose angle contains a point beside it. */
 export function findItemAt(chart: Chart, x: number, y: number): ChartItem | undefined {
   const { target, topTarget } = chart.getZr().handler.findHover(x, y)
   for (const found of [target, topTarget]) {

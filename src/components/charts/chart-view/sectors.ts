@@ -1,15 +1,15 @@
-/** One drawn item, as the chart library counts them. */
+/** The position of an item in the chart library's series. */
 export interface ChartItem {
   seriesIndex: number
   dataIndex: number
-  /** Flow charts have nodes and links. */
+  /** "node" or "edge" in a Sankey chart. */
   dataType?: string
 }
 
 export interface SectorLayout {
   cx: number
   cy: number
-  /** Outer and inner radius. */
+  /** Outer (`r`) and inner (`r0`) radius. */
   r: number
   r0: number
   startAngle: number
@@ -19,7 +19,7 @@ export interface SectorLayout {
 
 const turn = Math.PI * 2
 
-/** Whether a point lies in a sector; angles grow clockwise from the right, as on every canvas. */
+/** Whether a point lies in a sector. Angles grow clockwise, starting at the right. */
 export function isInSector(x: number, y: number, layout: Partial<SectorLayout>): boolean {
   const { cx, cy, r, r0 = 0, startAngle, endAngle, clockwise = true } = layout
   if (cx === undefined || cy === undefined || r === undefined) return false

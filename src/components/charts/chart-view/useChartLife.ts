@@ -3,15 +3,15 @@ import { whenIdle } from '@/platform/window'
 import type { Chart } from './library'
 
 interface Settings {
-  /** For messages in the console. */
+  /** Identifies the chart in console messages. */
   name: () => string
   container: Ref<HTMLElement | null>
-  /** The page that holds the chart is in front. */
+  /** Whether the chart's page is in front. */
   visible: () => boolean
-  /** Brings what charts are drawn with, however slow the line is. */
+  /** Loads the chart library. Not subject to the timeout, as the network may be slow. */
   load: () => Promise<unknown> | undefined
   create: () => Promise<Chart | undefined> | undefined
-  /** The first drawing. */
+  /** Called once the chart has been created, to draw it. */
   onStart: (chart: Chart) => void
   onResize: () => void
 }
@@ -21,24 +21,23 @@ const startTimeout = 3000
 const retryLimit = 2
 
 /**
- * One canvas and the chart on it, from the canvas's report that it stands to the end of the component.
- * There is at most one start-up in flight; a hidden page and a container without a size put it off.
+ * Manages a canvas and its chart from when the canvas is ready until the component is unmounted. At most one
+ * initialization runs at a time. It waits while the page is hidden or the container has no size.
  */
 export function useChartLife({ name, container, visible, load, create, onStart, onResize }: Settings) {
   const chart = shallowRef<Chart>()
-  /** A new key gives a fresh canvas. */
+  /** A new key replaces the canvas. */
   const canvasKey = shallowRef(0)
   let canvasReady = false
   let settling: ReturnType<typeof setTimeout> | undefined
   let starting: Promise<void> | undefined
-  /** Raised by every attempt and every fresh canvas: what an older one still brings is dropped. */
+  /** Incremented by every attempt and new canvas, so that results of earlier attempts are ignored. */
   let generation = 0
   let retries = 0
   let waitsForPage = false
 
   /**
-   * The chart library is large: it is only fetched for a chart that is about to be seen, and not before the
-   * rest of the page can be used.
+   * The chart library is large: load it only for a chart that is about to be seen, and only when the browser is idle.
    */
   let isNear = false
   let inSight = false
@@ -50,7 +49,7 @@ export function useChartLife({ name, container, visible, load, create, onStart, 
     { rootMargin: '200px 0px' },
   )
   function approach() {
-    // While a page is being filled, much passes through the screen that doesn't stay there.
+    // While a page loads, charts pass through the screen that end up below it.
     if (!inSight || isNear) return
     isNear = true
     sight.disconnect()
@@ -129,13 +128,13 @@ export function useChartLife({ name, container, visible, load, create, onStart, 
     chart.value = undefined
   }
 
-  /** Throws the canvas away and starts again on a fresh one. */
+  /** Starts again with a new canvas. */
   function remount() {
     drop()
     canvasKey.value++
   }
 
-  /** After a drawing that failed: a new chart on the same canvas. */
+  /** After a failed drawing, creates a new chart on the same canvas. */
   function restart() {
     if (!canvasReady || starting) return
     chart.value = undefined

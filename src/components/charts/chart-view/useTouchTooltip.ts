@@ -9,9 +9,9 @@ interface Settings {
   isItemChart: () => boolean
   itemAt: (x: number, y: number) => ChartItem | undefined
   nearestInPlot: (x: number, y: number) => Point
-  /** A tapped item stays lit, with all that belongs to it, until the next touch. */
+  /** Whether a tapped item and those connected to it stay highlighted until the next touch. */
   keepsTapped: () => boolean
-  /** The finger took hold of the tooltip, or let go. */
+  /** Called when a finger starts or stops holding the tooltip open. */
   onChange: (active: boolean) => void
 }
 
@@ -23,10 +23,13 @@ interface Point {
 const longPressTime = 350
 const longPressReach = 10
 const moveInterval = 50
-/** A tooltip of one item can be read for this long from the long press on, also after a short one. */
+/** An item's tooltip stays open for at least this long after a long press, in milliseconds. */
 const readingTime = 800
 
-/** The tooltip that opens under a resting finger, follows it and goes when it lifts; a mouse needs no rest. */
+/**
+ * Opens the tooltip on a long press, moves it with the finger, and hides it when the finger lifts. A mouse needs no
+ * long press.
+ */
 export function useTouchTooltip(settings: Settings) {
   const { chart, container, enabled, isItemChart, itemAt, nearestInPlot, keepsTapped, onChange } = settings
   const active = shallowRef(false)
@@ -72,14 +75,14 @@ export function useTouchTooltip(settings: Settings) {
     if (!enabled()) return
     const point = pointOf(event)
     if (active.value) {
-      // Neither the page nor an item of the chart moves with a finger that reads.
+      // While the finger moves the tooltip, neither the page scrolls nor the chart's items move.
       if (event.cancelable) event.preventDefault()
       event.stopPropagation()
       showSoon(point)
     } else if (start && Math.hypot(point.x - start.x, point.y - start.y) > longPressReach) {
       clearTimeout(pressTimer)
       pressTimer = undefined
-      // Some items open their tooltip at the first touch; a scrolling finger doesn't ask for it.
+      // Some charts open the tooltip at the first touch: hide it if the finger scrolls the page.
       if (isItemChart()) hide()
       start = undefined
     }
@@ -116,7 +119,7 @@ export function useTouchTooltip(settings: Settings) {
     hide()
   }
 
-  /** Shows at most one point per interval; the latest one is never lost. */
+  /** Throttled, but always shows the last point. */
   function showSoon(point: Point) {
     latest = point
     if (moveTimer) return
@@ -136,7 +139,7 @@ export function useTouchTooltip(settings: Settings) {
     if (!drawn) return
     const { x, y } = placeWithin({ x: left, y: top }, outline, container()?.offsetWidth)
     if (!isItemChart()) {
-      // Also opens the tooltip, without searching the whole line for the point.
+      // `updateAxisPointer` also shows the tooltip, and is faster than `showTip`, which searches the whole line.
       drawn.dispatchAction({ type: 'updateAxisPointer', ...nearestInPlot(x, y) })
       return
     }
@@ -144,7 +147,7 @@ export function useTouchTooltip(settings: Settings) {
     if (!item) return
     if (!isSameItem(item, lastItem)) drawn.dispatchAction({ type: 'downplay' })
     lastItem = item
-    // A link has no place of its own: its tooltip opens at the finger.
+    // A link has no centre: show its tooltip at the finger.
     const place = item.dataType === 'edge' ? { x, y } : item
     drawn.dispatchAction({ type: 'highlight', ...item })
     drawn.dispatchAction({ type: 'showTip', ...place })
@@ -161,13 +164,16 @@ export function useTouchTooltip(settings: Settings) {
     } else drawn.dispatchAction({ type: 'updateAxisPointer', currTrigger: 'leave' })
   }
 
-  /** To the library a finger is a mouse that stays where it last was; it would keep the item there lit. */
+  /**
+   * The library treats a finger as a mouse that stays at its last position, and would keep that item highlighted:
+   * move it outside.
+   */
   function leaveItems() {
     const outside = -10_000
     chart()?.getZr().handler.dispatch('mousemove', { zrX: outside, zrY: outside })
   }
 
-  /** Without waiting for the finger: the page went, or the chart starts anew. */
+  /** Hides the tooltip at once, because the page was left or the chart is recreated. */
   function end() {
     const isShown = active.value || hideTimer !== undefined
     stopTimers()
@@ -189,7 +195,10 @@ function isSameItem(item: ChartItem, other?: ChartItem): boolean {
   )
 }
 
-/** A point of the screen within the chart, which may lie on its side: then its own width is the outline's height. */
+/**
+ * Converts a point of the screen to the chart's coordinates. The chart may be rotated to landscape, which its own
+ * width reveals.
+ */
 function placeWithin({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
   if (!outline) return { x, y }
   const { left, right, top, width, height } = outline

@@ -3,23 +3,23 @@ import type { ChartContext } from './context'
 
 export const hiddenAmount = '****'
 
-/** "12,346" */
+/** Formats as "12,346". */
 export function wholeAmount(value: unknown): string {
   if (value == null || value === '' || !Number.isFinite(Number(value))) return '--'
   const rounded = Math.round(Number(value)) || 0
   return String(rounded).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
-/** "1.23亿", "1.2万" or "123"; negative amounts always take the plain form. */
+/** "1.23亿", "1.2万" or "123"; negative amounts are never shortened. */
 export function shortAmount(value: unknown, yi: 1 | 2 | false = 2): string {
   const amount = Number(value) || 0
   return amount < 0 ? amount.toFixed(0) : shortenAmount(amount, { yi })
 }
 
-/** As `shortAmount`, never beyond "万". */
+/** Like `shortAmount`, but never uses "亿". */
 export const tenThousandAmount = (value: unknown): string => shortAmount(value, false)
 
-/** An amount as labels and tooltips show it: after the currency, or hidden. */
+/** An amount for labels and tooltips: with the currency symbol, or masked. */
 export function shownAmount(text: string, context: ChartContext): string {
   return context.hideAssets ? hiddenAmount : context.currencyPrefix + text
 }

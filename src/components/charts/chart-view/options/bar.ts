@@ -10,7 +10,7 @@ import type { ChartContext, DrawnOption } from './context'
 import { linesAcross } from './grid'
 import { maskCategory } from './tooltip'
 
-/** Bars stand on a category x axis when the screen asks for one, and lie flat otherwise. */
+/** Vertical bars if the options define a category x axis, else horizontal ones. */
 export function buildBars(
   data: AxisChartData,
   options: ChartOptions,
@@ -53,7 +53,7 @@ export function buildBars(
           ...categoryLabel,
           interval: 0,
           hideOverlap: true,
-          // On a card all twelve months have room only this way.
+          // Breaks "12月" into two lines on cards, as all twelve months don't fit otherwise.
           formatter: (category: string) =>
             maskCategory(category, context).replace(/^(\d+)月$/, context.isFullscreen ? '$&' : '$1\n月'),
         },
@@ -72,14 +72,14 @@ export function buildBars(
     xAxis: { ...valueAxis, splitNumber: 3, axisLabel: { ...valueAxis.axisLabel, hideOverlap: true } },
     yAxis: {
       type: 'category',
-      // From the top down.
+      // The first category is at the top.
       inverse: true,
       data: data.categories ?? [],
       axisLine: { show: false },
       axisTick: { show: false },
       axisLabel: {
         ...categoryLabel,
-        // The names leave room for the bars.
+        // Shortened, to leave room for the bars.
         formatter: (category: string) => shortName(maskCategory(category, context), 9),
       },
     },

@@ -16,7 +16,7 @@ import { defaultTooltipText } from './tooltip'
 
 const fontFamily = "'Inter', -apple-system, BlinkMacSystemFont, sans-serif"
 
-/** The whole option object of a chart, from its type, its data and what its screen asks for. */
+/** Builds the chart library's option object from the chart type, its data and the page's options. */
 export function buildChartOption(
   type: string,
   data: ChartViewData,
@@ -42,7 +42,7 @@ export function buildChartOption(
   }
 }
 
-/** What all charts share, under what the screen asks for. */
+/** The settings that all charts share, overridden by the page's options. */
 function mergeSettings(type: string, options: ChartOptions, context: ChartContext): DrawnOption {
   const isSlices = type === 'pie' || type === 'ring'
   const grid = { left: '2%', right: '1%', bottom: '3%', top: '10%', containLabel: true }
@@ -63,7 +63,7 @@ function mergeSettings(type: string, options: ChartOptions, context: ChartContex
   }
 }
 
-/** The library's present words for a plot area that holds its axis labels. */
+/** Replaces the deprecated `containLabel` with the library's current options. */
 function keepLabelsInside(grid: unknown): unknown {
   if (!grid || typeof grid !== 'object' || !('containLabel' in grid)) return grid
   const { containLabel, ...rest } = grid

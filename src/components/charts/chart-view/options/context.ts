@@ -13,12 +13,12 @@ export interface RingLabelConfig {
 export interface RingCenterConfig {
   text?: string
   subtext?: string
-  /** The sum of all items in place of the subtext. */
+  /** Shows the sum of all items instead of the subtext. */
   showTotal?: boolean
   totalPrefix?: string
 }
 
-/** What the builders know beside the data: the user's appearance and masks, and how the chart is shown. */
+/** What the option builders need besides the data: theme, masks and size. */
 export interface ChartContext {
   colors: ChartTheme
   /** The symbol of a foreign display currency; empty for CNY. */
@@ -34,18 +34,18 @@ export interface ChartContext {
   isFullscreen: boolean
   /** The shorter side of the canvas in pixels. */
   size: number
-  /** The tooltip opens on a long press only. */
+  /** Whether only a long press opens the tooltip. */
   longPress: boolean
-  /** A finger holds the tooltip open. */
+  /** Whether a finger holds the tooltip open. */
   interacting: boolean
 }
 
-/** An option object in the chart library's own words. */
+/** An option object of the chart library. */
 export type DrawnOption = Record<string, unknown>
 
 const itemCharts = ['pie', 'ring', 'sunburst', 'sankey']
 
-/** Charts of items without axes: their tooltip belongs to one item. */
+/** Whether the chart has items instead of axes. Its tooltip then shows one item. */
 export function isItemChart(type: string): boolean {
   return itemCharts.includes(type)
 }

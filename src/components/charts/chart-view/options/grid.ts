@@ -1,9 +1,6 @@
 const roundSteps = [1, 1.5, 2, 2.5, 3, 4, 5, 10, 15]
 
-/**
- * How far apart the lines of an axis lie, so that they stand on round figures and are four at most. The library lets the
- * axis end at the lines around the data.
- */
+/** Settings for at most four grid lines at round values. The library then ends the axis at the outermost lines. */
 export function linesAcross(lowest: number, highest: number) {
   const span = highest - lowest
   if (!(span > 0)) return undefined

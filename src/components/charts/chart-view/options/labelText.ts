@@ -1,13 +1,13 @@
 import { shortName } from '@/services/charts/charts'
 
-/** The width of a text in units of its size: Latin letters and digits are narrower than Chinese ones. */
+/** The estimated width of a text in ems: Latin letters and digits are narrower than Chinese characters. */
 export function textWidth(text: string): number {
   return [...text].reduce((width, character) => width + (character < '\u2000' ? 0.6 : 1), 0)
 }
 
 const mostLines = 3
 
-/** A name in up to three lines, each as wide as the room it has; numbers and Latin words stay whole. */
+/** Wraps a name into at most three lines of `room` ems, without breaking numbers and Latin words. */
 export function wrapName(name: string, room: number): string {
   let text = wrap(name, room)
   for (let most = Math.ceil(room * mostLines * 2); most > 2 && text.split('\n').length > mostLines; most--) {

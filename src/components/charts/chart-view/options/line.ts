@@ -14,7 +14,7 @@ interface Range {
   highest: number
 }
 
-/** Nearly flat lines get this much room above and below their middle, so that small moves look small. */
+/** If the values differ by less than this, the axis still spans as much, so that small changes look small. */
 const flatSpan = 5000
 
 export function buildLines(
@@ -61,7 +61,7 @@ export function buildLines(
       scale: asked.scale === true,
       min,
       max,
-      // Bounds of their own are no round figures.
+      // Explicit bounds rarely are round numbers, so the library chooses the grid lines.
       ...(min === undefined && max === undefined && linesAcross(from, to)),
       axisLine: { show: false },
       axisTick: { show: false },
@@ -69,7 +69,7 @@ export function buildLines(
       axisLabel: {
         color: axisLabel,
         fontSize: 10,
-        // Bounds that were asked for are no round figures, and lie close to one.
+        // Explicit bounds rarely are round numbers, and their labels would overlap the nearest ones.
         ...(asked.min !== undefined && { showMinLabel: false, showMaxLabel: false }),
         formatter: context.hideAssets ? () => hiddenAmount : formatLabel,
       },
@@ -86,10 +86,10 @@ export function buildLines(
   }
 }
 
-/** One value alone makes no line. */
+/** A single value needs a dot, as it makes no line. */
 const isLonePoint = (values: unknown[] = []) => values.filter((value) => value != null).length === 1
 
-/** It is the highest and the lowest: their marks would only cover it. */
+/** Shows a dot without the marks for minimum and maximum, which would cover it. */
 function dotOf({ markPoint }: AxisSeries) {
   const marks = markPoint as { data?: { type?: string }[] } | undefined
   const others = marks?.data?.filter(({ type }) => type !== 'max' && type !== 'min')
@@ -105,7 +105,7 @@ function formatRange(value: number, { lowest, highest }: Range): string {
   return formatAxisValue(value, lowest, highest)
 }
 
-/** Which categories are labelled: the ends, and the middle of longer lines. */
+/** Labels the first and last category, and on longer lines the middle one. */
 function labelInterval(count: number): 'auto' | ((index: number) => boolean) {
   if (count < 2) return 'auto'
   const last = count - 1
@@ -129,7 +129,7 @@ interface Mark {
   coord?: unknown[]
 }
 
-/** The heights of all mark lines and mark points that name one. */
+/** The y values of all mark lines and mark points. */
 function marksOf({ series = [] }: AxisChartData): number[] {
   const marks = series.flatMap(({ markLine, markPoint }) =>
     [markLine, markPoint].flatMap((group) => (group as { data?: (Mark | Mark[])[] } | undefined)?.data ?? []),
@@ -145,7 +145,7 @@ interface Bounds {
   max?: number
 }
 
-/** An axis that the library chooses, except around nearly flat lines and marks outside of the data. */
+/** Undefined bounds let the library choose. They are set for nearly flat lines, and for marks beyond the data. */
 function axisBounds({ lowest, highest }: Range, marks: number[]): Bounds {
   const span = highest - lowest
   const bounds: Bounds = {}
@@ -155,7 +155,7 @@ function axisBounds({ lowest, highest }: Range, marks: number[]): Bounds {
     bounds.min = Math.max(floor, middle - flatSpan / 2)
     bounds.max = middle + flatSpan / 2
   }
-  // Without bounds the axis reaches from 0 to the data.
+  // Without bounds, the library's axis includes 0 and all data.
   const top = Math.max(...marks)
   const bottom = Math.min(...marks)
   if (top > (bounds.max ?? Math.max(0, highest))) bounds.max = top + Math.abs(top) * 0.15
@@ -163,7 +163,7 @@ function axisBounds({ lowest, highest }: Range, marks: number[]): Bounds {
   return bounds
 }
 
-/** An axis scaled to the data reaches further only for marks that it would lose. */
+/** Bounds for an axis that is scaled to the data: extended only for marks beyond the data. */
 function fitMarksInto({ lowest, highest }: Range, marks: number[]): Bounds {
   const top = Math.max(highest, ...marks)
   const bottom = Math.min(lowest, ...marks)

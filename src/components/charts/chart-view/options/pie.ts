@@ -10,7 +10,7 @@ interface LabelEntry extends Pick<TooltipEntry, 'percent' | 'data'> {
   value: number
 }
 
-/** One edge for all labels of a side keeps them clear of the sectors; amounts wrap and are never cut. */
+/** Aligns the labels of each side, clear of the sectors. Amounts wrap instead of being cut off. */
 const outsideLabel = { position: 'outer', alignTo: 'labelLine', bleedMargin: 0, overflow: 'break' }
 const labelLine = { show: true, length: 8, length2: 6, smooth: true }
 const emphasisItem = { shadowBlur: 10, shadowOffsetX: 0, shadowColor: 'rgba(0, 0, 0, 0.2)' }
@@ -23,7 +23,7 @@ export function buildPie(
 ): DrawnOption {
   const slices = data.series ?? data.data ?? []
   if (!slices.length) return { ...settings, series: [] }
-  // Of nothing, nobody has a share.
+  // If all values are 0, no slice has a share.
   const hasShares = slices.some(({ value }) => Number(value) > 0)
   return {
     ...settings,
@@ -34,11 +34,11 @@ export function buildPie(
         type: 'pie',
         animation: false,
         avoidLabelOverlap: true,
-        // The labels of several slivers would pile up on the sectors; the legend names them.
+        // Without labels for narrow slices, which would overlap; the legend names them.
         minShowLabelAngle: 2,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
-        // What is overdrawn lowers the total in the middle, and has no part of the circle.
+        // Negative values, e.g. an overdrawn account, reduce the total in the middle but get no sector.
         data: slices
           .map(({ name, value, color, share }, index) => ({
             name,
@@ -83,17 +83,17 @@ function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext):
 }
 
 function cutName(name: string): string {
-  // A closing brace would end the styled text.
+  // Replaces "}", which ends the library's rich text.
   return shortName(name.replaceAll('}', '｝'), 6)
 }
 
 function pieSeries(context: ChartContext): DrawnOption {
   const { isFullscreen } = context
   return {
-    // On a phone's width, names and amounts stand beside it on lines of their own, and whole.
+    // On cards the list below the chart shows names and amounts in full.
     radius: isFullscreen ? '60%' : '65%',
     center: ['50%', isFullscreen ? '50%' : '40%'],
-    // The lowest names stay clear of the legend.
+    // Keeps the lowest labels clear of the legend.
     bottom: isFullscreen ? 32 : 0,
     label: {
       ...outsideLabel,
@@ -110,7 +110,7 @@ function pieSeries(context: ChartContext): DrawnOption {
 function pieLabel({ name, value, percent = 0 }: LabelEntry, context: ChartContext): string {
   if (!context.isFullscreen) {
     const amount = shownAmount(tenThousandAmount(value), context)
-    // Some twelve characters have room beside the circle; what is longer ends a line between the two, not within one.
+    // About twelve characters fit beside the circle. Longer labels break between percentage and amount.
     return [`${percent}%,`, amount].join(percent.toString().length + amount.length > 9 ? '\n' : ' ')
   }
   const lines = [context.maskName(name), `${percent}%`]
@@ -144,7 +144,7 @@ function ringCenter(slices: Slice[], context: ChartContext): DrawnOption {
     graphic: [
       {
         type: 'group',
-        // Its origin, not its outline, stands in the middle.
+        // Centres the text by its origin, not by its outline.
         bounding: 'raw',
         left: '50%',
         top: '50%',

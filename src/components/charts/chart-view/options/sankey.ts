@@ -43,7 +43,7 @@ export function buildSankey(
     return parts.join(' ')
   }
 
-  // The last names stand beside their nodes: they get the room that they need, and no figure is cut.
+  // The labels of the last nodes are to the right of them: reserve the width that the longest needs.
   const ends = nodes
     .filter(({ name }) => !flow.targets(name).length)
     .map((node) => textWidth(nodeLabel(node)))

@@ -8,15 +8,15 @@ interface Link {
 }
 
 export interface SankeyFlow {
-  /** The sum of all that leaves the roots. */
+  /** The sum of all flows from the roots. */
   total: number
   color(name: string): string
-  /** What flows out of a node, or into it where nothing leaves it. */
+  /** The sum that flows out of a node; for a last node, the sum that flows in. */
   value(name: string): number
   targets(name: string): string[]
 }
 
-/** Follows the links from the roots, the nodes that nothing flows into; each root lends its colours to its flow. */
+/** Follows the links from the roots, i.e. the nodes without inflow. Each root's colour continues along its flow. */
 export function traceSankeyFlow(links: Link[]): SankeyFlow {
   const outgoing = new Map<string, Link[]>()
   const inflow = new Map<string, number>()

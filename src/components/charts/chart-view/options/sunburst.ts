@@ -12,7 +12,7 @@ interface Sector {
   name: string
   value?: number
   itemStyle: { color: string }
-  /** Share of the whole, with one decimal. */
+  /** Share of the total, with one decimal. */
   percentage: string
   children?: Sector[]
 }
@@ -83,16 +83,16 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
   })
 }
 
-/** After a tap on a sector, the centre leads back up; it lies unseen over the hole. */
+/** After a tap has zoomed into a sector, a tap on the centre goes back. The button is invisible. */
 const wayBack = {
   itemStyle: { color: 'transparent', borderWidth: 0 },
   emphasis: { disabled: true },
   label: { show: false },
 }
 
-/** The first entry stands for the centre. */
+/** The first entry configures the centre. */
 function ringLevels(depth: number, inner: number, context: ChartContext): DrawnOption[] {
-  // The sectors are as pale in the dark, so their names stay dark.
+  // The sectors are pale in dark mode, too, so their labels use the light theme's dark text.
   const { labelText, secondaryLabel } = chartThemeColors.light
   const rings = [
     { border: 2, corner: 4, color: '#fff', minAngle: 5, minShare: 8, fontWeight: 'bold' },
@@ -109,7 +109,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
   return rings.reduce<DrawnOption[]>(
     (levels, { border, corner, color, minAngle, minShare, fontWeight }, index) => {
       const [from = 0, to = 0] = edges.slice(index)
-      // What a name has within its ring, in characters.
+      // The width of the ring for its label, in characters.
       const room = (((to - from) / 100) * context.size) / 2 / fontSize
       levels.push({
         r0: `${from}%`,
@@ -122,7 +122,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
           color,
           minAngle,
           lineHeight: 11,
-          // In place of an empty text the library would write the name.
+          // A zero-width space, as the library shows the name instead of an empty text.
           formatter: (entry: SectorEntry) => sectorLabel(entry, minShare, room, context) || '\u200b',
         },
       })
@@ -132,7 +132,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
   )
 }
 
-/** Where the rings begin and end, in percent; those beyond the second share the room that is left. */
+/** The radii at which the rings begin and end, in percent. The first two are fixed; the others share the rest. */
 function ringEdges(depth: number, inner: number): number[] {
   if (depth === 2) return [inner, 48, 95]
   const outerRings = Math.max(1, depth - 2)

@@ -4,22 +4,22 @@ import { formatShare } from '@/utils/format'
 import { shownAmount, wholeAmount } from './amounts'
 import type { ChartContext } from './context'
 
-/** A name as HTML, after the user's masks. */
+/** Escapes a name for HTML, masked if the user hides names. */
 export function nameHtml(name: unknown, context: ChartContext): string {
   return escapeHtml(context.maskName(name == null ? '' : String(name)))
 }
 
-/** Categories are names or points in time; times are never masked. */
+/** Masks a category if it is a name, not a date or time. */
 export function maskCategory(category: unknown, context: ChartContext): string {
   const text = category == null ? '' : String(category)
   return /^\d+([-/.:年月日]|$)/.test(text) ? text : context.maskName(text)
 }
 
-/** The item's own share where it has one, else its part of the chart. */
+/** The item's own share if it has one, else its share of the chart's total. */
 export const shownPercent = ({ percent = 0, data }: Pick<TooltipEntry, 'percent' | 'data'>) =>
   data?.share === undefined ? percent : formatShare(data.share)
 
-/** The tooltip text of every chart whose screen brings none of its own. */
+/** The tooltip for charts whose page doesn't define one. */
 export function defaultTooltipText(isSlices: boolean, context: ChartContext) {
   const amount = (entry: TooltipEntry) => shownAmount(wholeAmount(entry.value), context)
   return (shown: TooltipEntry | TooltipEntry[]): string => {
