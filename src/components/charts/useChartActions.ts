@@ -6,7 +6,7 @@ import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { showSuccess } from '@/utils/toast'
 
-/** What can be done with a chart of the user's, wherever it stands. */
+/** Actions on one of the user's custom charts, for all pages that show charts. */
 export function useChartActions() {
   const { mutate, isSaving } = useMutation()
   const editPage = '/subpages/analysis/edit/edit'
@@ -28,7 +28,7 @@ export function useChartActions() {
       if (await setHidden(chart, true)) showSuccess('已隐藏')
     },
     show: (chart: ChartDefinition) => setHidden(chart, false),
-    /** Tells `onGone` once the chart is deleted. */
+    /** Deletes the chart after the user has confirmed; `onGone` runs once it is deleted. */
     async remove({ id, name, chart_type }: ChartDefinition, onGone: () => void) {
       const { confirm } = await showDialog({
         title: '确认删除',

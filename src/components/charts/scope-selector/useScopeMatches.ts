@@ -4,10 +4,10 @@ import type { AssetScope } from '@/api/scope'
 import { useQuery } from '@/composables/useQuery'
 import { isScopeComplete } from '@/services/charts/scope'
 
-/** Several taps in a row ask once. */
+/** Debounces requests, as users tap several tags in a row. In milliseconds. */
 const pause = 300
 
-/** The portfolios that carry the tags of a scope now. */
+/** The portfolios that currently have the tags of a scope. While `waits` is true, requests are debounced. */
 export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   const wanted = computed(() => {
     const { mode, filters = [] } = scope()
@@ -30,7 +30,7 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   )
   const isCurrent = computed(() => asked.value === wanted.value)
   return {
-    /** None while they aren't known for the tags that are chosen now. */
+    /** Empty until the response for the currently chosen tags has arrived. */
     ids: computed(() => (isCurrent.value ? (answer.data.value ?? []).map(({ id }) => id) : [])),
     isMatching: computed(() => !isCurrent.value || answer.state.value === 'waiting'),
     hasFailed: computed(() => isCurrent.value && answer.state.value === 'failed'),

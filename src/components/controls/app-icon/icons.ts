@@ -1,4 +1,4 @@
-/** One family of line icons on a grid of 24: round ends, nothing filled. */
+/** The paths of all icons, for a 24 × 24 grid: lines with round ends, without fills. */
 
 const circle = (x: number, y: number, radius: number) =>
   `M${x - radius} ${y}a${radius} ${radius} 0 1 0 ${2 * radius} 0a${radius} ${radius} 0 1 0 ${-2 * radius} 0z`

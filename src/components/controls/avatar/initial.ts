@@ -1,4 +1,4 @@
-/** What stands for a person without a picture. */
+/** Background colours for users without a picture. */
 
 const colors = [
   '#1890FF',
@@ -14,17 +14,17 @@ const colors = [
   '#13C2C2',
 ]
 
-/** The name's first character, also where it takes two code units. */
+/** The first character of a name, also if it is a surrogate pair, e.g. an emoji. */
 export function initialOf(name: string): string {
   return [...name.trim()][0]?.toUpperCase() ?? 'U'
 }
 
-/** The same name has the same colour on every device. */
+/** Derived from the name, so that all devices show the same colour. */
 export function initialColor(name: string): string {
   if (!name) return '#CCCCCC'
   let hash = 0
   for (let index = 0; index < name.length; index++) {
-    // Only the shift works in 32 bits; the rest is exact, and the hash may leave that range.
+    // `<<` truncates to 32 bits, but the sum may exceed them. Don't truncate it, too: that would change the colours.
     hash = name.charCodeAt(index) + ((hash << 5) - hash)
   }
   return colors[Math.abs(hash) % colors.length]!

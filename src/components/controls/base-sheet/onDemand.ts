@@ -3,8 +3,8 @@ import { defineComponent, h, nextTick, shallowRef, type Component } from 'vue'
 type Calls = Record<string, ((...given: unknown[]) => unknown) | undefined>
 
 /**
- * A sheet that is made when it is first called: a page with ten of them comes as soon as one without any. It is used
- * like the sheet itself; `calls` names what of it the page calls.
+ * Wraps a sheet so that it is only created when one of its methods is first called: this keeps pages with many sheets
+ * fast. Use it like the sheet itself; `calls` are the names of the methods that the page calls.
  */
 export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string[]): Sheet {
   const stand = defineComponent({

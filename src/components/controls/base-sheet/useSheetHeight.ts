@@ -2,8 +2,8 @@ import { shallowRef, watch, type Ref } from 'vue'
 import { showFieldInUse } from '@/platform/window'
 
 /**
- * A sheet follows its content softly: when an answer brings more than was expected, or the keyboard leaves less room.
- * Gives the most that it has taken since it opened, in pixels, for one that doesn't shrink.
+ * Animates the sheet's height when its content or the keyboard changes it. Returns the greatest height since it
+ * opened, in pixels: the minimum height of a steady sheet.
  */
 export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isSteady: () => boolean) {
   const reached = shallowRef(0)
@@ -28,7 +28,7 @@ export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isStead
 function stretch(panel: HTMLElement, from: number, to: number): Animation | undefined {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
   const free = { minHeight: 0, maxHeight: 'none' }
-  // As long as the keyboard takes to lift the sheet.
+  // The same duration as the sheet's movement with the keyboard.
   const change = panel.animate(
     [
       { ...free, height: `${from}px` },
@@ -36,7 +36,7 @@ function stretch(panel: HTMLElement, from: number, to: number): Animation | unde
     ],
     { duration: 200, easing: 'ease' },
   )
-  // Before, the sheet was too high to scroll as far as the keyboard asks for.
+  // Scroll the focused field into view only now: during the animation the sheet can't scroll far enough.
   change.addEventListener('finish', showFieldInUse)
   return change
 }

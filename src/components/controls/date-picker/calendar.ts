@@ -1,6 +1,6 @@
 import { daysInMonth } from '@/api/days'
 
-/** Dates travel as text "YYYY-MM-DD"; "" means no date. Texts compare like the dates they name. */
+/** Dates are "YYYY-MM-DD", or "" for no date, so that they can be compared as strings. */
 
 export interface CalendarDay {
   year: number
@@ -18,19 +18,19 @@ export function readDate(text: string): CalendarDay | undefined {
   return year ? { year: Number(year), month: Number(month), day: Number(day) } : undefined
 }
 
-/** The first and the last day on offer: without a limit from twenty years back to thirty ahead. */
+/** The first and last selectable day; by default from 20 years ago to 30 years ahead. */
 export function daysOffered(minDate: string, maxDate: string, today: string): [first: string, last: string] {
   const thisYear = Number(today.slice(0, 4))
   return [minDate || `${thisYear - 20}-01-01`, maxDate || `${thisYear + 30}-12-31`]
 }
 
-/** The nearest day that exists and is on offer. */
+/** The nearest selectable day that exists, e.g. the 28th instead of the 31st of February. */
 export function nearestDay(day: CalendarDay, [first, last]: [first: string, last: string]): CalendarDay {
   const text = dateText({ ...day, day: Math.min(day.day, daysInMonth(day.year, day.month)) })
   return readDate(text < first ? first : text > last ? last : text)!
 }
 
-/** What each wheel offers beside the others: its first and last. */
+/** The first and last value of each wheel, given the values of the others. */
 export function wheelSpans(chosen: CalendarDay, offered: [first: string, last: string]) {
   const first = readDate(offered[0])!
   const last = readDate(offered[1])!

@@ -1,17 +1,17 @@
 import { onBeforeUnmount, reactive, type Ref } from 'vue'
 
 interface Options {
-  /** The element that shows the rows and scrolls them. */
+  /** The scrolling element that contains the rows. */
   list: Readonly<Ref<HTMLElement | null>>
   count: () => number
   onMove: (from: number, to: number) => void
 }
 
-/** How near a finger comes to an edge before the list scrolls, and how far it scrolls per frame, in pixels. */
+/** The list scrolls by 8 pixels per frame while the finger is within 60 pixels of its edge. */
 const edge = 60
 const scrollStep = 8
 
-/** Moves a row of a list by its handle. All rows are as high as the first. */
+/** Handles dragging a row by its handle. All rows must be as high as the first. */
 export function useDragSort({ list, count, onMove }: Options) {
   const idle = { active: false, from: -1, target: -1, offset: 0, scrolled: 0 }
   const drag = reactive({ ...idle, rowHeight: 44 })
@@ -28,7 +28,7 @@ export function useDragSort({ list, count, onMove }: Options) {
     try {
       ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
     } catch {
-      // A pointer that has already gone can't be captured; its end still arrives.
+      // `setPointerCapture` throws if the pointer is already gone; its end event still arrives.
     }
     const element = list.value
     const row = element?.querySelector('[data-row]')
@@ -90,7 +90,7 @@ export function useDragSort({ list, count, onMove }: Options) {
     if (target !== from) onMove(from, target)
   }
 
-  /** How far a row stands from its place while another one is dragged, in pixels. */
+  /** How far to shift a row from its place while a row is dragged, in pixels. */
   function shiftOf(index: number): number {
     if (!drag.active) return 0
     if (index === drag.from) return drag.offset + drag.scrolled

@@ -1,6 +1,6 @@
 import { onBeforeUnmount } from 'vue'
 
-/** Held down long enough, `act` is called; the tap that ends it is to do nothing more. */
+/** Calls `act` on a long press, and ignores the click event that follows it. */
 export function useLongPress(act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let held = false
@@ -19,7 +19,7 @@ export function useLongPress(act: () => void) {
           act()
         }, 500)
       },
-      /** No finger rests without a tremble; further away it pulls the page. */
+      /** Fingers tremble: only a movement of more than 10 pixels means that the user scrolls. */
       pointermove({ clientX: x, clientY: y }: PointerEvent) {
         if (Math.hypot(x - start.x, y - start.y) > 10) release()
       },
